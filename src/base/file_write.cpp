@@ -1,0 +1,79 @@
+#include "base/file_write.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace lumora {
+namespace {
+
+namespace fs = std::filesystem;
+
+std::unexpected<Error> cannot_save(const fs::path& path, const Error& cause) {
+    return fail("Không thể lưu " + path.string(), cause);
+}
+
+// What a file made in the ordinary way would get. mkstemp gives 0600, and an export
+// that only its maker can read is of no use in a shared folder.
+mode_t mode_for(const fs::path& path) {
+    struct stat old {};
+    if (stat(path.c_str(), &old) == 0) return old.st_mode & 07777;
+    static const mode_t mask = [] {
+        const mode_t current = umask(022);
+        umask(current);
+        return current;
+    }();
+    return 0666 & ~mask;
+}
+
+Result<> write_all(int file, std::string_view content) {
+    while (!content.empty()) {
+        const ssize_t written = write(file, content.data(), content.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written < 0) return std::unexpected(system_error(errno));
+        content.remove_prefix(static_cast<std::size_t>(written));
+    }
+    return {};
+}
+
+// `fill` gets the open file and its path.
+Result<> replace_file(const fs::path& path, Durability durability,
+                      const std::function<Result<>(int, const std::string&)>& fill) {
+    std::string temporary = (path.parent_path() / ".tmpXXXXXX").string();
+    const int file = mkostemp(temporary.data(), O_CLOEXEC);
+    if (file < 0) return cannot_save(path, system_error(errno));
+
+    Result<> result = fill(file, temporary);
+    // A writer with a path of its own may have put another file there, so the
+    // permissions and the sync go through the path.
+    if (result) {
+        const int written = open(temporary.c_str(), O_RDONLY | O_CLOEXEC);
+        const bool ready = written >= 0 && fchmod(written, mode_for(path)) == 0 &&
+                           (durability == Durability::Cached || fdatasync(written) == 0);
+        if (!ready || rename(temporary.c_str(), path.c_str()) != 0)
+            result = cannot_save(path, system_error(errno));
+        if (written >= 0) close(written);
+    }
+    close(file);
+    if (!result) unlink(temporary.c_str());
+    return result;
+}
+
+}  // namespace
+
+Result<> write_file_atomic(const fs::path& path, std::string_view content, Durability durability) {
+    return replace_file(path, durability, [&](int file, const std::string&) -> Result<> {
+        if (auto written = write_all(file, content); !written) return cannot_save(path, written.error());
+        return {};
+    });
+}
+
+Result<> write_file_atomic(const fs::path& path, const std::function<Result<>(const fs::path&)>& write,
+                           Durability durability) {
+    return replace_file(path, durability,
+                        [&](int, const std::string& temporary) -> Result<> { return write(temporary); });
+}
+
+}  // namespace lumora

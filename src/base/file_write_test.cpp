@@ -1,0 +1,63 @@
+#include "base/file_write.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <sstream>
+
+namespace lumora {
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string content_of(const fs::path& path) {
+    std::stringstream text;
+    text << std::ifstream(path).rdbuf();
+    return text.str();
+}
+
+class FileWrite : public ::testing::Test {
+  protected:
+    void SetUp() override {
+        std::string name = (fs::temp_directory_path() / "lumora-write-XXXXXX").string();
+        folder = mkdtemp(name.data());
+    }
+    void TearDown() override { fs::remove_all(folder); }
+    fs::path folder;
+};
+
+TEST_F(FileWrite, KeepsPermissionsOfTheOldFile) {
+    const fs::path file = folder / "a.txt";
+    ASSERT_TRUE(write_file_atomic(file, "cũ"));
+    chmod(file.c_str(), 0640);
+    ASSERT_TRUE(write_file_atomic(file, "mới"));
+    EXPECT_EQ(content_of(file), "mới");
+    struct stat status {};
+    stat(file.c_str(), &status);
+    EXPECT_EQ(status.st_mode & 0777, 0640u);
+}
+
+TEST_F(FileWrite, AFailedWriterLeavesTheOldFileAndNothingElse) {
+    const fs::path file = folder / "a.txt";
+    ASSERT_TRUE(write_file_atomic(file, "cũ"));
+    const auto result = write_file_atomic(file, [](const fs::path& temporary) -> Result<> {
+        std::ofstream(temporary) << "nửa";
+        return fail("hỏng");
+    });
+    ASSERT_FALSE(result);
+    EXPECT_EQ(result.error().message, "hỏng");
+    EXPECT_EQ(content_of(file), "cũ");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
+}
+
+TEST_F(FileWrite, NamesTheTargetWhenItsFolderIsMissing) {
+    const auto result = write_file_atomic(folder / "x" / "a.txt", "a");
+    ASSERT_FALSE(result);
+    EXPECT_EQ(result.error().message, "Không thể lưu " + (folder / "x" / "a.txt").string());
+    EXPECT_TRUE(result.error().is_not_found());
+}
+
+}  // namespace
+}  // namespace lumora

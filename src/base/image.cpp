@@ -1,0 +1,65 @@
+#include "base/image.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <new>
+
+namespace lumora {
+
+Result<> check_image_dimensions(std::uint64_t width, std::uint64_t height) {
+    const bool sides = width >= 1 && width <= max_image_side && height >= 1 && height <= max_image_side;
+    if (sides && width * height <= max_image_pixels) return {};
+    return fail(fmt::format("Kích thước ảnh {} × {} vượt giới hạn xử lý của Orvi", width, height));
+}
+
+template <int Channels>
+Result<PixelImage<Channels>> PixelImage<Channels>::create(std::uint64_t width, std::uint64_t height,
+                                                          std::uint8_t fill) {
+    TRY(check_image_dimensions(width, height));
+    PixelImage image;
+    image.width_ = static_cast<std::uint32_t>(width);
+    image.height_ = static_cast<std::uint32_t>(height);
+    const std::size_t size = image.stride() * image.height_;
+    image.bytes_.reset(new (std::nothrow) std::uint8_t[size]);
+    if (!image.bytes_) return fail("Không đủ bộ nhớ cho ảnh");
+    std::fill_n(image.bytes_.get(), size, fill);
+    return image;
+}
+
+template <int Channels>
+PixelImage<Channels> PixelImage<Channels>::clone() const {
+    PixelImage copy;
+    copy.width_ = width_;
+    copy.height_ = height_;
+    copy.bytes_ = std::make_unique_for_overwrite<std::uint8_t[]>(bytes().size());
+    std::ranges::copy(bytes(), copy.bytes_.get());
+    return copy;
+}
+
+template class PixelImage<1>;
+template class PixelImage<3>;
+
+GrayImage to_gray(const RgbImage& image) {
+    if (image.empty()) return {};
+    GrayImage gray = std::move(*GrayImage::create(image.width(), image.height()));
+    const std::uint8_t* in = image.data();
+    for (std::uint8_t& level : gray.bytes()) {
+        level = gray_level(in[0], in[1], in[2]);
+        in += 3;
+    }
+    return gray;
+}
+
+RgbImage to_rgb(const GrayImage& image) {
+    if (image.empty()) return {};
+    RgbImage rgb = std::move(*RgbImage::create(image.width(), image.height()));
+    std::uint8_t* out = rgb.data();
+    for (const std::uint8_t level : image.bytes()) {
+        out[0] = out[1] = out[2] = level;
+        out += 3;
+    }
+    return rgb;
+}
+
+}  // namespace lumora

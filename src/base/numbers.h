@@ -1,0 +1,32 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <compare>
+#include <concepts>
+#include <limits>
+
+namespace lumora {
+
+// Converts like a saturating cast: NaN gives 0, values out of range the nearest end.
+template <std::integral To, std::floating_point From>
+[[nodiscard]] constexpr To to_integer(From value) {
+    if (value != value) return 0;
+    // The largest value of a wide type rounds up to a power of two as a float, hence >=.
+    if (value >= static_cast<From>(std::numeric_limits<To>::max())) return std::numeric_limits<To>::max();
+    if (value <= static_cast<From>(std::numeric_limits<To>::min())) return std::numeric_limits<To>::min();
+    return static_cast<To>(value);
+}
+
+// std::clamp that is defined for low > high: low wins.
+template <typename T>
+[[nodiscard]] constexpr T clamp_to(T value, T low, T high) {
+    return std::max(low, std::min(value, high));
+}
+
+// The order of all floats, NaN included, for sorting.
+struct TotalOrder {
+    bool operator()(float a, float b) const { return std::strong_order(a, b) < 0; }
+};
+
+}  // namespace lumora

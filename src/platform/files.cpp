@@ -1,0 +1,118 @@
+#include "platform/files.h"
+
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <openssl/evp.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+#include <cerrno>
+#include <cstdlib>
+#include <functional>
+
+namespace lumora {
+namespace {
+
+namespace fs = std::filesystem;
+
+Result<> read_blocks(const File& file, std::uint64_t limit,
+                     const std::function<void(std::string_view)>& take) {
+    std::array<char, 1 << 16> block;
+    for (std::uint64_t total = 0;;) {
+        const ssize_t size = read(file.descriptor(), block.data(), block.size());
+        if (size < 0 && errno == EINTR) continue;
+        if (size < 0) return std::unexpected(system_error(errno));
+        if (size == 0) return {};
+        total += static_cast<std::uint64_t>(size);
+        if (total > limit) return fail("Tệp vượt giới hạn khi đang đọc");
+        take({block.data(), static_cast<std::size_t>(size)});
+    }
+}
+
+class Sha256 {
+  public:
+    Sha256() { EVP_DigestInit_ex(context_.get(), EVP_sha256(), nullptr); }
+    void add(std::string_view bytes) { EVP_DigestUpdate(context_.get(), bytes.data(), bytes.size()); }
+    std::string hex() {
+        std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
+        unsigned size = 0;
+        EVP_DigestFinal_ex(context_.get(), digest.data(), &size);
+        std::string text;
+        for (unsigned i = 0; i < size; ++i) text += fmt::format("{:02x}", digest[i]);
+        return text;
+    }
+
+  private:
+    std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context_{EVP_MD_CTX_new(), &EVP_MD_CTX_free};
+};
+
+}  // namespace
+
+File::~File() {
+    if (descriptor_ >= 0) close(descriptor_);
+}
+
+Result<> reject_redirected_path(const fs::path& path) {
+    struct stat status {};
+    if (lstat(path.c_str(), &status) != 0) {
+        if (errno == ENOENT) return {};
+        return std::unexpected(system_error(errno));
+    }
+    if (S_ISLNK(status.st_mode)) return fail("Từ chối đường dẫn chuyển hướng: " + path.string());
+    return {};
+}
+
+Result<File> open_regular_file_limited(const fs::path& path, std::uint64_t limit) {
+    const auto not_regular = [&] { return fail("Đầu vào phải là tệp thông thường: " + path.string()); };
+    struct stat status {};
+    if (lstat(path.c_str(), &status) != 0) return std::unexpected(system_error(errno));
+    if (!S_ISREG(status.st_mode)) return not_regular();
+    // Without O_NONBLOCK a pipe that took the file's place meanwhile would block here.
+    File file(open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    if (!file && errno == ELOOP) return not_regular();
+    if (!file || fstat(file.descriptor(), &status) != 0) return std::unexpected(system_error(errno));
+    if (!S_ISREG(status.st_mode)) return not_regular();
+    if (static_cast<std::uint64_t>(status.st_size) > limit)
+        return fail(fmt::format("Tệp vượt giới hạn {} MiB: {}", limit / mebibyte, path.string()));
+    return file;
+}
+
+Result<std::string> read_file(File file, std::uint64_t limit) {
+    std::string content;
+    struct stat status {};
+    if (fstat(file.descriptor(), &status) == 0 && status.st_size > 0)
+        content.reserve(std::min<std::uint64_t>(limit, static_cast<std::uint64_t>(status.st_size)));
+    TRY(read_blocks(file, limit, [&](std::string_view block) { content += block; }));
+    return content;
+}
+
+Result<std::string> hash_file_sha256_hex(File file, std::uint64_t limit) {
+    Sha256 hash;
+    TRY(read_blocks(file, limit, [&](std::string_view block) { hash.add(block); }));
+    return hash.hex();
+}
+
+std::string sha256_hex(std::string_view bytes) {
+    Sha256 hash;
+    hash.add(bytes);
+    return hash.hex();
+}
+
+fs::path executable_folder() {
+    std::error_code ignored;
+    return fs::read_symlink("/proc/self/exe", ignored).parent_path();
+}
+
+fs::path resolve_local_app_data_dir() {
+    constexpr const char* folder = "OrviLumoraScan";
+    for (const char* variable : {"LOCALAPPDATA", "XDG_DATA_HOME"})
+        if (const char* value = std::getenv(variable); value && *value == '/')
+            return fs::path(value) / folder;
+    if (const char* home = std::getenv("HOME"); home && *home == '/')
+        return fs::path(home) / ".local/share" / folder;
+    std::error_code ignored;
+    return fs::temp_directory_path(ignored) / folder;
+}
+
+}  // namespace lumora

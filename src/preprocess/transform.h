@@ -1,0 +1,39 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "base/image.h"
+
+// Scaling and turning of page images, and the input of the two page models.
+namespace lumora::preprocess {
+
+enum class ResizeFilter { Bilinear, CatmullRom, Lanczos3 };
+
+// An image of exactly that size. Shrinking averages over all pixels that it covers, so
+// thin strokes and rules survive.
+[[nodiscard]] RgbImage resize_rgb_image(const RgbImage& image, std::uint32_t width, std::uint32_t height,
+                                        ResizeFilter filter = ResizeFilter::Bilinear);
+
+// Turns clockwise by 90, 180 or 270 degrees, modulo 360; any other angle copies.
+[[nodiscard]] RgbImage rotate_image_by_right_angle(const RgbImage& image, int degrees);
+
+// Turns clockwise for positive angles, on a canvas that holds the whole page; white around it.
+[[nodiscard]] RgbImage rotate_image_by_angle(const RgbImage& image, float degrees);
+
+// The way from a raw page image to the geometry of the processed one: first the right
+// angle (clockwise), then the skew is undone when it is at least 0.1 degrees.
+[[nodiscard]] RgbImage apply_page_rotation_and_skew(RgbImage image, int rotation, float skew);
+
+// Planes red, green, blue of the image as it is; see the model's page for mean and deviation.
+[[nodiscard]] std::vector<float> build_layout_model_tensor(const RgbImage& image,
+                                                           const std::array<float, 3>& mean,
+                                                           const std::array<float, 3>& deviation);
+
+// Planes blue, green, red; mean and deviation are taken by plane number all the same.
+[[nodiscard]] std::vector<float> build_table_model_tensor(const RgbImage& image,
+                                                          const std::array<float, 3>& mean,
+                                                          const std::array<float, 3>& deviation);
+
+}  // namespace lumora::preprocess

@@ -1,0 +1,246 @@
+#include "store/record_json.h"
+
+#include "store/json.h"
+
+namespace lumora {
+namespace {
+
+constexpr std::string_view role_names[] = {"Title", "Heading", "Paragraph", "Table",  "Figure",
+                                           "Seal",  "Header",  "Footer",    "Unknown"};
+
+// Writer and Reader visit the fields of a record in the same function, so that a key is
+// named once.
+class Writer {
+  public:
+    explicit Writer(Json& json) : json_(json) { json_ = Json::object(); }
+
+    template <typename T>
+    void field(const char* key, const T& value) {
+        json_[key] = write(value);
+    }
+
+  private:
+    template <typename T>
+    static Json write(const T& value);
+
+    Json& json_;
+};
+
+class Reader {
+  public:
+    explicit Reader(const Json& json) : json_(json) {
+        if (!json.is_object()) throw std::invalid_argument("không phải đối tượng JSON");
+    }
+
+    template <typename T>
+    void field(const char* key, T& value) {
+        if (const auto found = json_.find(key); found != json_.end()) read(*found, value);
+    }
+
+  private:
+    template <typename T>
+    static void read(const Json& json, T& value);
+
+    const Json& json_;
+};
+
+template <typename T, typename Record>
+concept RecordOf = std::same_as<std::remove_const_t<T>, Record>;
+
+void visit(auto& v, RecordOf<Point> auto& r) {
+    v.field("x", r.x);
+    v.field("y", r.y);
+}
+
+void visit(auto& v, RecordOf<DocumentOptions> auto& r) {
+    v.field("destripe", r.destripe);
+    v.field("auto_orientation", r.auto_orientation);
+    v.field("fine_deskew", r.fine_deskew);
+    v.field("detect_tables", r.detect_tables);
+    v.field("detect_layout", r.detect_layout);
+    v.field("remove_red_seal", r.remove_red_seal);
+    v.field("adaptive_binarize", r.adaptive_binarize);
+    v.field("dpi", r.dpi);
+    v.field("confidence_threshold", r.confidence_threshold);
+}
+
+void visit(auto& v, RecordOf<Line> auto& r) {
+    v.field("id", r.id);
+    v.field("polygon", r.polygon);
+    v.field("text", r.text);
+    v.field("auto_text", r.auto_text);
+    v.field("score", r.score);
+    v.field("status", r.status);
+    v.field("flags", r.flags);
+    v.field("kind", r.kind);
+}
+
+void visit(auto& v, RecordOf<TableCell> auto& r) {
+    v.field("id", r.id);
+    v.field("row_idx", r.row_idx);
+    v.field("col_idx", r.col_idx);
+    v.field("row_span", r.row_span);
+    v.field("col_span", r.col_span);
+    v.field("polygon", r.polygon);
+    v.field("text", r.text);
+    v.field("auto_text", r.auto_text);
+    v.field("score", r.score);
+    v.field("status", r.status);
+}
+
+void visit(auto& v, RecordOf<Table> auto& r) {
+    v.field("id", r.id);
+    v.field("polygon", r.polygon);
+    v.field("rows", r.rows);
+    v.field("cols", r.cols);
+    v.field("html", r.html);
+    v.field("cells", r.cells);
+}
+
+void visit(auto& v, RecordOf<TableRule> auto& r) {
+    v.field("vertical", r.vertical);
+    v.field("position", r.position);
+    v.field("start", r.start);
+    v.field("end", r.end);
+}
+
+void visit(auto& v, RecordOf<TableRuleEdit> auto& r) {
+    v.field("table_id", r.table_id);
+    v.field("rule", r.rule);
+    v.field("erase", r.erase);
+}
+
+void visit(auto& v, RecordOf<LayoutRegion> auto& r) {
+    v.field("id", r.id);
+    v.field("label", r.label);
+    v.field("role", r.role);
+    v.field("polygon", r.polygon);
+    v.field("score", r.score);
+}
+
+void visit(auto& v, RecordOf<Page> auto& r) {
+    v.field("index", r.index);
+    v.field("width", r.width);
+    v.field("height", r.height);
+    v.field("orientation", r.orientation);
+    v.field("auto_skew_angle", r.auto_skew_angle);
+    v.field("user_skew_angle", r.user_skew_angle);
+    v.field("status", r.status);
+    v.field("error", r.error);
+    v.field("lines", r.lines);
+    v.field("tables", r.tables);
+    v.field("table_structure_edited", r.table_structure_edited);
+    v.field("table_rule_edits", r.table_rule_edits);
+    v.field("layout_regions", r.layout_regions);
+}
+
+void visit(auto& v, RecordOf<Document> auto& r) {
+    v.field("doc_id", r.doc_id);
+    v.field("source_path", r.source_path);
+    v.field("source_hash", r.source_hash);
+    v.field("page_count", r.page_count);
+    v.field("options", r.options);
+    v.field("pages", r.pages);
+}
+
+template <typename T>
+constexpr bool is_list = false;
+template <typename T>
+constexpr bool is_list<std::vector<T>> = true;
+template <>
+constexpr bool is_list<Polygon> = true;
+
+template <typename T>
+Json Writer::write(const T& value) {
+    if constexpr (std::same_as<T, float>) {
+        return json_float(value);
+    } else if constexpr (std::same_as<T, LayoutRole>) {
+        return role_names[static_cast<int>(value)];
+    } else if constexpr (std::same_as<T, std::optional<std::string>>) {
+        return value ? Json(*value) : Json(nullptr);
+    } else if constexpr (is_list<T>) {
+        Json list = Json::array();
+        for (const auto& item : value) list.push_back(write(item));
+        return list;
+    } else if constexpr (std::is_arithmetic_v<T> || std::same_as<T, std::string>) {
+        return value;
+    } else {
+        Json json;
+        Writer writer(json);
+        visit(writer, value);
+        return json;
+    }
+}
+
+template <typename T>
+void Reader::read(const Json& json, T& value) {
+    if constexpr (std::same_as<T, float>) {
+        value = json.is_null() ? 0.0f : json_float(json.get<float>());
+    } else if constexpr (std::same_as<T, bool> || std::same_as<T, std::string>) {
+        value = json.get<T>();
+    } else if constexpr (std::is_integral_v<T>) {
+        // get<T>() would cut a number that is negative, too large or a fraction to size.
+        const bool fits = json.is_number_unsigned()
+                              ? std::in_range<T>(json.get<std::uint64_t>())
+                              : json.is_number_integer() && std::in_range<T>(json.get<std::int64_t>());
+        if (!fits) throw std::invalid_argument("số nguyên ngoài phạm vi");
+        value = json.get<T>();
+    } else if constexpr (std::same_as<T, LayoutRole>) {
+        const auto name = json.get<std::string>();
+        value = LayoutRole::Unknown;
+        for (std::size_t i = 0; i < std::size(role_names); ++i)
+            if (role_names[i] == name) value = static_cast<LayoutRole>(i);
+    } else if constexpr (std::same_as<T, std::optional<std::string>>) {
+        if (json.is_null())
+            value.reset();
+        else
+            value = json.get<std::string>();
+    } else if constexpr (std::same_as<T, Polygon>) {
+        if (!json.is_array() || json.size() != value.size())
+            throw std::invalid_argument("đa giác phải có bốn điểm");
+        for (std::size_t i = 0; i < value.size(); ++i) read(json[i], value[i]);
+    } else if constexpr (is_list<T>) {
+        if (!json.is_array()) throw std::invalid_argument("không phải mảng JSON");
+        value.clear();
+        value.resize(json.size());
+        for (std::size_t i = 0; i < value.size(); ++i) read(json[i], value[i]);
+    } else {
+        Reader reader(json);
+        visit(reader, value);
+    }
+}
+
+template <typename Record>
+std::string write_record(const Record& record, JsonStyle style) {
+    Json json;
+    Writer writer(json);
+    visit(writer, record);
+    return dump_json(json, style == JsonStyle::Indented ? 2 : -1);
+}
+
+template <typename Record>
+Result<Record> read_record(std::string_view text) {
+    return read_json(text, [](const Json& json) {
+        Record record;
+        Reader reader(json);
+        visit(reader, record);
+        return record;
+    });
+}
+
+}  // namespace
+
+std::string to_json(const Document& document, JsonStyle style) {
+    return write_record(document, style);
+}
+std::string to_json(const Page& page, JsonStyle style) {
+    return write_record(page, style);
+}
+Result<Document> document_from_json(std::string_view json) {
+    return read_record<Document>(json);
+}
+Result<Page> page_from_json(std::string_view json) {
+    return read_record<Page>(json);
+}
+
+}  // namespace lumora

@@ -1,0 +1,148 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/geometry.h"
+#include "base/result.h"
+
+// The records of a recognised document. Their JSON keys equal the field names, in the
+// order of the fields; see store/record_json.h.
+namespace lumora {
+
+struct DocumentOptions {
+    bool destripe = true;
+    bool auto_orientation = true;
+    bool fine_deskew = true;
+    bool detect_tables = true;
+    bool detect_layout = true;
+    bool remove_red_seal = true;
+    bool adaptive_binarize = false;
+    float dpi = 300;  // PDF rendering, 36 to 600
+    float confidence_threshold = 0.6f;
+    bool operator==(const DocumentOptions&) const = default;
+};
+
+// One run of words without a wide gap, as recognised or corrected.
+struct Line {
+    std::string id;                  // "p{page index}-..."
+    Polygon polygon;                 // its first two points run along the reading direction
+    std::string text;                // current text
+    std::string auto_text;           // text as recognised
+    float score = 0;                 // lowest word confidence, 0 to 1; 0 when none is usable
+    std::string status = "auto";     // or "edited"
+    std::vector<std::string> flags;  // review flags and word records, see postprocess/word_records.h
+    std::string kind = "print";      // or "cell_print": read inside a table cell
+    bool operator==(const Line&) const = default;
+};
+
+struct TableCell {
+    std::string id;
+    std::uint64_t row_idx = 0;
+    std::uint64_t col_idx = 0;
+    std::uint64_t row_span = 1;  // 0 counts as 1
+    std::uint64_t col_span = 1;
+    Polygon polygon;
+    std::string text;
+    std::string auto_text;
+    float score = 0;
+    std::string status = "auto";  // or "edited": the cell keeps its own text
+    bool operator==(const TableCell&) const = default;
+};
+
+struct Table {
+    std::string id;
+    Polygon polygon;
+    std::uint64_t rows = 0;
+    std::uint64_t cols = 0;
+    std::string html;  // structure without texts, with the frame style
+    std::vector<TableCell> cells;
+    bool operator==(const Table&) const = default;
+};
+
+// One drawn or erased rule: x of a vertical rule or y of a horizontal one, and its
+// extent along the other axis.
+struct TableRule {
+    bool vertical = false;
+    float position = 0;
+    float start = 0;
+    float end = 0;
+    bool operator==(const TableRule&) const = default;
+};
+
+struct TableRuleEdit {
+    std::string table_id;
+    TableRule rule;
+    bool erase = false;
+    bool operator==(const TableRuleEdit&) const = default;
+};
+
+enum class LayoutRole { Title, Heading, Paragraph, Table, Figure, Seal, Header, Footer, Unknown };
+
+// The label of pictures that the user draws by hand.
+inline constexpr std::string_view manual_image_label = "manual-image";
+
+struct LayoutRegion {
+    std::string id;
+    std::string label;
+    LayoutRole role = LayoutRole::Unknown;
+    Polygon polygon;
+    float score = 0;
+    bool operator==(const LayoutRegion&) const = default;
+};
+
+struct Page {
+    std::uint64_t index = 0;
+    std::uint32_t width = 0;  // of the processed image; 0: not recorded
+    std::uint32_t height = 0;
+    std::int32_t orientation = 0;      // clockwise degrees by which the raw image was turned
+    float auto_skew_angle = 0;         // degrees; positive: the text runs down to the right
+    float user_skew_angle = 0;         // 0: none
+    std::string status;                // "pending", "done", "failed"
+    std::optional<std::string> error;  // the failure, or the warnings of a "done" page
+    std::vector<Line> lines;
+    std::vector<Table> tables;
+    bool table_structure_edited = false;
+    std::vector<TableRuleEdit> table_rule_edits;
+    std::vector<LayoutRegion> layout_regions;
+
+    // The angle that the processed image was straightened by.
+    [[nodiscard]] float effective_skew_angle() const {
+        return user_skew_angle > 0.01f || user_skew_angle < -0.01f ? user_skew_angle : auto_skew_angle;
+    }
+    bool operator==(const Page&) const = default;
+};
+
+inline constexpr std::uint64_t max_page_count = 5000;
+
+struct Document {
+    std::string doc_id;  // names the project folder
+    std::string source_path;
+    std::string source_hash;  // 64 lower-case hex digits
+    std::uint64_t page_count = 0;
+    DocumentOptions options;
+    std::vector<Page> pages;  // in document.json without lines and tables
+    bool operator==(const Document&) const = default;
+};
+
+// Text of a PDF's own text layer with its place as fractions of the shown page:
+// left, top, right, bottom.
+struct PdfTextSpan {
+    std::string text;
+    std::array<float, 4> bounds_norm{};
+    bool operator==(const PdfTextSpan&) const = default;
+};
+
+struct PageSummary {
+    std::string status;
+    std::optional<std::string> error;
+    std::uint64_t line_count = 0;
+    std::uint64_t review_count = 0;
+    bool has_tables = false;
+    bool operator==(const PageSummary&) const = default;
+};
+
+}  // namespace lumora
