@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+// What marks the lines of an exam paper.
+namespace lumora {
+
+// The letter 'A' to 'D' of an answer option ("A. ", "B)", "(C)") that opens the text.
+// An option whose answer begins with a digit gives none: "A. 12" may as well be a number.
+[[nodiscard]] std::optional<char> parse_mcq_option_letter(std::string_view text);
+
+// A question or an instruction of an exam, or a blank to fill in.
+[[nodiscard]] bool is_exam_prompt_text(std::string_view text);
+
+// Whether a text holds a phrase from the head of an exam paper or an official letter.
+// The text must be in upper case already.
+[[nodiscard]] bool is_exam_or_official_masthead(std::string_view upper_text);
+
+}  // namespace lumora
