@@ -8,6 +8,8 @@
 #include <unicode/unistr.h>
 #include <unicode/utf8.h>
 
+#include <charconv>
+
 namespace lumora {
 namespace {
 
@@ -145,6 +147,15 @@ char32_t next_character(std::string_view text, std::size_t& position) {
     U8_NEXT_OR_FFFD(text.data(), i, static_cast<int32_t>(text.size()), c);
     position = static_cast<std::size_t>(i);
     return static_cast<char32_t>(c);
+}
+
+std::optional<std::uint64_t> parse_unsigned(std::string_view text) {
+    if (text.starts_with('+')) text.remove_prefix(1);
+    std::uint64_t value = 0;
+    const char* end = text.data() + text.size();
+    const auto [stop, error] = std::from_chars(text.data(), end, value);
+    if (error != std::errc{} || stop != end) return std::nullopt;
+    return value;
 }
 
 std::u32string to_utf32(std::string_view text) {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -42,6 +44,9 @@ void append_utf8(std::string& text, char32_t character);
 
 // At most `bytes` bytes of the text, cut between two characters.
 [[nodiscard]] std::string_view cut_to_bytes(std::string_view text, std::size_t bytes);
+
+// Decimal digits with an optional "+" before them and nothing else; none beyond 64 bits.
+[[nodiscard]] std::optional<std::uint64_t> parse_unsigned(std::string_view text);
 
 // The Unicode properties of the same names.
 [[nodiscard]] bool is_white_space(char32_t c);

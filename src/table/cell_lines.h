@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "store/records.h"
+
+// Lines in reading order, the lines of a table cell, and the text that they give it.
+namespace lumora::table {
+
+// How far apart the centres of two lines of one row may lie: half the usual height of the
+// lines, 6 to 24 pixels.
+[[nodiscard]] float estimate_row_tolerance(std::span<const Line> lines);
+
+// Reading order: rows from top to bottom, each from left to right. A line belongs to a row
+// when its centre lies at most `tolerance` pixels below that of the row's first line.
+void sort_lines_into_rows(std::vector<Line>& lines, float tolerance);
+
+// Whether a line belongs to a cell: by its id when it was read inside a cell
+// ("p{page}-t{table id}-c{cell id}-..."), else by its centre.
+[[nodiscard]] bool line_in_cell(std::uint64_t page_index, std::string_view table_id, const TableCell& cell,
+                                const Line& line);
+
+// Copies of a cell's lines, in the order of `lines`.
+[[nodiscard]] std::vector<Line> collect_lines_in_cell(std::uint64_t page_index, std::string_view table_id,
+                                                      const TableCell& cell, std::span<const Line> lines);
+
+// Views into `lines`.
+[[nodiscard]] std::vector<std::string_view> collect_nonempty_trimmed_texts(std::span<const Line> lines);
+
+// The text that a cell is exported with. A cell that was edited as a whole keeps its text;
+// otherwise corrections of the lines inside it show.
+[[nodiscard]] std::string compose_cell_text_from_lines(std::uint64_t page_index, std::string_view table_id,
+                                                       const TableCell& cell, std::span<const Line> lines);
+
+}  // namespace lumora::table
