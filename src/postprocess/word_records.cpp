@@ -1,0 +1,227 @@
+#include "postprocess/word_records.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <limits>
+
+#include "store/json.h"
+
+namespace lumora {
+namespace {
+
+// Cuts the part before the next `separator` off `rest`.
+std::optional<std::string_view> take_until(std::string_view& rest, char separator) {
+    const std::size_t end = rest.find(separator);
+    if (end == std::string_view::npos) return std::nullopt;
+    const std::string_view part = rest.substr(0, end);
+    rest.remove_prefix(end + 1);
+    return part;
+}
+
+template <typename Number>
+bool parse_number(std::optional<std::string_view> text, Number& value) {
+    if (!text) return false;
+    const char* end = text->data() + text->size();
+    const auto result = std::from_chars(text->data(), end, value);
+    if (result.ec != std::errc() || result.ptr != end) return false;
+    if constexpr (std::is_floating_point_v<Number>) return std::isfinite(value);
+    return true;
+}
+
+bool take_prefix(std::string_view& text, std::string_view prefix) {
+    if (!text.starts_with(prefix)) return false;
+    text.remove_prefix(prefix.size());
+    return true;
+}
+
+float unit(float value) {
+    return std::isfinite(value) ? std::clamp(value, 0.0f, 1.0f) : 0.0f;
+}
+
+constexpr std::string_view source_names[] = {"engine", "digit-letter-mix"};
+
+std::string_view source_name(WordScoreSource source) {
+    return source_names[static_cast<int>(source)];
+}
+
+WordScoreSource parse_source(std::string_view name) {
+    return name == source_names[1] ? WordScoreSource::DigitLetterMix : WordScoreSource::Engine;
+}
+
+std::optional<WordConfidenceSample> parse_word_score_flag(std::string_view flag) {
+    if (!take_prefix(flag, flag::word_score_prefix)) return std::nullopt;
+    WordConfidenceSample sample;
+    if (!parse_number(take_until(flag, ':'), sample.word_idx) ||
+        !parse_number(take_until(flag, ':'), sample.raw_score) ||
+        !parse_number(take_until(flag, ':'), sample.adjusted_score))
+        return std::nullopt;
+    if (flag != source_names[0] && flag != source_names[1]) return std::nullopt;
+    sample.source = parse_source(flag);
+    return sample;
+}
+
+Json write_read(const OcrReadEvidence& read) {
+    Json words = Json::array();
+    for (const auto& word : read.words)
+        words.push_back({{"word_idx", word.word_idx},
+                         {"raw_score", json_float(word.raw_score)},
+                         {"adjusted_score", json_float(word.adjusted_score)},
+                         {"source", source_name(word.source)}});
+    return {{"text", read.text}, {"score", json_float(read.score)}, {"words", std::move(words)}};
+}
+
+OcrReadEvidence parse_read(const Json& json) {
+    OcrReadEvidence read{json.at("text").get<std::string>(), json.at("score").get<float>(), {}};
+    for (const auto& word : json.at("words"))
+        read.words.push_back({word.at("word_idx").get<std::uint64_t>(), word.at("raw_score").get<float>(),
+                              word.at("adjusted_score").get<float>(),
+                              parse_source(word.at("source").get<std::string>())});
+    return read;
+}
+
+template <typename Parse>
+auto first_that_parses(const Line& line, std::string_view prefix, Parse parse)
+    -> std::optional<decltype(parse(std::declval<const Json&>()))> {
+    for (std::string_view flag : line.flags) {
+        if (!take_prefix(flag, prefix)) continue;
+        if (auto value = read_json(flag, parse)) return std::move(*value);
+    }
+    return std::nullopt;
+}
+
+}  // namespace
+
+bool has_flag(const Line& line, std::string_view name) {
+    return std::ranges::find(line.flags, name) != line.flags.end();
+}
+
+void add_flag(Line& line, std::string_view name) {
+    if (!has_flag(line, name)) line.flags.emplace_back(name);
+}
+
+void remove_flag(Line& line, std::string_view name) {
+    std::erase(line.flags, name);
+}
+
+std::optional<WordSpan> parse_word_span_flag(std::string_view flag) {
+    if (!take_prefix(flag, flag::word_span_prefix)) return std::nullopt;
+    WordSpan span;
+    std::uint64_t confidence = 0;
+    if (!parse_number(take_until(flag, ':'), span.word_idx) ||
+        !parse_number(take_until(flag, ':'), confidence) || !parse_number(take_until(flag, ','), span.x0) ||
+        !parse_number(take_until(flag, ','), span.y0) || !parse_number(take_until(flag, ','), span.x1) ||
+        !parse_number(take_until(flag, ':'), span.y1))
+        return std::nullopt;
+    span.confidence = std::min(static_cast<float>(confidence) / 10000.0f, 1.0f);
+    span.text = flag;
+    return span;
+}
+
+std::string format_word_span_flag(const WordSpan& span) {
+    const auto coordinate = [](float value) { return std::isfinite(value) ? value : 0.0f; };
+    std::string flag =
+        fmt::format("{}{}:{}:{:.1f},{:.1f},{:.1f},{:.1f}:", flag::word_span_prefix, span.word_idx,
+                    std::lround(unit(span.confidence) * 10000.0f), coordinate(span.x0), coordinate(span.y0),
+                    coordinate(span.x1), coordinate(span.y1));
+    for (const char c : span.text) flag += c == '\r' || c == '\n' ? ' ' : c;
+    return flag;
+}
+
+std::string format_word_score_flag(const WordConfidenceSample& sample) {
+    return fmt::format("{}{}:{:.7f}:{:.7f}:{}", flag::word_score_prefix, sample.word_idx,
+                       json_float(sample.raw_score), json_float(sample.adjusted_score),
+                       source_name(sample.source));
+}
+
+std::vector<WordSpan> collect_word_spans(std::span<const std::string> flags) {
+    std::vector<WordSpan> spans;
+    for (const auto& flag : flags)
+        if (auto span = parse_word_span_flag(flag)) spans.push_back(std::move(*span));
+    return spans;
+}
+
+std::vector<WordConfidenceSample> collect_word_scores(std::span<const std::string> flags) {
+    std::vector<WordConfidenceSample> scores;
+    for (const auto& flag : flags)
+        if (const auto sample = parse_word_score_flag(flag)) scores.push_back(*sample);
+    return scores;
+}
+
+float min_valid_confidence(std::span<const float> values) {
+    float lowest = std::numeric_limits<float>::infinity();
+    for (const float value : values)
+        if (value >= 0 && value <= 1) lowest = std::min(lowest, value);
+    return lowest;
+}
+
+bool line_needs_review(const Line& line, float threshold) {
+    if (line.status == "edited") return false;
+    for (const auto name : {flag::word_spans_stale, flag::confidence_partial, flag::ocr_retry_disagreement,
+                            flag::ocr_reread_kept_previous})
+        if (has_flag(line, name)) return true;
+    if (has_flag(line, flag::low_confidence)) return true;
+    return !has_flag(line, flag::confidence_unavailable) && line.score < threshold;
+}
+
+std::vector<WordSpan> list_low_confidence_words(const Line& line, float threshold) {
+    if (line.status == "edited" || has_flag(line, flag::word_spans_stale)) return {};
+    auto spans = collect_word_spans(line.flags);
+    std::erase_if(spans, [&](const WordSpan& span) { return span.confidence >= threshold; });
+    std::ranges::stable_sort(spans, {}, &WordSpan::word_idx);
+    return spans;
+}
+
+std::optional<WordSpanSummary> summarize_word_spans(const Line& line, float threshold) {
+    for (const auto name : {flag::word_spans_stale, flag::confidence_partial, flag::confidence_unavailable})
+        if (has_flag(line, name)) return std::nullopt;
+    const auto spans = collect_word_spans(line.flags);
+    if (spans.empty()) return std::nullopt;
+    WordSpanSummary summary;
+    summary.word_count = spans.size();
+    summary.lowest = std::numeric_limits<float>::infinity();
+    float sum = 0;
+    for (const auto& span : spans) {
+        sum += span.confidence;
+        summary.low_count += span.confidence < threshold;
+        if (span.confidence >= summary.lowest) continue;
+        summary.lowest = span.confidence;
+        summary.weakest_word = span.text;
+    }
+    summary.mean = sum / static_cast<float>(spans.size());
+    return summary;
+}
+
+std::string format_retry_flag(std::string_view prefix, const OcrRetryEvidence& evidence) {
+    Json retries = Json::array();
+    for (const auto& retry : evidence.retries) retries.push_back(write_read(retry));
+    const Json selected = evidence.selected_retry ? Json(*evidence.selected_retry) : Json(nullptr);
+    const Json json = {
+        {"first", write_read(evidence.first)}, {"retries", std::move(retries)}, {"selected_retry", selected}};
+    return std::string(prefix) + dump_json(json);
+}
+
+std::string format_reread_flag(const OcrRereadEvidence& evidence) {
+    const Json json = {{"rejected", write_read(evidence.rejected)}, {"reason", evidence.reason}};
+    return std::string(flag::reread_prefix) + dump_json(json);
+}
+
+std::optional<OcrRereadEvidence> parse_reread_evidence_flag(const Line& line) {
+    return first_that_parses(line, flag::reread_prefix, [](const Json& json) {
+        return OcrRereadEvidence{parse_read(json.at("rejected")), json.at("reason").get<std::string>()};
+    });
+}
+
+std::optional<OcrRetryEvidence> parse_retry_evidence_flag(const Line& line) {
+    return first_that_parses(line, flag::retry_prefix, [](const Json& json) {
+        OcrRetryEvidence evidence{parse_read(json.at("first")), {}, std::nullopt};
+        for (const auto& retry : json.at("retries")) evidence.retries.push_back(parse_read(retry));
+        if (const auto& selected = json.at("selected_retry"); !selected.is_null())
+            evidence.selected_retry = selected.get<std::uint64_t>();
+        return evidence;
+    });
+}
+
+}  // namespace lumora
