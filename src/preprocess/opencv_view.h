@@ -1,0 +1,17 @@
+#pragma once
+
+#include "base/image.h"
+
+namespace cv {
+class Mat;
+}
+
+namespace lumora::preprocess {
+
+// The image's own bytes as a matrix of OpenCV: nothing is copied, so the image must live
+// longer. The channels are red, green, blue, not OpenCV's order. Don't write through the
+// view of a const image.
+[[nodiscard]] cv::Mat mat_view(const RgbImage& image);
+[[nodiscard]] cv::Mat mat_view(const GrayImage& image);
+
+}  // namespace lumora::preprocess

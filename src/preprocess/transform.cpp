@@ -1,0 +1,93 @@
+#include "preprocess/transform.h"
+
+#include <cmath>
+#include <numbers>
+#include <opencv2/imgproc.hpp>
+
+#include "preprocess/opencv_view.h"
+
+namespace lumora::preprocess {
+namespace {
+
+constexpr float least_skew = 0.1f;  // degrees; below it sampling anew costs more than it mends
+
+RgbImage blank_canvas(int width, int height) {
+    auto canvas = RgbImage::create(static_cast<std::uint64_t>(width), static_cast<std::uint64_t>(height));
+    return canvas ? std::move(*canvas) : RgbImage{};
+}
+
+}  // namespace
+
+RgbImage rotate_image_by_right_angle(const RgbImage& image, int degrees) {
+    const int turn = (degrees % 360 + 360) % 360;
+    if (image.empty() || (turn != 90 && turn != 180 && turn != 270)) return image.clone();
+    const auto width = static_cast<int>(image.width()), height = static_cast<int>(image.height());
+    RgbImage turned = turn == 180 ? blank_canvas(width, height) : blank_canvas(height, width);
+    if (turned.empty()) return image.clone();
+    cv::Mat out = mat_view(turned);
+    cv::rotate(mat_view(image), out,
+               turn == 90    ? cv::ROTATE_90_CLOCKWISE
+               : turn == 180 ? cv::ROTATE_180
+                             : cv::ROTATE_90_COUNTERCLOCKWISE);
+    return turned;
+}
+
+RgbImage rotate_image_by_angle(const RgbImage& image, float degrees) {
+    if (image.empty() || !std::isfinite(degrees) || degrees == 0) return image.clone();
+    const double angle = degrees * std::numbers::pi / 180, sine = std::sin(angle), cosine = std::cos(angle);
+    const double width = image.width(), height = image.height();
+    // A hair less than the exact size, or a turn by 90 degrees would gain a row by rounding.
+    double new_width = std::ceil(width * std::abs(cosine) + height * std::abs(sine) - 1e-6);
+    double new_height = std::ceil(width * std::abs(sine) + height * std::abs(cosine) - 1e-6);
+    // A larger picture could be stored but never loaded again.
+    if (!check_image_dimensions(static_cast<std::uint64_t>(new_width),
+                                static_cast<std::uint64_t>(new_height))) {
+        new_width = width;
+        new_height = height;
+    }
+    RgbImage turned = blank_canvas(static_cast<int>(new_width), static_cast<int>(new_height));
+    if (turned.empty()) return image.clone();
+    // From places in the new picture to places in the old one, around both centres.
+    const double cx = (width - 1) / 2, cy = (height - 1) / 2;
+    const double nx = (new_width - 1) / 2, ny = (new_height - 1) / 2;
+    const cv::Matx23d back(cosine, sine, cx - cosine * nx - sine * ny,  //
+                           -sine, cosine, cy + sine * nx - cosine * ny);
+    cv::Mat out = mat_view(turned);
+    cv::warpAffine(mat_view(image), out, back, out.size(), cv::INTER_LINEAR | cv::WARP_INVERSE_MAP,
+                   cv::BORDER_CONSTANT, cv::Scalar::all(255));
+    return turned;
+}
+
+RgbImage apply_page_rotation_and_skew(RgbImage image, int rotation, float skew) {
+    if (rotation % 360 != 0) image = rotate_image_by_right_angle(image, rotation);
+    if (std::abs(skew) >= least_skew) image = rotate_image_by_angle(image, -skew);
+    return image;
+}
+
+std::vector<float> build_layout_model_tensor(const RgbImage& image, const std::array<float, 3>& mean,
+                                             const std::array<float, 3>& deviation) {
+    const std::size_t count = std::size_t{image.width()} * image.height();
+    std::vector<float> tensor(3 * count);
+    for (std::size_t plane = 0; plane < 3; ++plane) {
+        const float scale = 1 / (255 * deviation[plane]), shift = mean[plane] / deviation[plane];
+        const std::uint8_t* in = image.data() + plane;
+        for (std::size_t i = 0; i < count; ++i)
+            tensor[plane * count + i] = static_cast<float>(in[3 * i]) * scale - shift;
+    }
+    return tensor;
+}
+
+std::vector<float> build_table_model_tensor(const RgbImage& image, const std::array<float, 3>& mean,
+                                            const std::array<float, 3>& deviation) {
+    const std::size_t count = std::size_t{image.width()} * image.height();
+    std::vector<float> tensor(3 * count);
+    for (std::size_t plane = 0; plane < 3; ++plane) {
+        const std::uint8_t* in = image.data() + (2 - plane);
+        for (std::size_t i = 0; i < count; ++i)
+            tensor[plane * count + i] =
+                (static_cast<float>(in[3 * i]) / 255 - mean[plane]) / deviation[plane];
+    }
+    return tensor;
+}
+
+}  // namespace lumora::preprocess
