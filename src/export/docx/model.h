@@ -1,0 +1,182 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "base/result.h"
+
+// A word-processor document as plain values. Lengths are twips (1/20 point), font sizes
+// half-points, border sizes eighths of a point, picture sizes EMU (635 a twip).
+// package.h turns it into a file and knows the order in which the format wants things.
+namespace lumora::docx {
+
+enum class Align { Left, Center, Right, Justified };
+
+struct RunStyle {
+    enum class Raise { None, Superscript, Subscript };
+    std::uint32_t size = 24;
+    bool bold = false;
+    bool italic = false;
+    Raise raise = Raise::None;
+    bool operator==(const RunStyle&) const = default;
+};
+
+struct LineBreak {};
+struct TabCharacter {};
+struct Picture {
+    std::size_t media = 0;  // what MediaStore::add gave
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+};
+
+struct Run {
+    RunStyle style;
+    std::variant<std::string, LineBreak, TabCharacter, Picture> content;
+};
+
+struct Section {
+    enum class Start { Default, NextPage, Continuous };
+    std::uint32_t width = 11906;
+    std::uint32_t height = 16838;
+    std::int32_t top = 1134, left = 1701, bottom = 1134, right = 850;
+    std::uint32_t header = 567, footer = 567;
+    std::uint32_t columns = 1;
+    std::uint32_t column_spacing = 425;
+    Start start = Start::Default;
+};
+
+struct TabStop {
+    enum class Kind { Left, Right, Number };
+    Kind kind = Kind::Left;
+    std::int32_t position = 0;
+    bool dot_leader = false;
+};
+
+struct Indent {
+    std::int32_t left = 0;
+    std::int32_t first_line = 0;  // negative: hanging
+};
+
+struct Spacing {
+    std::int32_t before = 0;
+    std::int32_t after = 0;
+    std::int32_t line = 240;  // 240ths of a line, or twips when exact
+    bool exact = false;
+};
+
+struct ListPlace {
+    std::uint32_t num_id = 0;
+    std::uint32_t level = 0;
+};
+
+struct Paragraph {
+    Align align = Align::Left;
+    std::optional<RunStyle> mark;  // of the paragraph mark, which also styles a list number
+    bool page_break_before = false;
+    bool keep_with_next = false;
+    std::optional<ListPlace> list;
+    std::vector<TabStop> tabs;
+    std::optional<Spacing> spacing;
+    std::optional<Indent> indent;
+    std::optional<std::uint32_t> outline_level;
+    std::vector<Run> runs;
+    std::optional<Section> section;  // the paragraph ends a section of this kind
+};
+
+struct Border {
+    std::string style = "nil";  // "single", "dashed", "dotted"
+    std::uint32_t size = 0;
+    std::string color = "auto";
+};
+
+struct Sides {
+    std::optional<Border> top, left, bottom, right;
+};
+
+struct Cell {
+    enum class Merge { None, Restart, Continue };
+    std::uint32_t width = 0;
+    std::uint32_t span = 1;
+    Merge merge = Merge::None;
+    Sides borders;
+    std::string fill;  // six hexadecimal digits; empty: none
+    bool center_vertically = false;
+    std::vector<Paragraph> paragraphs;  // an empty list becomes one empty paragraph
+};
+
+struct Row {
+    bool header = false;  // repeats on every page
+    bool can_split = true;
+    std::vector<Cell> cells;
+};
+
+struct Table {
+    std::uint32_t width = 0;
+    Align align = Align::Left;
+    std::vector<std::uint32_t> grid;
+    bool grid_style = false;                 // the style "Table Grid": thin rules everywhere
+    std::optional<Border> borders;           // all six, inside ones included
+    std::array<std::uint32_t, 4> margins{};  // of the cells: top, left, bottom, right
+    std::vector<Row> rows;
+};
+
+struct ListLevel {
+    std::uint32_t start = 1;
+    std::string format = "decimal";  // "bullet", "upperRoman", "lowerLetter"
+    std::string text;                // "%1." shows the number of the first level
+    std::int32_t left = 720;
+    std::int32_t hanging = 360;
+};
+
+struct ListKind {
+    std::uint32_t id = 0;
+    std::vector<ListLevel> levels;
+};
+
+struct ListInstance {
+    std::uint32_t num_id = 0;
+    std::uint32_t kind = 0;
+    std::uint32_t level = 0;  // this level begins at `start`
+    std::uint32_t start = 1;
+};
+
+// Keeps encoded pictures in an unnamed temporary file, so that a long document with a
+// picture a page does not fill the memory.
+class MediaStore {
+  public:
+    struct Item {
+        std::uint64_t offset = 0;
+        std::uint64_t size = 0;
+        std::string extension;
+    };
+
+    MediaStore();
+    MediaStore(MediaStore&&) noexcept;
+    MediaStore& operator=(MediaStore&&) noexcept;
+    ~MediaStore();
+
+    // `extension` is "png" or "jpeg". Gives the number for Picture::media.
+    [[nodiscard]] Result<std::size_t> add(std::string_view bytes, std::string extension);
+    [[nodiscard]] const std::vector<Item>& items() const { return items_; }
+    [[nodiscard]] int descriptor() const;
+
+  private:
+    struct Spill;
+    std::unique_ptr<Spill> spill_;
+    std::vector<Item> items_;
+};
+
+struct Document {
+    std::vector<std::variant<Paragraph, Table>> body;
+    Section section;  // of what follows the last section end in the body
+    std::vector<ListKind> list_kinds;
+    std::vector<ListInstance> lists;
+    MediaStore media;
+};
+
+}  // namespace lumora::docx
