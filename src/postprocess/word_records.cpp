@@ -94,18 +94,6 @@ auto first_that_parses(const Line& line, std::string_view prefix, Parse parse)
 
 }  // namespace
 
-bool has_flag(const Line& line, std::string_view name) {
-    return std::ranges::find(line.flags, name) != line.flags.end();
-}
-
-void add_flag(Line& line, std::string_view name) {
-    if (!has_flag(line, name)) line.flags.emplace_back(name);
-}
-
-void remove_flag(Line& line, std::string_view name) {
-    std::erase(line.flags, name);
-}
-
 std::optional<WordSpan> parse_word_span_flag(std::string_view flag) {
     if (!take_prefix(flag, flag::word_span_prefix)) return std::nullopt;
     WordSpan span;
@@ -155,15 +143,6 @@ float min_valid_confidence(std::span<const float> values) {
     for (const float value : values)
         if (value >= 0 && value <= 1) lowest = std::min(lowest, value);
     return lowest;
-}
-
-bool line_needs_review(const Line& line, float threshold) {
-    if (line.status == "edited") return false;
-    for (const auto name : {flag::word_spans_stale, flag::confidence_partial, flag::ocr_retry_disagreement,
-                            flag::ocr_reread_kept_previous})
-        if (has_flag(line, name)) return true;
-    if (has_flag(line, flag::low_confidence)) return true;
-    return !has_flag(line, flag::confidence_unavailable) && line.score < threshold;
 }
 
 std::vector<WordSpan> list_low_confidence_words(const Line& line, float threshold) {

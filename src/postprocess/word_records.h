@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/geometry.h"
-#include "store/records.h"
+#include "store/line_flags.h"
 
 // What the recognition knows of each word travels in the flags of its line, as text. This
 // is the one home of their form.
@@ -18,33 +18,6 @@
 //   word-count:{count}
 //   word-bold:{index}:{text}, word-italic:{index}:{text}
 namespace lumora {
-
-// A line whose weakest word lies below this is shown for review.
-inline constexpr float review_threshold = 0.9f;
-
-namespace flag {
-inline constexpr std::string_view bold = "bold";
-inline constexpr std::string_view italic = "italic";
-inline constexpr std::string_view low_confidence = "low_confidence";
-inline constexpr std::string_view confidence_unavailable = "confidence_unavailable";
-inline constexpr std::string_view confidence_partial = "confidence_partial";
-inline constexpr std::string_view word_spans_stale = "word_spans_stale";
-inline constexpr std::string_view ocr_retry_disagreement = "ocr_retry_disagreement";
-inline constexpr std::string_view ocr_region_changed = "ocr_region_changed";
-inline constexpr std::string_view ocr_reread_kept_previous = "ocr_reread_kept_previous";
-inline constexpr std::string_view word_span_prefix = "word-span:";
-inline constexpr std::string_view word_score_prefix = "word-score-v1:";
-inline constexpr std::string_view word_count_prefix = "word-count:";
-inline constexpr std::string_view word_bold_prefix = "word-bold:";
-inline constexpr std::string_view word_italic_prefix = "word-italic:";
-inline constexpr std::string_view retry_prefix = "ocr-retry-v1:";
-inline constexpr std::string_view retry_fragment_prefix = "ocr-retry-fragment-v1:";
-inline constexpr std::string_view reread_prefix = "ocr-reread-v1:";
-}  // namespace flag
-
-[[nodiscard]] bool has_flag(const Line& line, std::string_view name);
-void add_flag(Line& line, std::string_view name);  // once
-void remove_flag(Line& line, std::string_view name);
 
 struct WordSpan {
     std::uint64_t word_idx = 0;
@@ -95,9 +68,6 @@ struct OcrRetryEvidence {
 
 // The smallest finite value within 0 to 1; infinity when there is none.
 [[nodiscard]] float min_valid_confidence(std::span<const float> values);
-
-// Whether a person should look at the line.
-[[nodiscard]] bool line_needs_review(const Line& line, float threshold);
 
 // The words below the threshold; none for an edited line or stale word records.
 [[nodiscard]] std::vector<WordSpan> list_low_confidence_words(const Line& line, float threshold);
