@@ -1,0 +1,39 @@
+#pragma once
+
+#include <filesystem>
+#include <span>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/result.h"
+#include "jobs/command_context.h"
+#include "store/records.h"
+
+// Writing recognised documents. The format is "docx" (or "word"), "xlsx" ("excel"), "json"
+// or "txt", in any case; its extension takes the place of the one that the path has, so
+// that "report.final" becomes "report.txt". All calls give the path written.
+namespace lumora::command {
+
+// The given pages, in their order.
+[[nodiscard]] Result<std::filesystem::path> export_document(CommandContext& context, const Document& document,
+                                                            std::span<const Page> pages,
+                                                            std::string_view format,
+                                                            const std::filesystem::path& path);
+
+// All stored pages of a project, whatever their status.
+[[nodiscard]] Result<std::filesystem::path> export_document_to_file(CommandContext& context,
+                                                                    std::string_view project_id,
+                                                                    std::string_view format,
+                                                                    const std::filesystem::path& path);
+
+// The pages whose recognition is done, and their number.
+[[nodiscard]] Result<std::pair<std::filesystem::path, std::size_t>> export_current_document(
+    CommandContext& context, const Document& document, std::string_view format,
+    const std::filesystem::path& path);
+
+[[nodiscard]] std::vector<Page> collect_finished_pages(const CommandContext& context,
+                                                       const Document& document);
+[[nodiscard]] std::size_t count_finished_ocr_pages(const CommandContext& context, const Document& document);
+
+}  // namespace lumora::command

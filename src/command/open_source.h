@@ -1,0 +1,40 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "base/result.h"
+#include "jobs/command_context.h"
+#include "store/records.h"
+
+// From a file that the user names to its project, and back.
+namespace lumora::command {
+
+struct ProjectIdentity {
+    std::string project_id;   // "{file name without extension}_{first 8 digits of the hash}"
+    std::string source_hash;  // 64 lower-case hex digits
+};
+
+// The project of a picture or PDF: the stored one when this content was opened before,
+// with its texts and options, else a new one whose pages are all "pending".
+[[nodiscard]] Result<Document> open_document_source(CommandContext& context,
+                                                    const std::filesystem::path& path);
+
+// Takes a path without links.
+[[nodiscard]] Result<ProjectIdentity> compute_project_identity(const std::filesystem::path& path);
+
+// The project that an earlier opening of the file made.
+[[nodiscard]] Result<std::string> resolve_project_id_for_source(const ProjectStore& store,
+                                                                const std::filesystem::path& path);
+
+// Whether the file name ends in ".pdf", in any case; the name ".pdf" alone does not count.
+[[nodiscard]] bool is_pdf_source(const std::filesystem::path& path);
+
+// Puts an opened file first in the stored history and in `recent`. When the history cannot
+// be written, `recent` still shows it.
+void save_open_history(CommandContext& context, const std::filesystem::path& path,
+                       std::vector<std::filesystem::path>& recent);
+[[nodiscard]] std::vector<std::filesystem::path> recent_files_or_empty(const CommandContext& context);
+
+}  // namespace lumora::command

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "base/guarded.h"
+#include "base/image.h"
+#include "base/result.h"
+#include "jobs/job_registry.h"
+#include "ocr/engine.h"
+#include "store/project_store.h"
+
+namespace lumora {
+
+class PdfReader;
+
+// The page image that regions were last recognised on, ready to be used again.
+struct RegionImage {
+    std::string key;  // names the image file, the page's geometry and its state
+    std::shared_ptr<const RgbImage> image;
+};
+
+// What every document command needs: the projects, the running jobs, a way to read PDF
+// files, and what is slow to make. One for each run of the command line and one for the
+// editor. Any thread may use it.
+struct CommandContext {
+    // Reads and writes nothing yet; the folder need not exist.
+    CommandContext(std::filesystem::path projects_root, PdfReader& pdf_reader);
+
+    // Asks all jobs to stop and waits until they have.
+    ~CommandContext();
+
+    // Runs `work` on a thread of its own. Fails when the system gives no more threads.
+    [[nodiscard]] Result<> start_thread(std::function<void()> work);
+
+    std::shared_ptr<ProjectStore> store;
+    std::shared_ptr<JobRegistry> jobs;
+    PdfReader& pdf;
+
+    // For recognition on demand; runs over documents have engines of their own. Empty until
+    // first used.
+    Guarded<std::optional<OneOcrEngine>> ocr_engine;
+    Guarded<std::optional<RegionImage>> region_image_cache;
+
+  private:
+    Guarded<std::vector<std::jthread>> threads_;  // ends first: its threads use the rest
+};
+
+// With PDF files read in processes of their own.
+[[nodiscard]] std::unique_ptr<CommandContext> create_command_context(
+    const std::filesystem::path& projects_root);
+
+// With PDF files read inside this process, which the `pdf` and `watch` commands want. Fails
+// when PDFium cannot be loaded.
+[[nodiscard]] Result<std::unique_ptr<CommandContext>> open_command_context(
+    const std::filesystem::path& projects_root);
+
+}  // namespace lumora

@@ -1,0 +1,59 @@
+#include "jobs/job_registry.h"
+
+namespace lumora {
+
+CancelFlag JobRegistry::create_job(const std::string& id, std::uint64_t total) {
+    auto cancel = std::make_shared<std::atomic<bool>>(false);
+    const std::lock_guard lock(mutex_);
+    jobs_[id] = {cancel, {.id = id, .status = "running", .total = total}};
+    return cancel;
+}
+
+void JobRegistry::update_job_progress(const std::string& id, std::uint64_t done, std::uint64_t current) {
+    const std::lock_guard lock(mutex_);
+    const auto job = jobs_.find(id);
+    if (job == jobs_.end()) return;
+    job->second.state.done = done;
+    job->second.state.current = current;
+}
+
+void JobRegistry::finish_job(const std::string& id, bool success) {
+    const std::lock_guard lock(mutex_);
+    const auto job = jobs_.find(id);
+    if (job == jobs_.end()) return;
+    job->second.state.status = *job->second.cancel ? "cancelled" : success ? "done" : "failed";
+}
+
+bool JobRegistry::cancel_job(const std::string& id) {
+    const std::lock_guard lock(mutex_);
+    const auto job = jobs_.find(id);
+    if (job == jobs_.end() || job->second.state.status != "running") return false;
+    *job->second.cancel = true;
+    return true;
+}
+
+void JobRegistry::cancel_all_jobs() {
+    const std::lock_guard lock(mutex_);
+    for (auto& [id, job] : jobs_)
+        if (job.state.status == "running") *job.cancel = true;
+}
+
+CancelFlag JobRegistry::get_job_cancel_flag(const std::string& id) const {
+    const std::lock_guard lock(mutex_);
+    const auto job = jobs_.find(id);
+    return job == jobs_.end() ? nullptr : job->second.cancel;
+}
+
+std::optional<JobSnapshot> JobRegistry::get_job_snapshot(const std::string& id) const {
+    const std::lock_guard lock(mutex_);
+    const auto job = jobs_.find(id);
+    if (job == jobs_.end()) return std::nullopt;
+    return job->second.state;
+}
+
+std::uint64_t take_job_number() {
+    static std::atomic<std::uint64_t> next = 0;
+    return next++;
+}
+
+}  // namespace lumora

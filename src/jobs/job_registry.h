@@ -1,0 +1,57 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+
+namespace lumora {
+
+// Set once to ask a worker to stop; the worker looks at it between two items.
+using CancelFlag = std::shared_ptr<std::atomic<bool>>;
+
+struct JobSnapshot {
+    std::string id;
+    std::string status;  // "running", then "done", "failed" or "cancelled"
+    std::uint64_t done = 0;
+    std::uint64_t total = 0;
+    std::uint64_t current = 0;  // index of the item being worked on
+    bool operator==(const JobSnapshot&) const = default;
+};
+
+// What the rest of the program knows of long work on other threads. Workers write their
+// progress, everybody else polls snapshots. Entries stay for as long as the registry.
+// Operations on an unknown id do nothing and give false or nothing.
+class JobRegistry {
+  public:
+    // Replaces an entry with the same id.
+    CancelFlag create_job(const std::string& id, std::uint64_t total);
+    void update_job_progress(const std::string& id, std::uint64_t done, std::uint64_t current);
+
+    // The last step of a job. One that was cancelled ends "cancelled", whatever `success` says.
+    void finish_job(const std::string& id, bool success);
+
+    // False when the job runs no longer.
+    bool cancel_job(const std::string& id);
+    void cancel_all_jobs();
+
+    [[nodiscard]] CancelFlag get_job_cancel_flag(const std::string& id) const;  // null when unknown
+    [[nodiscard]] std::optional<JobSnapshot> get_job_snapshot(const std::string& id) const;
+
+  private:
+    struct Entry {
+        CancelFlag cancel;
+        JobSnapshot state;
+    };
+
+    mutable std::mutex mutex_;
+    std::map<std::string, Entry> jobs_;
+};
+
+// The number in the ids of jobs: 0, 1, 2, ... over all kinds of jobs of the process.
+[[nodiscard]] std::uint64_t take_job_number();
+
+}  // namespace lumora

@@ -1,0 +1,39 @@
+#include "jobs/job_registry.h"
+
+#include <gtest/gtest.h>
+
+namespace lumora {
+namespace {
+
+TEST(JobRegistry, EndsAJobByItsFlagThenByItsSuccess) {
+    struct Case {
+        bool cancelled;
+        bool success;
+        const char* status;
+    };
+    for (const auto& c : {Case{false, true, "done"}, {false, false, "failed"}, {true, true, "cancelled"}}) {
+        JobRegistry jobs;
+        const CancelFlag cancel = jobs.create_job("a", 5);
+        jobs.update_job_progress("a", 2, 4);
+        if (c.cancelled) {
+            EXPECT_TRUE(jobs.cancel_job("a"));
+            EXPECT_TRUE(*cancel);
+        }
+        EXPECT_EQ(jobs.get_job_snapshot("a")->status, "running");
+        jobs.finish_job("a", c.success);
+        EXPECT_EQ(jobs.get_job_snapshot("a"), (JobSnapshot{"a", c.status, 2, 5, 4}));
+        EXPECT_FALSE(jobs.cancel_job("a"));
+    }
+}
+
+TEST(JobRegistry, KeepsTheFlagOfAReplacedJobApart) {
+    JobRegistry jobs;
+    const CancelFlag old = jobs.create_job("a", 1);
+    jobs.create_job("a", 1);
+    EXPECT_TRUE(jobs.cancel_job("a"));
+    EXPECT_FALSE(*old);
+    EXPECT_FALSE(jobs.cancel_job("b"));
+}
+
+}  // namespace
+}  // namespace lumora

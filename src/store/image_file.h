@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstddef>
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+#include "base/image.h"
+#include "base/result.h"
+
+namespace lumora {
+
+// Reads a picture of at most 256 MiB: PNG, JPEG, TIFF, WebP, GIF, BMP or AVIF, told by its
+// content and not by its name. Of several pages or frames the first counts. Photographs
+// stand upright, transparent parts are white. Links are refused; resolve them first.
+//
+// Files may come from anywhere: sizes are checked before pixels are allocated, and a
+// broken or cut-off file is an error.
+[[nodiscard]] Result<RgbImage> load_image_with_limits(const std::filesystem::path& path);
+
+// The same for a picture in memory.
+[[nodiscard]] Result<RgbImage> decode_image(std::string_view bytes);
+
+// An 8-bit RGB PNG, packed for speed rather than size.
+[[nodiscard]] Result<std::string> encode_png(const RgbImage& image);
+
+}  // namespace lumora

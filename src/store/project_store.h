@@ -1,0 +1,77 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/image.h"
+#include "base/result.h"
+#include "store/records.h"
+
+namespace lumora {
+
+enum class PageImageKind { Raw, Processed };
+
+// The folder of all projects. Each source that was opened has a project in it:
+//
+//   <root>/<project id>/document.json
+//   <root>/<project id>/pages/0000.json            the page's record
+//   <root>/<project id>/pages/0000.png             the page as it came
+//   <root>/<project id>/pages/0000.processed.png   turned, straightened, cleaned
+//
+// Any thread may call any operation. Files are replaced as a whole, so a reader never sees
+// half of one. Another program may write the same projects: cached records are compared
+// with the file's time and size. Page indexes start at 0.
+class ProjectStore {
+  public:
+    // Touches no file; the folder appears with the first project.
+    explicit ProjectStore(std::filesystem::path root);
+    ~ProjectStore();
+
+    [[nodiscard]] const std::filesystem::path& root() const { return root_; }
+
+    // Counts the records written. Whoever keeps something made from them can see by it
+    // that it has aged.
+    [[nodiscard]] std::uint64_t revision() const { return revision_.load(); }
+
+    // The error of a project that does not exist says is_not_found(), here and for pages.
+    [[nodiscard]] Result<Document> load_document(std::string_view project_id) const;
+
+    // Pages are written without lines and tables, which have their own files.
+    [[nodiscard]] Result<> save_document(const Document& document);
+
+    [[nodiscard]] Result<Page> load_page(std::string_view project_id, std::uint64_t index) const;
+    [[nodiscard]] Result<> save_page(std::string_view project_id, const Page& page);
+    [[nodiscard]] Result<PageSummary> load_page_summary(std::string_view project_id,
+                                                        std::uint64_t index) const;
+
+    // Leaves the revision alone: save the page next.
+    [[nodiscard]] Result<> save_page_image(std::string_view project_id, std::uint64_t index,
+                                           PageImageKind kind, const RgbImage& image);
+
+    // The file need not exist. Links are refused.
+    [[nodiscard]] Result<std::filesystem::path> page_image_path(std::string_view project_id,
+                                                                std::uint64_t index,
+                                                                PageImageKind kind) const;
+    [[nodiscard]] Result<std::filesystem::path> project_subdir(std::string_view project_id,
+                                                               std::string_view name) const;
+
+    // Removes records and pictures of all pages: the project gets another content.
+    [[nodiscard]] Result<> remove_pages(std::string_view project_id);
+
+  private:
+    struct Cache;
+
+    [[nodiscard]] Result<std::filesystem::path> project_folder(std::string_view project_id) const;
+    [[nodiscard]] Result<std::filesystem::path> page_file(std::string_view project_id, std::uint64_t index,
+                                                          std::string_view ending) const;
+
+    std::filesystem::path root_;
+    std::atomic<std::uint64_t> revision_ = 0;
+    std::unique_ptr<Cache> cache_;
+};
+
+}  // namespace lumora
