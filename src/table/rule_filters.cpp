@@ -1,0 +1,120 @@
+#include "table/rule_filters.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+
+namespace lumora::table {
+namespace {
+
+float box_height(const Box& box) {
+    return std::max(box.height(), 1.0f);
+}
+
+bool is_broken(const RuleSegment& rule) {
+    return rule.kind == RuleKind::Dashed || rule.kind == RuleKind::Dotted;
+}
+
+bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, float page_width) {
+    const auto length = static_cast<float>(rule.length());
+    const auto y = static_cast<float>(rule.pos);
+    const float bottom = rule.kind == RuleKind::Solid ? 0.24f : 0.06f;  // underlines lie low
+    const float top = length < 0.25f * page_width ? 0.08f : 0.22f;
+    int count = 0;
+    float overlap = 0;
+    for (const Box& box : boxes) {
+        const float height = box_height(box);
+        const float shared =
+            shared_length(static_cast<float>(rule.start), static_cast<float>(rule.end), box.x0, box.x1);
+        if (height < 10 || shared < 0.8f * height) continue;
+        if (y < box.y0 + top * height || y > box.y1 - bottom * height) continue;
+        ++count;
+        overlap += shared;
+    }
+    return count >= 2 || (count == 1 && length < 0.14f * page_width && overlap >= 0.35f * length);
+}
+
+// Boxes that hold the rule at least `margin` inside their sides, over a share of their height.
+auto count_cut_boxes(const RuleSegment& v, std::span<const Box> boxes, float margin, float share) {
+    const auto x = static_cast<float>(v.pos);
+    return std::ranges::count_if(boxes, [&](const Box& box) {
+        return box.x0 + margin <= x && x <= box.x1 - margin &&
+               shared_length(static_cast<float>(v.start), static_cast<float>(v.end), box.y0, box.y1) >=
+                   share * box_height(box);
+    });
+}
+
+// A bar as high as one line of text and inside it, such as a letter l.
+bool is_bar_in_line(const RuleSegment& v, const Box& box) {
+    const auto x = static_cast<float>(v.pos), y0 = static_cast<float>(v.start),
+               y1 = static_cast<float>(v.end);
+    return box.x0 + 8 < x && x < box.x1 - 8 && y0 <= box.y0 + 4 && y1 >= box.y1 - 4 && box.height() < 42;
+}
+
+// Near one of the two edges of the page and `share` as long as the page.
+bool lies_at_border(const RuleSegment& rule, int across, int along, float share) {
+    const auto pos = static_cast<float>(rule.pos), size = static_cast<float>(across);
+    return (pos < 0.08f * size || pos > 0.92f * size) &&
+           static_cast<float>(rule.length()) >= share * static_cast<float>(along);
+}
+
+}  // namespace
+
+std::vector<Box> collect_text_boxes(std::span<const Line> lines) {
+    std::vector<Box> boxes;
+    for (const Line& line : lines)
+        if (!is_blank(line.text)) boxes.push_back(polygon_box(line.polygon));
+    return boxes;
+}
+
+void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal, std::span<const Box> boxes,
+                                   int page_width) {
+    std::erase_if(horizontal, [&](const RuleSegment& rule) {
+        return rule.kind != RuleKind::ShadeEdge &&
+               runs_through_text(rule, boxes, static_cast<float>(page_width));
+    });
+}
+
+bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> horizontal,
+                           std::span<const Box> boxes, int long_solid_count) {
+    const auto touched_twice = [&] {
+        return std::ranges::count_if(horizontal, [&](const auto& h) { return rules_cross(h, v); }) >= 2;
+    };
+    if (is_broken(v)) {
+        if (count_cut_boxes(v, boxes, 4, 0.4f) > 0) return false;
+        if (v.length() < 240 && long_solid_count > 2) return false;
+    } else {
+        const auto cut = count_cut_boxes(v, boxes, 14, 0.65f);
+        if (cut >= 2 || (cut == 1 && !touched_twice())) return false;
+    }
+    if (v.length() >= 120 || touched_twice()) return true;
+    return std::ranges::none_of(boxes, [&](const Box& box) { return is_bar_in_line(v, box); });
+}
+
+void drop_page_borders(std::vector<RuleSegment>& horizontal, std::vector<RuleSegment>& vertical, int width,
+                       int height) {
+    constexpr int min_touching = 3;
+    std::vector<RuleSegment> kept_horizontal, kept_vertical;  // both judged before either shrinks
+    for (const RuleSegment& h : horizontal) {
+        const auto touches = [&](const RuleSegment& v) { return rules_cross(h, v); };
+        if (!lies_at_border(h, height, width, 0.82f) ||
+            std::ranges::count_if(vertical, touches) >= min_touching)
+            kept_horizontal.push_back(h);
+    }
+    for (const RuleSegment& v : vertical) {
+        const auto touches = [&](const RuleSegment& h) { return rules_cross(h, v); };
+        if (!lies_at_border(v, width, height, 0.78f) ||
+            std::ranges::count_if(horizontal, touches) >= min_touching)
+            kept_vertical.push_back(v);
+    }
+    horizontal = std::move(kept_horizontal);
+    vertical = std::move(kept_vertical);
+}
+
+bool rules_cross(const RuleSegment& h, const RuleSegment& v) {
+    constexpr int tolerance = 12;
+    return h.start <= v.pos + tolerance && v.pos <= h.end + tolerance && v.start <= h.pos + tolerance &&
+           h.pos <= v.end + tolerance;
+}
+
+}  // namespace lumora::table

@@ -1,0 +1,249 @@
+#include "table/wired.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <numeric>
+#include <optional>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "table/frame_style.h"
+#include "table/grid_lines.h"
+#include "table/matcher.h"
+#include "table/rule_filters.h"
+#include "table/validation.h"
+#include "table/wired_cells.h"
+
+namespace lumora::table {
+namespace {
+
+// Rules that cross each other, directly or through others.
+struct RuleGroup {
+    std::vector<RuleSegment> horizontal;
+    std::vector<RuleSegment> vertical;
+};
+
+bool is_shade_edge(const RuleSegment& rule) {
+    return rule.kind == RuleKind::ShadeEdge;
+}
+
+void add_long_rules(std::span<const RuleSegment> rules, int min_length,
+                    std::vector<HorizontalRuleSpan>& free_rules) {
+    for (const RuleSegment& r : rules)
+        if (r.length() >= min_length)
+            free_rules.push_back(
+                {static_cast<float>(r.pos), static_cast<float>(r.start), static_cast<float>(r.end)});
+}
+
+std::size_t find_group_root(std::vector<std::size_t>& parent, std::size_t node) {
+    std::size_t root = node;
+    while (parent[root] != root) root = parent[root];
+    while (parent[node] != root) node = std::exchange(parent[node], root);
+    return root;
+}
+
+// Groups from top to bottom, by their first horizontal.
+std::vector<RuleGroup> group_crossing_rules(const std::vector<RuleSegment>& horizontal,
+                                            const std::vector<RuleSegment>& vertical) {
+    const std::size_t count = horizontal.size();
+    std::vector<std::size_t> parent(count + vertical.size());
+    std::iota(parent.begin(), parent.end(), 0);
+    for (std::size_t i = 0; i < count; ++i)
+        for (std::size_t j = 0; j < vertical.size(); ++j)
+            if (rules_cross(horizontal[i], vertical[j]))
+                parent[find_group_root(parent, i)] = find_group_root(parent, count + j);
+
+    std::vector<std::size_t> roots;
+    std::vector<RuleGroup> groups;
+    for (std::size_t node = 0; node < parent.size(); ++node) {
+        const std::size_t root = find_group_root(parent, node);
+        const auto known = std::ranges::find(roots, root) - roots.begin();
+        if (known == std::ssize(roots)) {
+            roots.push_back(root);
+            groups.emplace_back();
+        }
+        if (node < count)
+            groups[known].horizontal.push_back(horizontal[node]);
+        else
+            groups[known].vertical.push_back(vertical[node - count]);
+    }
+    return groups;
+}
+
+// The horizontals that can part rows: a shade edge beside a drawn rule is its own shadow.
+std::vector<RuleSegment> select_row_rules(const std::vector<RuleSegment>& horizontal) {
+    constexpr int reach = 18;
+    std::vector<RuleSegment> rules;
+    for (const RuleSegment& edge : horizontal) {
+        const auto shadows = [&](const RuleSegment& rule) {
+            return !is_shade_edge(rule) && std::abs(rule.pos - edge.pos) <= reach &&
+                   std::max(std::min(rule.end, edge.end) - std::max(rule.start, edge.start), 0) >=
+                       edge.length() / 2;
+        };
+        if (!is_shade_edge(edge) || std::ranges::none_of(horizontal, shadows)) rules.push_back(edge);
+    }
+    return rules;
+}
+
+struct Extent {
+    int left = 0;
+    int right = 0;
+    [[nodiscard]] int width() const { return std::max(right - left, 0); }
+};
+
+// How far the longer row rules reach.
+Extent measure_frame(const std::vector<RuleSegment>& row_rules) {
+    std::vector<RuleSegment> rules = row_rules;
+    std::erase_if(rules, is_shade_edge);
+    if (rules.empty()) rules = row_rules;
+    if (rules.empty()) return {};
+    const int longest = std::ranges::max(rules, {}, &RuleSegment::length).length();
+    std::erase_if(rules, [&](const RuleSegment& r) { return r.length() < longest / 2; });
+    return {std::ranges::min(rules, {}, &RuleSegment::start).start,
+            std::ranges::max(rules, {}, &RuleSegment::end).end};
+}
+
+std::vector<int> find_row_lines(const std::vector<RuleSegment>& row_rules, int frame_width) {
+    const int min_coverage = frame_width < 300 ? 0 : std::max(frame_width * 15 / 100, 80);
+    std::vector<int> lines;
+    for (const RuleCluster& cluster : cluster_rule_positions(row_rules))
+        if (cluster.coverage >= min_coverage) lines.push_back(cluster.position);
+    return lines;
+}
+
+std::vector<int> find_column_lines(const std::vector<RuleSegment>& vertical, const Extent& frame,
+                                   int band_height) {
+    constexpr int slack = 12;
+    const auto long_solid = std::ranges::count_if(
+        vertical, [](const RuleSegment& v) { return v.kind == RuleKind::Solid && v.length() >= 120; });
+    const bool bounded = frame.right > frame.left + 40;
+    const bool strict = long_solid >= 3 && band_height >= 160;
+    std::vector<int> lines;
+    for (const RuleCluster& cluster : cluster_rule_positions(vertical)) {
+        const int min_coverage =
+            cluster.has_solid ? std::max(band_height * 12 / 100, 65) : std::max(band_height * 45 / 100, 220);
+        if (bounded && (cluster.position < frame.left - slack || cluster.position > frame.right + slack))
+            continue;
+        if (strict && cluster.coverage < min_coverage) continue;
+        lines.push_back(cluster.position);
+    }
+    return lines;
+}
+
+Box grid_box(const WiredGrid& grid) {
+    return {static_cast<float>(grid.columns.front()), static_cast<float>(grid.rows.front()),
+            static_cast<float>(grid.columns.back()), static_cast<float>(grid.rows.back())};
+}
+
+// Frames around a whole page and the small boxes that offices print into the upper right
+// corner are no tables.
+bool is_page_furniture(const Box& box, std::size_t rows, std::size_t cols, int width, int height) {
+    const auto w = static_cast<float>(width), h = static_cast<float>(height);
+    const bool page_frame = rows <= 2 && cols == 1 && box.width() >= 0.78f * w && box.height() >= 0.72f * h;
+    const bool corner_box = rows <= 2 && cols <= 2 && box.width() < 650 && box.height() < 450 &&
+                            box.x0 > 0.58f * w && box.y0 < 0.25f * h;
+    return page_frame || corner_box;
+}
+
+bool holds_text(const Box& box, std::span<const Line> lines) {
+    return std::ranges::any_of(lines, [&](const Line& line) {
+        if (!box.contains(polygon_center(line.polygon))) return false;
+        int count = 0;
+        for (std::size_t i = 0; i < line.text.size();) {
+            const char32_t c = next_character(line.text, i);
+            count += is_alphabetic(c) || is_numeric(c);
+        }
+        return count >= 2;
+    });
+}
+
+// A single column is a table only as a frame around text.
+bool is_framed_text(const WiredGrid& grid, std::span<const Line> lines) {
+    const Box box = grid_box(grid);
+    const auto drawn = std::ssize(grid.horizontal) - std::ranges::count_if(grid.horizontal, is_shade_edge);
+    return box.height() >= 55 && box.width() >= 200 && drawn >= 2 && grid.vertical.size() >= 2 &&
+           holds_text(box, lines);
+}
+
+std::optional<WiredGrid> find_grid(const RuleGroup& group, const WiredRules& page,
+                                   std::span<const Line> lines) {
+    const std::vector<RuleSegment> row_rules = select_row_rules(group.horizontal);
+    const Extent frame = measure_frame(row_rules);
+    WiredGrid grid{.rows = find_row_lines(row_rules, frame.width()),
+                   .horizontal = group.horizontal,
+                   .vertical = group.vertical};
+    if (grid.rows.size() < 2) return std::nullopt;
+    grid.columns = find_column_lines(group.vertical, frame, grid.rows.back() - grid.rows.front());
+    if (grid.columns.size() < 2) return std::nullopt;
+
+    const Box box = grid_box(grid);
+    const std::size_t rows = grid.rows.size() - 1, cols = grid.columns.size() - 1;
+    if (box.width() < 180 || box.height() < 50) return std::nullopt;
+    if (is_page_furniture(box, rows, cols, page.width, page.height)) return std::nullopt;
+    if (cols == 1 && !is_framed_text(grid, lines)) return std::nullopt;
+    return grid;
+}
+
+Table build_table(const WiredGrid& grid, const WiredRules& page, std::span<const Line> lines,
+                  std::string id) {
+    WiredCells built = build_wired_cells(grid, page, lines, id);
+    const bool single_column = grid.columns.size() == 2;
+    Table table{.id = std::move(id),
+                .polygon = box_polygon(grid_box(grid)),
+                .rows = grid.rows.size() - 1,
+                .cols = grid.columns.size() - 1,
+                .html = single_column ? set_table_frame_attribute(built.html, FrameStyle::Box)
+                                      : std::move(built.html),
+                .cells = std::move(built.cells)};
+    match_lines_to_table_cells(table, lines);
+    return table;
+}
+
+// Many cells and hardly a text: lines of a drawing or a plan.
+bool is_sparse(const Table& table) {
+    const std::size_t count = table.cells.size();
+    const std::size_t filled =
+        count - std::ranges::count_if(table.cells, [](const TableCell& c) { return is_blank(c.text); });
+    return count >= 12 && filled < 5 && filled * 100 < count * 15;
+}
+
+}  // namespace
+
+WiredTableResult detect_wired_tables(const RgbImage& image, std::uint64_t page_index,
+                                     std::span<const Line> lines) {
+    WiredTableResult result;
+    if (image.width() < 100 || image.height() < 100) return result;
+    const WiredRules page = extract_wired_rules(image, lines);
+
+    std::vector<RuleSegment> horizontal, vertical, free;
+    for (const RuleSegment& h : page.horizontal) {
+        const auto crosses = [&](const RuleSegment& v) { return rules_cross(h, v); };
+        (std::ranges::count_if(page.vertical, crosses) >= 2 ? horizontal : free).push_back(h);
+    }
+    for (const RuleSegment& v : page.vertical) {
+        const auto crosses = [&](const RuleSegment& h) { return rules_cross(h, v); };
+        if (std::ranges::count_if(horizontal, crosses) >= 2) vertical.push_back(v);
+    }
+    add_long_rules(free, std::max(page.width / 6, 120), result.free_horizontal_rules);
+    if (horizontal.size() < 2 || vertical.size() < 2) return result;
+
+    for (RuleGroup& group : group_crossing_rules(horizontal, vertical)) {
+        const std::optional<WiredGrid> grid = find_grid(group, page, lines);
+        if (!grid) continue;
+        Table table =
+            build_table(*grid, page, lines, fmt::format("p{}-t{:02}", page_index, result.tables.size() + 1));
+        const bool sparse = !lines.empty() && is_sparse(table);
+        if (!sparse && validate_table_candidate(table, true, {}).accepted) {
+            result.tables.push_back(std::move(table));
+            continue;
+        }
+        std::erase_if(group.horizontal, is_shade_edge);
+        add_long_rules(group.horizontal, std::max(page.width / 5, 150), result.free_horizontal_rules);
+    }
+    std::ranges::stable_sort(result.tables, TotalOrder{},
+                             [](const Table& table) { return table.polygon[0].y; });
+    return result;
+}
+
+}  // namespace lumora::table
