@@ -1,0 +1,145 @@
+#include "table/borderless.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <optional>
+#include <string>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "postprocess/text_tests.h"
+#include "table/borderless_blocks.h"
+#include "table/borderless_columns.h"
+#include "table/borderless_cues.h"
+#include "table/borderless_grid.h"
+#include "table/borderless_rows.h"
+#include "table/frame_style.h"
+#include "table/placement.h"
+#include "table/validation.h"
+
+namespace lumora::table {
+namespace {
+
+constexpr std::size_t min_lines = 4;
+constexpr float max_overlap = 0.25f;
+
+// Running text that was cut into a first column of marks and a second of sentences.
+bool is_two_column_prose(const Grid& grid) {
+    if (grid.rows.size() < 6) return false;
+    std::size_t texts = 0;
+    std::size_t words = 0;
+    std::size_t without_label = 0;
+    for (const GridRow& row : grid.rows) {
+        const std::string_view text = row[1] ? std::string_view(row[1]->text) : "";
+        if (text.empty()) continue;
+        if (text.find_first_not_of("0123456789%-") == text.npos || is_grouped_number(text)) return false;
+        texts += 1;
+        words += count_words(text);
+        without_label += !row[0] || row[0]->text.empty();
+    }
+    return without_label >= 3 && static_cast<float>(words) / static_cast<float>(texts) >= 7;
+}
+
+// A short list such as "Nhà cửa: 5 - 25 năm".
+bool is_two_column_duration_list(const Grid& grid) {
+    if (grid.rows.size() >= 7) return false;
+    std::size_t durations = 0;
+    for (const GridRow& row : grid.rows) {
+        for (const auto& cell : row)
+            if (cell && (has_date_token(cell->text) || is_unit_label(cell->text) || has_amount(cell->text)))
+                return false;
+        const std::string text = row[1] ? to_lower(row[1]->text) : "";
+        if (text.empty()) continue;
+        if (!text.ends_with(" năm") && !text.ends_with(" tháng") && !text.ends_with(" ngày")) return false;
+        durations += 1;
+    }
+    return durations >= 2;
+}
+
+bool is_table(const Grid& grid) {
+    std::size_t texts = 0;
+    for (const GridRow& row : grid.rows)
+        for (const auto& cell : row) texts += cell && !cell->text.empty();
+    if (grid.rows.size() < 4 && texts < 6) return false;
+    return grid.column_count() != 2 || !(is_two_column_prose(grid) || is_two_column_duration_list(grid));
+}
+
+// Whether a rule runs along the table's upper or lower edge, or through it.
+bool has_rule_near_table_edge(std::span<const HorizontalRuleSpan> rules, const Box& table) {
+    return std::ranges::any_of(rules, [&](const HorizontalRuleSpan& rule) {
+        return rule.y >= table.y0 - 14 && rule.y <= table.y1 + 14 &&
+               shared_length(rule.x0, rule.x1, table.x0, table.x1) >= 0.45f * std::max(1.0f, table.width());
+    });
+}
+
+std::optional<Table> build_table(const BorderlessPage& page, std::span<const TokenRow> block,
+                                 std::size_t number) {
+    const ColumnGrid columns = find_columns(block, page.width);
+    if (columns.count() == 0) return std::nullopt;
+    Grid grid = build_grid(block, columns, page.height);
+    merge_continuation_rows(grid, block, merge_header_rows(grid));
+    if (!is_table(grid)) return std::nullopt;
+
+    const Box box{grid.column_bounds.front(), grid.row_bounds.front(), grid.column_bounds.back(),
+                  grid.row_bounds.back()};
+    const FrameStyle style =
+        has_rule_near_table_edge(page.rules, box) ? FrameStyle::HalfBordered : FrameStyle::Borderless;
+    Table table{.id = fmt::format("p{}-tbl-bdless-{}", page.index, number),
+                .polygon = box_polygon(box),
+                .rows = grid.rows.size(),
+                .cols = grid.column_count(),
+                .html = set_table_frame_attribute(build_grid_html(grid), style)};
+    table.cells = build_table_cells(grid, table.id);
+    return table;
+}
+
+bool is_accepted(const Table& table, const BorderlessPage& page) {
+    constexpr std::string_view target = "lumora_ocr::table::borderless";
+    const TableVerdict verdict = validate_table_candidate(table, false, page.regions);
+    if (!verdict.accepted && log_enabled(LogLevel::Debug, target))
+        log(LogLevel::Debug, target,
+            fmt::format("Trang {}: Loại bảng không viền ứng viên '{}' (score={}, reason={})", page.index + 1,
+                        table.id, verdict.score, verdict.reason));
+    return verdict.accepted;
+}
+
+}  // namespace
+
+std::vector<Table> detect_borderless_tables(const BorderlessPage& page) {
+    std::vector<Table> tables;
+    if (page.lines.size() < min_lines) return tables;
+    const auto [rows, text_height] = build_token_rows(page.lines, page.width, page.height);
+    const auto traits = describe_rows(rows);
+    const BlockFinder finder(traits, text_height, page.width, page.rules);
+    const auto groups = finder.find_groups();
+    std::size_t free_from = 0;  // first row below the last table
+    for (std::size_t i = 0; i < groups.size(); ++i) {
+        const std::size_t free_to = i + 1 < groups.size() ? groups[i + 1].first : rows.size();
+        const auto block = finder.shape_block(groups[i], {free_from, free_to});
+        if (!block) continue;
+        auto table =
+            build_table(page, std::span(rows).subspan(block->first, block->size()), tables.size() + 1);
+        if (!table || !is_accepted(*table, page)) continue;
+        tables.push_back(std::move(*table));
+        free_from = block->end;
+    }
+    return tables;
+}
+
+void add_borderless_tables(const BorderlessPage& page, std::vector<Table>& found) {
+    std::vector<Line> free_lines;
+    for (const Line& line : page.lines)
+        if (is_line_outside_tables_with_margin(line, found)) free_lines.push_back(line);
+    BorderlessPage rest = page;
+    rest.lines = free_lines;
+    for (Table& table : detect_borderless_tables(rest)) {
+        const Box box = polygon_box(table.polygon);
+        if (std::ranges::none_of(found, [&](const Table& other) {
+                return overlap_ratio(box, polygon_box(other.polygon)) > max_overlap;
+            }))
+            found.push_back(std::move(table));
+    }
+}
+
+}  // namespace lumora::table

@@ -1,0 +1,349 @@
+#include "table/borderless_grid.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "postprocess/text_tests.h"
+#include "table/borderless_cues.h"
+
+namespace lumora::table {
+namespace {
+
+std::vector<float> find_row_bounds(std::span<const TokenRow> block, float page_height) {
+    const auto mean_center = [](const TokenRow& row) {
+        float sum = 0;
+        for (const Token& token : row) sum += token.center_y;
+        return sum / static_cast<float>(row.size());
+    };
+    std::vector<float> bounds = {std::max(0.0f, row_box(block.front()).y0 - 6)};
+    for (std::size_t r = 1; r < block.size(); ++r) {
+        const float above = row_box(block[r - 1]).y1;
+        const float below = row_box(block[r]).y0;
+        const float middle = above - below > 14 ? (mean_center(block[r - 1]) + mean_center(block[r])) / 2
+                                                : (above + below) / 2;
+        bounds.push_back(std::max(middle, bounds.back() + 8));
+    }
+    bounds.push_back(std::min(page_height, std::max(row_box(block.back()).y1 + 6, bounds.back() + 8)));
+    return bounds;
+}
+
+// A text, or the part of one, that stands in a column.
+struct Piece {
+    std::string text;
+    float x0 = 0;
+    float y0 = 0;
+    float score = 0;
+};
+
+struct Slot {
+    std::vector<Piece> pieces;
+    std::optional<Box> extent;  // of the texts that stand here whole
+};
+
+// What may stand beside a label in the same line of text: a code, a reference, an amount.
+bool stands_alone(std::string_view text) {
+    if (is_grouped_number(text)) return true;
+    const bool plain = std::ranges::all_of(text, [](char c) {
+        return is_ascii_digit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') ||
+               std::string_view(",-./() ").contains(c);
+    });
+    if (plain && count_words(text) < 3 && std::ranges::any_of(text, [](char c) { return is_ascii_digit(c); }))
+        return true;
+    constexpr std::string_view headings[] = {"MÃ",   "VND",   "USD",    "STT",        "SỐ",
+                                             "MINH", "MÃ SỐ", "THUYẾT", "THUYẾT MINH"};
+    return std::ranges::find(headings, to_upper(text)) != std::end(headings);
+}
+
+// The words of a text by column, when they belong to several.
+std::map<std::size_t, std::string> split_over_columns(const Token& token, const ColumnGrid& columns) {
+    std::map<std::size_t, std::string> parts;
+    for (const PlacedWord& word : place_words(token.text, token.box.x0, token.box.x1)) {
+        std::string& part = parts[columns.column_at((word.x0 + word.x1) / 2)];
+        if (!part.empty()) part += ' ';
+        part += word.text;
+    }
+    const bool fits =
+        parts.size() >= 2 && std::all_of(std::next(parts.begin()), parts.end(),
+                                         [](const auto& part) { return stands_alone(part.second); });
+    if (!fits) parts.clear();
+    return parts;
+}
+
+std::vector<Slot> place_tokens(const TokenRow& row, const ColumnGrid& columns) {
+    std::vector<Slot> slots(columns.count());
+    for (const Token& token : row) {
+        const auto parts = split_over_columns(token, columns);
+        for (const auto& [column, text] : parts)
+            slots[column].pieces.push_back({text, token.box.x0, token.box.y0, token.score});
+        if (!parts.empty()) continue;
+        Slot& slot = slots[columns.column_at(token.box.center().x)];
+        slot.pieces.push_back({token.text, token.box.x0, token.box.y0, token.score});
+        slot.extent = slot.extent ? united(*slot.extent, token.box) : token.box;
+    }
+    return slots;
+}
+
+// Line by line, each from left to right.
+GridCell join_pieces(std::vector<Piece> pieces) {
+    if (pieces.empty()) return {};
+    std::ranges::stable_sort(pieces, TotalOrder{}, &Piece::y0);
+    for (auto line = pieces.begin(); line != pieces.end();) {
+        const auto end =
+            std::find_if(line, pieces.end(), [&](const Piece& piece) { return piece.y0 - line->y0 > 12; });
+        std::stable_sort(line, end, [](const Piece& a, const Piece& b) { return TotalOrder{}(a.x0, b.x0); });
+        line = end;
+    }
+    GridCell cell{.score = 0};
+    for (const Piece& piece : pieces) {
+        if (!cell.text.empty()) cell.text += ' ';
+        cell.text += piece.text;
+        cell.score += piece.score / static_cast<float>(pieces.size());
+    }
+    return cell;
+}
+
+// Text that reaches into empty columns beside its own takes them in.
+GridRow build_row(const TokenRow& tokens, const ColumnGrid& columns) {
+    constexpr float reach = 8;
+    std::vector<Slot> slots = place_tokens(tokens, columns);
+    std::vector<std::size_t> spans(slots.size(), 1);  // 0: taken in by a neighbour
+    const auto is_free = [&](std::size_t c) { return spans[c] == 1 && slots[c].pieces.empty(); };
+    for (std::size_t c = 0; c < slots.size(); ++c) {
+        const auto extent = slots[c].extent;
+        if (!extent) continue;
+        std::size_t start = c;
+        std::size_t end = c + 1;
+        while (start > 0 && is_free(start - 1) && extent->x0 < columns.bounds[start] - reach) --start;
+        while (end < slots.size() && is_free(end) && extent->x1 > columns.bounds[end] + reach) ++end;
+        std::swap(slots[start], slots[c]);
+        std::fill_n(spans.begin() + static_cast<std::ptrdiff_t>(start), end - start, 0);
+        spans[start] = end - start;
+    }
+    GridRow row(slots.size());
+    for (std::size_t c = 0; c < slots.size(); ++c) {
+        if (spans[c] == 0) continue;
+        row[c] = join_pieces(std::move(slots[c].pieces));
+        row[c]->col_span = spans[c];
+    }
+    return row;
+}
+
+// A length of time, as depreciation tables give it: "5 năm", "10 - 25 năm". Without the
+// number "Số cuối năm" would be one.
+bool is_duration(std::string_view text) {
+    return (text.ends_with(" năm") || text.ends_with(" tháng")) &&
+           std::ranges::any_of(text, [](char c) { return is_ascii_digit(c); });
+}
+
+std::size_t count_texts(const GridRow& row) {
+    return static_cast<std::size_t>(
+        std::ranges::count_if(row, [](const auto& cell) { return cell && !cell->text.empty(); }));
+}
+
+// Whether the row ends the header.
+bool opens_body(const GridRow& row, bool lone_label_counts) {
+    for (std::size_t c = 0; c < row.size(); ++c) {
+        const std::string_view text = row[c] ? std::string_view(row[c]->text) : "";
+        if (is_dash(text) || (c > 0 && is_duration(text))) return true;
+    }
+    return row_has_value(row) ||
+           (lone_label_counts && count_texts(row) == 1 && row[0] && !row[0]->text.empty());
+}
+
+// Joins the headings of one column on the rows `first` to `end` - 1.
+void join_heading(Grid& grid, std::size_t column, std::size_t first, std::size_t end) {
+    GridCell joined{.score = 0, .row_span = end - first};
+    std::size_t texts = 0;
+    for (std::size_t r = first; r < end; ++r) {
+        const GridCell& cell = *grid.rows[r][column];
+        if (cell.text.empty()) continue;
+        if (texts++ > 0) joined.text += ' ';
+        joined.text += cell.text;
+        joined.score += cell.score;
+    }
+    joined.score = texts == 0 ? 0.95f : joined.score / static_cast<float>(texts);
+    for (std::size_t r = first; r < end; ++r) grid.rows[r][column].reset();
+    grid.rows[first][column] = std::move(joined);
+}
+
+void join_stacked_headings(Grid& grid, std::size_t column, std::size_t first, std::size_t end) {
+    const auto is_single = [&](std::size_t r) {
+        const auto& cell = grid.rows[r][column];
+        return cell && cell->col_span == 1;
+    };
+    for (std::size_t start = first; start < end;) {
+        std::size_t next = start + 1;
+        if (is_single(start)) {
+            std::string_view above = grid.rows[start][column]->text;  // the last text so far
+            for (; next < end && is_single(next); ++next) {
+                const std::string_view text = grid.rows[next][column]->text;
+                const bool unit_in_brackets =
+                    is_unit_label(above) && text.starts_with('(') && text.ends_with(')');
+                if (is_unit_label(text) || unit_in_brackets || (has_date_token(above) && !text.empty()))
+                    break;
+                if (!text.empty()) above = text;
+            }
+            if (next - start > 1) join_heading(grid, column, start, next);
+        }
+        start = next;
+    }
+}
+
+bool is_full(const GridRow& row) {
+    return std::ranges::all_of(
+        row, [](const auto& cell) { return cell && cell->row_span == 1 && cell->col_span == 1; });
+}
+
+// Which rows of text are one row of the table.
+class ContinuationRows {
+  public:
+    ContinuationRows(const Grid& grid, std::span<const TokenRow> block) : rows_(grid.rows), block_(block) {}
+
+    // One past the last row that belongs to row `r` of the body.
+    [[nodiscard]] std::size_t end_of_row(std::size_t r) const {
+        if (!is_full(rows_[r])) return r + 1;
+        if (wraps_into_next(r)) return r + 2;
+        if (!row_has_value(rows_[r])) return r + 1;
+        std::size_t end = r + 1;
+        while (end < rows_.size() && is_full(rows_[end]) && !row_has_value(rows_[end]) &&
+               !wraps_into_next(end) && is_close_below(end) && !starts_new_item(rows_[end][0]->text))
+            ++end;
+        return end;
+    }
+
+  private:
+    [[nodiscard]] bool is_close_below(std::size_t r) const {
+        return row_box(block_[r]).y0 - row_box(block_[r - 1]).y1 <= 14;
+    }
+
+    // A label whose second line carries the values.
+    [[nodiscard]] bool wraps_into_next(std::size_t r) const {
+        if (r + 1 >= rows_.size() || !is_full(rows_[r]) || !is_full(rows_[r + 1])) return false;
+        const std::string_view label = rows_[r][0]->text;
+        const std::string_view rest = rows_[r + 1][0]->text;
+        return !row_has_value(rows_[r]) && row_has_value(rows_[r + 1]) && count_texts(rows_[r]) == 1 &&
+               !label.empty() && !rest.empty() && !starts_new_item(label) && is_close_below(r + 1) &&
+               (label.ends_with(',') || label.ends_with('-') || count_characters(label) > 27 ||
+                starts_with_lowercase(rest));
+    }
+
+    const std::vector<GridRow>& rows_;
+    std::span<const TokenRow> block_;
+};
+
+// Several rows are full ones: no cell of theirs spans.
+GridRow join_rows(std::span<GridRow> rows) {
+    GridRow joined = std::move(rows[0]);
+    if (rows.size() == 1) return joined;
+    for (std::size_t c = 0; c < joined.size(); ++c) {
+        GridCell& cell = *joined[c];
+        std::size_t texts = cell.text.empty() ? 0 : 1;
+        float sum = texts == 0 ? 0 : cell.score;
+        for (const GridRow& row : rows.subspan(1)) {
+            if (row[c]->text.empty()) continue;
+            if (texts++ > 0) cell.text += ' ';
+            cell.text += row[c]->text;
+            sum += row[c]->score;
+        }
+        cell.score = texts == 0 ? 0.95f : sum / static_cast<float>(texts);
+    }
+    return joined;
+}
+
+}  // namespace
+
+Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, float page_height) {
+    Grid grid{.column_bounds = columns.bounds, .row_bounds = find_row_bounds(block, page_height)};
+    for (const TokenRow& row : block) grid.rows.push_back(build_row(row, columns));
+    return grid;
+}
+
+bool row_has_value(const GridRow& row) {
+    for (std::size_t c = 0; c < row.size(); ++c) {
+        if (!row[c]) continue;
+        const std::string_view text = row[c]->text;
+        if (has_amount(text) || (c > 0 && (is_dash(text) || text == "(*)"))) return true;
+        if ((c == 1 || c == 2) && is_code_or_note_reference(text)) return true;
+    }
+    return false;
+}
+
+std::size_t merge_header_rows(Grid& grid) {
+    constexpr std::size_t max_header_rows = 6;
+    const auto& rows = grid.rows;
+    // A section title may stand above the header.
+    const bool titled = rows.size() >= 2 && count_texts(rows[0]) == 1 && rows[0][0] &&
+                        is_numbered_heading(rows[0][0]->text) && count_texts(rows[1]) >= 2 &&
+                        !opens_body(rows[1], false);
+    const std::size_t first = titled ? 1 : 0;
+    const std::size_t limit = std::min(first + max_header_rows, rows.size());
+    std::size_t end = first;
+    for (bool wide = false; end < limit && !opens_body(rows[end], wide); ++end) {
+        const std::size_t texts = count_texts(rows[end]);
+        wide |= texts >= 2 || (texts == 1 && !(rows[end][0] && !rows[end][0]->text.empty()));
+    }
+    if (end == first) return 0;
+    for (std::size_t c = 0; c < grid.column_count(); ++c) join_stacked_headings(grid, c, first, end);
+    return end;
+}
+
+void merge_continuation_rows(Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row) {
+    const std::size_t count = grid.rows.size();
+    if (first_body_row + 1 >= count) return;
+    std::vector<std::size_t> starts;
+    const ContinuationRows continuation(grid, block);
+    for (std::size_t r = 0; r < count; r = r < first_body_row ? r + 1 : continuation.end_of_row(r))
+        starts.push_back(r);
+
+    Grid merged{.column_bounds = std::move(grid.column_bounds)};
+    for (std::size_t i = 0; i < starts.size(); ++i) {
+        const std::size_t end = i + 1 < starts.size() ? starts[i + 1] : count;
+        merged.rows.push_back(join_rows(std::span(grid.rows).subspan(starts[i], end - starts[i])));
+        merged.row_bounds.push_back(grid.row_bounds[starts[i]]);
+    }
+    merged.row_bounds.push_back(grid.row_bounds.back());
+    grid = std::move(merged);
+}
+
+std::string build_grid_html(const Grid& grid) {
+    std::string html = "<table>";
+    for (const GridRow& row : grid.rows) {
+        html += "<tr>";
+        for (const auto& cell : row) {
+            if (!cell) continue;
+            html += "<td";
+            if (cell->row_span > 1) html += fmt::format(" rowspan=\"{}\"", cell->row_span);
+            if (cell->col_span > 1) html += fmt::format(" colspan=\"{}\"", cell->col_span);
+            html += "></td>";
+        }
+        html += "</tr>";
+    }
+    return html + "</table>";
+}
+
+std::vector<TableCell> build_table_cells(const Grid& grid, std::string_view table_id) {
+    std::vector<TableCell> cells;
+    for (std::size_t r = 0; r < grid.rows.size(); ++r)
+        for (std::size_t c = 0; c < grid.rows[r].size(); ++c) {
+            const auto& cell = grid.rows[r][c];
+            if (!cell) continue;
+            const Box box{grid.column_bounds[c], grid.row_bounds[r], grid.column_bounds[c + cell->col_span],
+                          grid.row_bounds[r + cell->row_span]};
+            cells.push_back({.id = fmt::format("{}-r{}c{}", table_id, r, c),
+                             .row_idx = r,
+                             .col_idx = c,
+                             .row_span = cell->row_span,
+                             .col_span = cell->col_span,
+                             .polygon = box_polygon(box),
+                             .text = cell->text,
+                             .auto_text = cell->text,
+                             .score = cell->score});
+        }
+    return cells;
+}
+
+}  // namespace lumora::table
