@@ -1,5 +1,7 @@
 #include "table/matcher.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -138,21 +140,45 @@ std::vector<std::vector<Line>> distribute_lines(std::span<const TableCell> cells
                                                 std::span<const Line> lines) {
     Distributor distributor(cells);
     for (const Line& line : lines) distributor.add(line);
-    return distributor.take();
+    std::vector<std::vector<Line>> received = distributor.take();
+    for (std::vector<Line>& own : received) sort_lines_into_rows(own, estimate_row_tolerance(own));
+    return received;
 }
 
 void match_lines_to_table_cells(Table& table, std::span<const Line> lines) {
-    std::vector<std::vector<Line>> received = distribute_lines(table.cells, lines);
+    const std::vector<std::vector<Line>> received = distribute_lines(table.cells, lines);
     for (std::size_t i = 0; i < received.size(); ++i) {
-        std::vector<Line>& own = received[i];
+        const std::vector<Line>& own = received[i];
         if (own.empty()) continue;
-        sort_lines_into_rows(own, estimate_row_tolerance(own));
         std::vector<float> scores;
         for (const Line& line : own) scores.push_back(line.score);
         TableCell& cell = table.cells[i];
         cell.text = cell.auto_text = join(collect_nonempty_trimmed_texts(own), " ");
         cell.score = lowest_score(scores);
     }
+}
+
+std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table, std::span<const Line> lines) {
+    std::vector<Line> result;
+    std::vector<std::vector<Line>> received = distribute_lines(table.cells, lines);
+    for (std::size_t i = 0; i < received.size(); ++i)
+        for (std::size_t n = 0; n < received[i].size(); ++n) {
+            Line& line = result.emplace_back(std::move(received[i][n]));
+            line.id = fmt::format("p{}-t{}-c{}-l{}", page_index, table.id, table.cells[i].id, n);
+            line.kind = "cell_print";
+        }
+    return result;
+}
+
+void drop_lines_in_filled_cells(std::vector<Line>& lines, std::span<const Table> tables) {
+    std::erase_if(lines, [&](const Line& line) {
+        return std::ranges::any_of(tables, [&](const Table& table) {
+            const auto received = distribute_lines(table.cells, {&line, 1});
+            for (std::size_t i = 0; i < received.size(); ++i)
+                if (!received[i].empty() && !is_blank(table.cells[i].text)) return true;
+            return false;
+        });
+    });
 }
 
 }  // namespace lumora::table

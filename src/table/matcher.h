@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <vector>
 
@@ -7,7 +8,7 @@
 
 namespace lumora::table {
 
-// What each cell (in the order of `cells`) receives of the lines, unsorted. A line inside one
+// What each cell (in the order of `cells`) receives of the lines, in reading order. A line inside one
 // cell goes there whole; one that runs across several is cut by its words, each piece with
 // the records of its own words. A line that the user edited is never cut: its word records
 // show the old text.
@@ -16,5 +17,14 @@ namespace lumora::table {
 
 // Fills text, auto_text and score of every cell that receives something.
 void match_lines_to_table_cells(Table& table, std::span<const Line> lines);
+
+// The parts of page lines that fill the cells of a table, as lines of these cells: kind
+// "cell_print", ids "p{page}-t{table id}-c{cell id}-l{number}".
+[[nodiscard]] std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table,
+                                                std::span<const Line> lines);
+
+// Removes the lines that such cell lines stand for: those of which a cell with text received
+// something.
+void drop_lines_in_filled_cells(std::vector<Line>& lines, std::span<const Table> tables);
 
 }  // namespace lumora::table

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "base/image.h"
+#include "store/records.h"
+#include "table/ink_mask.h"
+
+// How a cell looks on the page picture, for export.
+namespace lumora::table {
+
+enum class EdgeRuleStyle : std::uint8_t { None, Thin, Thick, Dashed, Dotted };
+
+struct CellPixelStyle {
+    std::optional<std::string> shading;  // "D9D9D9"; none for white paper
+    EdgeRuleStyle top = EdgeRuleStyle::Thin;
+    EdgeRuleStyle bottom = EdgeRuleStyle::Thin;
+    EdgeRuleStyle left = EdgeRuleStyle::Thin;
+    EdgeRuleStyle right = EdgeRuleStyle::Thin;
+    bool operator==(const CellPixelStyle&) const = default;
+};
+
+// `mask` is build_red_ink_mask of the same image; make it once a page. A cell too small to
+// measure, or a mask of another size, gives thin rules and no shading.
+[[nodiscard]] CellPixelStyle detect_table_pixel_rules(const RgbImage& image, const InkMaskImage& mask,
+                                                      const TableCell& cell);
+
+}  // namespace lumora::table

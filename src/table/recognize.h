@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "base/image.h"
+#include "base/result.h"
+#include "store/records.h"
+
+namespace lumora::table {
+
+class LazySlanetModel;
+
+// Finds the tables of one page, from top to bottom, with the texts of their cells: ruled
+// tables first, then those without rules, then what the table model sees in the layout
+// regions that are still free. `lines` stay as they are.
+//
+// `oriented_image` is the raw page in the geometry of `processed_image`; pass the processed
+// one twice when there is none. The model is loaded by the first page that needs it: keep
+// `model` for a whole run.
+[[nodiscard]] Result<std::vector<Table>> recognize_page_tables(
+    LazySlanetModel& model, const RgbImage& processed_image, const RgbImage& oriented_image,
+    std::uint64_t page_index, std::span<const Line> lines, std::span<const LayoutRegion> layout_regions);
+
+}  // namespace lumora::table
