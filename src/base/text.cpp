@@ -66,17 +66,22 @@ std::string to_lower(std::string_view text) {
     return result;
 }
 
-std::string without_marks(std::string_view text) {
+std::string to_nfd(std::string_view text) {
     UErrorCode status = U_ZERO_ERROR;
     const icu::Normalizer2* nfd = icu::Normalizer2::getNFDInstance(status);
-    const std::string lower = to_lower(text);
-    icu::UnicodeString parts;
-    nfd->normalize(icu::UnicodeString::fromUTF8(piece(lower)), parts, status);
     std::string result;
-    for (int32_t i = 0; i < parts.length(); i = parts.moveIndex32(i, 1)) {
-        const UChar32 c = parts.char32At(i);
-        if (u_charType(c) == U_NON_SPACING_MARK) continue;
-        append_utf8(result, c == U'đ' ? U'd' : static_cast<char32_t>(c));
+    icu::StringByteSink<std::string> sink(&result, static_cast<int32_t>(text.size()));
+    nfd->normalizeUTF8(0, piece(text), sink, nullptr, status);
+    return result;
+}
+
+std::string without_marks(std::string_view text) {
+    const std::string parts = to_nfd(to_lower(text));
+    std::string result;
+    for (std::size_t i = 0; i < parts.size();) {
+        const char32_t c = next_character(parts, i);
+        if (u_charType(static_cast<UChar32>(c)) == U_NON_SPACING_MARK) continue;
+        append_utf8(result, c == U'đ' ? U'd' : c);
     }
     return result;
 }

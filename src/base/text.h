@@ -15,6 +15,9 @@ namespace lumora {
 // become U+FFFD, so the result is always valid UTF-8.
 [[nodiscard]] std::string to_nfc(std::string_view text);
 
+// Decomposed form (NFD): each letter is followed by its marks. đ stays one character.
+[[nodiscard]] std::string to_nfd(std::string_view text);
+
 // Full case mapping without a locale: one letter may become several.
 [[nodiscard]] std::string to_upper(std::string_view text);
 [[nodiscard]] std::string to_lower(std::string_view text);

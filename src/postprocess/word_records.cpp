@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 
+#include "postprocess/line_cues.h"
 #include "store/json.h"
 
 namespace lumora {
@@ -136,6 +137,61 @@ std::vector<WordConfidenceSample> collect_word_scores(std::span<const std::strin
     for (const auto& flag : flags)
         if (const auto sample = parse_word_score_flag(flag)) scores.push_back(*sample);
     return scores;
+}
+
+std::vector<WordRecord> take_word_records(Line& line) {
+    // An index beyond what a line can hold comes from a damaged file.
+    constexpr std::uint64_t max_words = 10'000;
+    std::vector<WordRecord> records;
+    const auto record_at = [&](std::uint64_t index) -> WordRecord& {
+        if (index >= records.size()) records.resize(index + 1);
+        return records[index];
+    };
+    std::erase_if(line.flags, [&](const std::string& flag) {
+        if (auto span = parse_word_span_flag(flag)) {
+            if (span->word_idx < max_words) record_at(span->word_idx).span = std::move(*span);
+        } else if (const auto score = parse_word_score_flag(flag)) {
+            if (score->word_idx < max_words) record_at(score->word_idx).score = *score;
+        } else if (const auto style = parse_word_style_flag(flag)) {
+            if (style->word_idx >= max_words) return true;
+            auto& record = record_at(style->word_idx);
+            (style->style == "word-bold" ? record.bold : record.italic) = std::string(style->text);
+        } else {
+            return false;
+        }
+        return true;
+    });
+    return records;
+}
+
+void put_word_records(Line& line, std::span<const WordRecord> records) {
+    for (std::uint64_t i = 0; i < records.size(); ++i) {
+        auto [span, score, bold, italic] = records[i];
+        if (span) {
+            span->word_idx = i;
+            line.flags.push_back(format_word_span_flag(*span));
+        }
+        if (score) {
+            score->word_idx = i;
+            line.flags.push_back(format_word_score_flag(*score));
+        }
+        if (bold) line.flags.push_back(fmt::format("{}{}:{}", flag::word_bold_prefix, i, *bold));
+        if (italic) line.flags.push_back(fmt::format("{}{}:{}", flag::word_italic_prefix, i, *italic));
+    }
+}
+
+std::optional<std::uint64_t> take_word_count(Line& line) {
+    std::optional<std::uint64_t> count;
+    std::erase_if(line.flags, [&](std::string_view flag) {
+        if (!take_prefix(flag, flag::word_count_prefix)) return false;
+        if (std::uint64_t value = 0; !count && parse_number(std::optional(flag), value)) count = value;
+        return true;
+    });
+    return count;
+}
+
+void put_word_count(Line& line, std::uint64_t count) {
+    line.flags.push_back(fmt::format("{}{}", flag::word_count_prefix, count));
 }
 
 float min_valid_confidence(std::span<const float> values) {

@@ -66,6 +66,23 @@ struct OcrRetryEvidence {
 [[nodiscard]] std::vector<WordSpan> collect_word_spans(std::span<const std::string> flags);
 [[nodiscard]] std::vector<WordConfidenceSample> collect_word_scores(std::span<const std::string> flags);
 
+// All that the flags of a line say of one word. Its place in a list is its index.
+struct WordRecord {
+    std::optional<WordSpan> span;
+    std::optional<WordConfidenceSample> score;
+    std::optional<std::string> bold;  // the word's text; the style is void once it differs
+    std::optional<std::string> italic;
+};
+
+// Moves the word records out of the flags and back, for changes that join, split or shift
+// words. put_word_records numbers them by their place in the list.
+[[nodiscard]] std::vector<WordRecord> take_word_records(Line& line);
+void put_word_records(Line& line, std::span<const WordRecord> records);
+
+// The same for the number of words that the engine reported.
+[[nodiscard]] std::optional<std::uint64_t> take_word_count(Line& line);
+void put_word_count(Line& line, std::uint64_t count);
+
 // The smallest finite value within 0 to 1; infinity when there is none.
 [[nodiscard]] float min_valid_confidence(std::span<const float> values);
 
