@@ -1,0 +1,18 @@
+#pragma once
+
+#include <span>
+
+#include "base/image.h"
+#include "store/records.h"
+
+// Bold and italic, told from the ink. Both compare with the other text at hand, so give them
+// all lines of a page at once. A doubtful word stays plain.
+namespace lumora::preprocess {
+
+// Marks single words with `word-bold:` and `word-italic:` flags. Needs the word records.
+void flag_bold_words(const RgbImage& image, std::span<Line> lines);
+
+// Marks whole lines as `bold` or `italic`, once each.
+void tag_line_styles(const RgbImage& image, std::span<Line> lines);
+
+}  // namespace lumora::preprocess
