@@ -3,6 +3,7 @@
 #include <string>
 
 #include "base/text.h"
+#include "layout/heading_text.h"
 #include "layout/refine_groups.h"
 
 namespace lumora::layout {
@@ -12,30 +13,6 @@ bool is_official_header(std::string_view upper) {
     return upper.contains("CỘNG HÒA") || upper.contains("CỘNG HOA") || upper.contains("ĐỘC LẬP") ||
            upper.starts_with("SỐ:") || upper.starts_with("V/V") || upper.contains("CÔNG TY") ||
            upper.contains("ỦY BAN") || (upper.contains("NGÀY") && upper.contains("THÁNG"));
-}
-
-bool opens_a_section(std::string_view upper) {
-    return std::ranges::any_of(std::initializer_list<std::string_view>{"CHƯƠNG ", "PHẦN ", "ĐIỀU ", "MỤC ",
-                                                                       "CHAPTER ", "PART ", "SECTION "},
-                               [&](std::string_view word) { return upper.starts_with(word); });
-}
-
-struct LetterCase {
-    std::size_t letters = 0;
-    bool all_upper = true;
-    bool has_lower = false;
-};
-
-LetterCase letter_case(std::string_view text) {
-    LetterCase result;
-    for (std::size_t i = 0; i < text.size();) {
-        const char32_t c = next_character(text, i);
-        result.has_lower |= is_lowercase(c);
-        if (!is_alphabetic(c)) continue;
-        ++result.letters;
-        result.all_upper &= is_uppercase(c);
-    }
-    return result;
 }
 
 void set_class(BlockGroup& group, std::string_view label, LayoutRole role) {
@@ -60,23 +37,22 @@ void classify_block_group(const RefineInput& input, BlockGroup& group) {
         width_sum += std::fmax(input.blocks[block].box.width(), 0.0f);
     }
     const std::string joined = join(texts, " ");
-    const std::string upper = to_upper(joined);
-    if (box.y0 < 0.28f * height && box_width < 0.62f * width && is_official_header(upper))
+    const TextFacts text = make_text_facts(joined);
+    if (box.y0 < 0.28f * height && box_width < 0.62f * width && is_official_header(text.upper))
         return set_class(group, "header", LayoutRole::Header);
 
-    const LetterCase letters = letter_case(joined);
-    if (lines >= 3 && letters.has_lower && width_sum / static_cast<float>(lines) > 0.5f * width)
+    if (lines >= 3 && text.has_lower && width_sum / static_cast<float>(lines) > 0.5f * width)
         return set_class(group, "text", LayoutRole::Paragraph);
 
     const bool centred =
         std::fabs(box.center().x - 0.5f * width) <= 0.12f * width && box_width <= 0.78f * width;
-    if (lines <= 3 && centred && letters.letters >= 4 && letters.all_upper) {
-        if (!opens_a_section(upper) && group.role == LayoutRole::Title)
+    if (lines <= 3 && centred && text.all_capitals) {
+        if (!opens_section(text.upper) && group.role == LayoutRole::Title)
             return set_class(group, "doc_title", LayoutRole::Title);
         return set_class(group, "paragraph_title", LayoutRole::Heading);
     }
     const bool titled = group.role == LayoutRole::Title || group.role == LayoutRole::Heading;
-    if (titled && letters.has_lower && lines != 1) set_class(group, "text", LayoutRole::Paragraph);
+    if (titled && text.has_lower && lines != 1) set_class(group, "text", LayoutRole::Paragraph);
 }
 
 }  // namespace lumora::layout

@@ -4,12 +4,10 @@
 
 #include <algorithm>
 
+#include "layout/test_lines.h"
+
 namespace lumora::layout {
 namespace {
-
-Line line(const char* text, Box box, const char* kind = "print") {
-    return {.polygon = box_polygon(box), .text = text, .auto_text = text, .score = 0.95f, .kind = kind};
-}
 
 LayoutRegion region(const char* label, LayoutRole role, Box box, float score = 0.8f) {
     return {"old", label, role, box_polygon(box), score};
@@ -34,11 +32,11 @@ using Texts = std::vector<std::string>;
 
 TEST(Refine, RebuildsTextRegionsFromLines) {
     const std::vector<Line> lines = {
-        line("UBND TỈNH HÀ NAM CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", {300, 250, 2250, 300}),
-        line("QUYẾT ĐỊNH", {1090, 560, 1390, 610}),
-        line("Căn cứ Luật Tổ chức chính quyền địa phương và các văn", {420, 800, 2250, 850}),
-        line("bản hướng dẫn thi hành; xét đề nghị của Giám đốc Sở", {300, 870, 2250, 920}),
-        line("Điều khoản cuối cùng của văn bản này", {300, 1200, 1500, 1250}),
+        text_line("UBND TỈNH HÀ NAM CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", {300, 250, 2250, 300}),
+        text_line("QUYẾT ĐỊNH", {1090, 560, 1390, 610}),
+        text_line("Căn cứ Luật Tổ chức chính quyền địa phương và các văn", {420, 800, 2250, 850}),
+        text_line("bản hướng dẫn thi hành; xét đề nghị của Giám đốc Sở", {300, 870, 2250, 920}),
+        text_line("Điều khoản cuối cùng của văn bản này", {300, 1200, 1500, 1250}),
     };
     const std::vector<LayoutRegion> regions = {
         region("header", LayoutRole::Header, {280, 230, 2270, 320}),
@@ -75,9 +73,9 @@ TEST(Refine, FollowsTableRecords) {
 
 TEST(Refine, KeepsPicturesThatAreNotText) {
     const std::vector<Line> lines = {
-        line("Hình 1. Sơ đồ tổ chức", {500, 1450, 900, 1490}),
-        line("một đoạn văn bản", {500, 2000, 1400, 2050}),
-        line("bị nhận nhầm là hình", {500, 2060, 1400, 2110}),
+        text_line("Hình 1. Sơ đồ tổ chức", {500, 1450, 900, 1490}),
+        text_line("một đoạn văn bản", {500, 2000, 1400, 2050}),
+        text_line("bị nhận nhầm là hình", {500, 2060, 1400, 2110}),
     };
     const auto pictures = [&](const char* label) {
         const auto all =
@@ -95,10 +93,10 @@ TEST(Refine, GathersLinesWithoutRegion) {
     std::vector<Line> lines;
     for (int i = 0; i < 3; ++i) {
         const float y = 1000 + 60.0f * static_cast<float>(i);
-        lines.push_back(line("cột bên trái", {300, y, 1000, y + 50}));
-        lines.push_back(line("cột bên phải", {1400, y, 2100, y + 50}));
+        lines.push_back(text_line("cột bên trái", {300, y, 1000, y + 50}));
+        lines.push_back(text_line("cột bên phải", {1400, y, 2100, y + 50}));
     }
-    lines.push_back(line("đoạn sau", {300, 1300, 1000, 1350}));
+    lines.push_back(text_line("đoạn sau", {300, 1300, 1000, 1350}));
     const Texts expected = {"layout_text_0: 300,1000-1000,1170", "layout_text_1: 1400,1000-2100,1170",
                             "layout_text_2: 300,1300-1000,1350"};
     EXPECT_EQ(refined({}, lines), expected);

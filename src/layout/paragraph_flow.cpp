@@ -1,0 +1,209 @@
+#include "layout/paragraph_flow.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "layout/heading_text.h"
+#include "postprocess/line_cues.h"
+
+namespace lumora::layout {
+namespace {
+
+// The lines that a paragraph has taken so far.
+class Run {
+  public:
+    Run(const ParagraphFlow& flow, std::size_t first, std::string_view text)
+        : flow_(flow), text_(text), lines_{&flow.line(first)}, box_(flow.line(first).box) {}
+
+    // Whether the line stands on a row of its own, close enough below the last one.
+    [[nodiscard]] bool is_next_row(const LineView& line) const {
+        const float height = flow_.measures.line_height;
+        return last().box.y0 + 0.25f * height <= line.box.y0 && gap_above(line) <= 1.5f * height;
+    }
+    [[nodiscard]] float gap_above(const LineView& line) const { return line.box.y0 - last().box.y1; }
+    [[nodiscard]] bool ends_sentence() const { return std::string_view("!.:;?").contains(text_.back()); }
+    void take(const LineView& line) {
+        gaps_.push_back(gap_above(line));
+        text_.append(1, ' ').append(line.text);
+        lines_.push_back(&line);
+        box_ = united(box_, line.box);
+    }
+
+    [[nodiscard]] const LineView& last() const { return *lines_.back(); }
+    [[nodiscard]] const LineList& lines() const { return lines_; }
+
+    // The fields that body text and list items fill alike.
+    [[nodiscard]] ParagraphBlock make_paragraph(std::size_t first_length) && {
+        const std::vector<const Line*> lines = lines_of(lines_);
+        const TextStyle style = count_bold_lines(lines);
+        ParagraphBlock paragraph;
+        paragraph.text = std::move(text_);
+        paragraph.runs = build_paragraph_runs(lines, first_length);
+        paragraph.bold = style.bold;
+        paragraph.italic = style.italic;
+        paragraph.box = box_;
+        paragraph.box.y0 = lines_.front()->box.y0;
+        paragraph.line_count = lines_.size();
+        paragraph.line_spacing = flow_.measures.line_spacing(gaps_);
+        paragraph.alignment = flow_.measures.alignment(lines_);
+        return paragraph;
+    }
+
+  private:
+    const ParagraphFlow& flow_;
+    std::string text_;
+    LineList lines_;
+    std::vector<float> gaps_;
+    Box box_;
+};
+
+// What begins something new in whatever paragraph it follows.
+bool opens_own_paragraph(const ParagraphFlow& flow, const LineView& line) {
+    return split_list_marker(line.text) || parse_leader_entry(line.text, flow.content_width_twips) ||
+           opens_recipients(line);
+}
+
+bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine& first, std::size_t i) {
+    const ParagraphMeasures& m = flow.measures;
+    const LineView& line = flow.line(i);
+    const TextRegions::Place& place = flow.lines[i].place;
+    if (!run.is_next_row(line) || opens_own_paragraph(flow, line)) return false;
+
+    const bool ends = run.ends_sentence();
+    if ((ends || !line.begins_lower) && is_section_heading(line, place.role)) return false;
+    if (ends && !flow.in_column &&
+        (is_standalone_heading_line(line, flow.line_after(i), flow.page_width) ||
+         is_date_line(line, flow.page_width)))
+        return false;
+
+    const float gap = run.gap_above(line), indent = line.box.x0 - m.left;
+    if (std::fabs(line.box.x0 - run.last().box.x0) > m.indent_limit()) return false;
+    const bool indented = indent > m.indent_step() && indent < m.indent_limit();
+    if (ends && (indented || gap > 1.1f * m.line_height)) return false;
+
+    const bool other_region = first.place.region && place.region && first.place.region != place.region;
+    if (!other_region) return true;
+    const bool heading = place.region_role == LayoutRole::Title || place.region_role == LayoutRole::Heading;
+    return !heading && !(ends && gap > 0.3f * m.line_height);
+}
+
+bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
+    const ParagraphMeasures& m = flow.measures;
+    const LineView& line = flow.line(i);
+    if (!run.is_next_row(line) || opens_own_paragraph(flow, line)) return false;
+
+    const float gap = run.gap_above(line), indent = line.box.x0 - m.left;
+    const bool indented = indent > m.indent_step();
+    if (run.ends_sentence() && ((indented && indent < m.indent_limit()) || gap > 1.1f * m.line_height))
+        return false;
+    const bool under_item = line.box.x0 >= run.lines().front()->box.x0 - 0.5f * m.line_height;
+    return !(under_item && indented && gap > 0.28f * m.line_height && line.begins_capital);
+}
+
+void set_body_indents(const ParagraphMeasures& m, float distance, ParagraphBlock& paragraph) {
+    constexpr std::uint64_t most = 2160;
+    if (distance >= m.indent_limit()) {
+        paragraph.left_indent = m.twips(distance, most);
+    } else if (distance > m.indent_step()) {
+        const std::uint64_t indent = m.twips(distance, most);
+        paragraph.first_line_indent = indent < 300 ? 360 : indent <= 900 ? 720 : indent;
+    }
+}
+
+bool is_marked(const Line& line, std::string_view style, std::string_view first_word) {
+    return std::ranges::any_of(line.flags, [&](std::string_view flag) {
+        return parse_word_style_flag(flag) == WordStyle{first_word, 0, style};
+    });
+}
+
+void set_marker_style(const LineView& first, std::string_view rest, std::optional<LayoutRole> role,
+                      ParagraphBlock& item) {
+    const Line* line = first.line;
+    const TextStyle line_style = count_bold_lines({&line, 1});
+    const std::string_view word = split_words(first.text).front();
+    // The number of a heading looks like the heading.
+    const bool heading =
+        item.list_kind != ListKind::Bullet && is_section_heading(make_text_facts(rest), role);
+    const bool text_bold = item.runs.empty() ? item.bold : item.runs.front().bold;
+    item.marker_bold = line_style.bold || is_marked(*line, "word-bold", word) || (heading && text_bold);
+    item.marker_italic = line_style.italic || is_marked(*line, "word-italic", word);
+}
+
+// Items whose left edges lie close together share their indents.
+void indent_column(const ParagraphMeasures& m, std::span<ParagraphBlock* const> items) {
+    const float distance = std::max(items[items.size() / 2]->box.x0 - m.left, 0.0f);
+    const bool at_margin = distance <= m.indent_step();
+    const std::uint64_t base = at_margin ? 360 : std::max<std::uint64_t>(m.twips(distance, 1800), 360);
+    const std::uint64_t level_indent = at_margin ? 540 : base + 360;
+    std::uint64_t hanging = 0;
+    for (const ParagraphBlock* item : items) hanging = std::max(hanging, item->hanging_indent);
+    for (ParagraphBlock* item : items) {
+        item->list_level = list_marker_level(*item->list_marker, level_indent).level;
+        item->left_indent = base + hanging;
+        item->hanging_indent = hanging;
+    }
+}
+
+void indent_list(const ParagraphMeasures& m, std::span<ParagraphBlock> list) {
+    std::vector<ParagraphBlock*> items;
+    for (ParagraphBlock& item : list) items.push_back(&item);
+    std::ranges::stable_sort(items, TotalOrder{}, [](const ParagraphBlock* item) { return item->box.x0; });
+    for (auto begin = items.begin(); begin != items.end();) {
+        const float reach = (*begin)->box.x0 + m.indent_step();
+        const auto end = std::find_if(begin + 1, items.end(),
+                                      [&](const ParagraphBlock* item) { return !(item->box.x0 <= reach); });
+        indent_column(m, {begin, end});
+        begin = end;
+    }
+}
+
+}  // namespace
+
+ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
+    const PlacedLine& first = flow.lines[i];
+    Run run(flow, i, first.view->text);
+    for (++i; i < flow.lines.size() && continues_body(flow, run, first, i); ++i) run.take(flow.line(i));
+
+    std::vector<float> heights;
+    for (const LineView* line : run.lines()) heights.push_back(line->height());
+    std::ranges::stable_sort(heights, TotalOrder{});
+
+    ParagraphBlock paragraph = std::move(run).make_paragraph(first.view->text.size());
+    set_body_indents(flow.measures, first.view->box.x0 - flow.measures.left, paragraph);
+    paragraph.font_size = flow.measures.font_size(heights[heights.size() / 2], first.place.role);
+    paragraph.space_after = 100;
+    return paragraph;
+}
+
+ParagraphBlock take_list_item(const ParagraphFlow& flow, const ListMarker& marker, std::size_t& i) {
+    const PlacedLine& first = flow.lines[i];
+    Run run(flow, i, marker.rest);
+    for (++i; i < flow.lines.size() && continues_item(flow, run, i); ++i) run.take(flow.line(i));
+
+    ParagraphBlock item = std::move(run).make_paragraph(marker.rest.size());
+    item.box.x0 = first.view->box.x0;  // lists are indented by where the markers stand
+    item.is_list_item = true;
+    item.list_marker = std::string(marker.marker);
+    item.list_kind = list_marker_level(marker.marker, 0).kind;
+    set_marker_style(*first.view, marker.rest, first.place.role, item);
+    item.font_size = flow.measures.font_size(first.view->height(), first.place.role);
+    item.hanging_indent =
+        std::max<std::uint64_t>(item.font_size * count_characters(marker.marker) * 4 + 120, 360);
+    item.space_before = 40;
+    item.space_after = 80;
+    return item;
+}
+
+void indent_lists(const ParagraphMeasures& measures, std::span<ParagraphBlock> paragraphs) {
+    for (auto begin = paragraphs.begin(); begin != paragraphs.end();) {
+        begin = std::find_if(begin, paragraphs.end(), [](const ParagraphBlock& p) { return p.is_list_item; });
+        const auto end =
+            std::find_if(begin, paragraphs.end(), [](const ParagraphBlock& p) { return !p.is_list_item; });
+        if (begin != end) indent_list(measures, {begin, end});
+        begin = end;
+    }
+}
+
+}  // namespace lumora::layout

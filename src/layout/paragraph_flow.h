@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "layout/list_marker.h"
+#include "layout/paragraph_measures.h"
+
+// Paragraphs that can take several lines: body text and list items.
+namespace lumora::layout {
+
+struct PlacedLine {
+    const LineView* view = nullptr;
+    TextRegions::Place place;
+};
+
+struct ParagraphFlow {
+    std::vector<PlacedLine> lines;  // in reading order
+    ParagraphMeasures measures;
+    float page_width = 0;
+    std::uint64_t content_width_twips = 0;
+    bool in_column = false;
+
+    [[nodiscard]] const LineView& line(std::size_t i) const { return *lines[i].view; }
+    [[nodiscard]] const LineView* line_after(std::size_t i) const {
+        return i + 1 < lines.size() ? lines[i + 1].view : nullptr;
+    }
+};
+
+// Both begin at line `i` and leave it at the first line that they didn't take.
+[[nodiscard]] ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i);
+[[nodiscard]] ParagraphBlock take_list_item(const ParagraphFlow& flow, const ListMarker& marker,
+                                            std::size_t& i);
+
+// Gives the items of every list their indents and levels, by their left edges.
+void indent_lists(const ParagraphMeasures& measures, std::span<ParagraphBlock> paragraphs);
+
+}  // namespace lumora::layout

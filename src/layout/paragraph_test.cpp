@@ -1,0 +1,97 @@
+#include "layout/paragraph.h"
+
+#include <gtest/gtest.h>
+
+#include "layout/test_lines.h"
+
+namespace lumora::layout {
+namespace {
+
+constexpr SynthesisContext a4{9355, 50, 300, 2250, 9355.0f / 1950, false};
+
+std::vector<ParagraphBlock> build(const std::vector<Line>& lines, const SynthesisContext& context = a4,
+                                  const std::vector<LayoutRegion>& regions = {}) {
+    std::vector<const Line*> pointers;
+    for (const Line& line : lines) pointers.push_back(&line);
+    return build_paragraphs(pointers, {2480, 3508, regions}, context);
+}
+
+std::vector<std::string> texts(const std::vector<ParagraphBlock>& paragraphs) {
+    std::vector<std::string> result;
+    for (const ParagraphBlock& p : paragraphs) result.push_back(p.list_marker.value_or("") + "|" + p.text);
+    return result;
+}
+
+using Texts = std::vector<std::string>;
+
+}  // namespace
+
+TEST(Paragraphs, JoinLinesThatGoOn) {
+    const std::vector<Line> lines = {
+        text_line("Căn cứ Luật Tổ chức chính quyền địa phương ngày 19 tháng 6", 420, 800, 2250),
+        text_line("năm 2015 và đề nghị của Giám đốc Sở Tài chính.", 300, 870, 1700),
+        text_line("Đoạn thứ hai thụt vào như đoạn thứ nhất", 420, 940, 2250),
+        text_line("Giám đốc viết hoa nhưng chưa hết câu", 300, 1010, 1600),
+        text_line("Nơi nhận:", 300, 1080, 500),
+        text_line("cách xa", 300, 1300, 500),
+        text_line("12", 1220, 3300, 1260),
+    };
+    const auto paragraphs = build(lines);
+    ASSERT_EQ(paragraphs.size(), 5u);
+    EXPECT_EQ(paragraphs[0].line_count, 2u);
+    EXPECT_EQ(paragraphs[0].alignment, Alignment::Justify);
+    EXPECT_EQ(paragraphs[0].first_line_indent, 720u);
+    EXPECT_EQ(paragraphs[0].line_spacing, 288u);
+    EXPECT_EQ(paragraphs[0].box, (Box{300, 800, 2250, 920}));
+    EXPECT_EQ(paragraphs[1].line_count, 2u);
+    EXPECT_EQ(paragraphs[2].text, "Nơi nhận:");
+    EXPECT_EQ(paragraphs[2].line_spacing, 276u);
+    EXPECT_EQ(paragraphs[4].alignment, Alignment::Center);
+    EXPECT_EQ(paragraphs[4].line_spacing, 240u);
+}
+
+TEST(Paragraphs, IndentListsByTheirLeftEdges) {
+    const auto paragraphs = build({
+        text_line("1. Khoản thứ nhất dài hơn một dòng nên", 300, 800, 2250, {"word-bold:0:1."}),
+        text_line("phải xuống dòng", 360, 870, 900),
+        text_line("a) điểm a", 500, 940, 900),
+        text_line("b) điểm b", 505, 1010, 900),
+        text_line("2. Khoản thứ hai", 300, 1080, 900),
+        text_line("Nội dung ........ 7", 300, 1150, 2200),
+    });
+    EXPECT_EQ(texts(paragraphs), (Texts{"1.|Khoản thứ nhất dài hơn một dòng nên phải xuống dòng", "a)|điểm a",
+                                        "b)|điểm b", "2.|Khoản thứ hai", "|Nội dung ........ 7"}));
+    EXPECT_TRUE(paragraphs[0].marker_bold);
+    EXPECT_FALSE(paragraphs[3].marker_bold);
+    EXPECT_EQ(paragraphs[0].left_indent, 720u);
+    EXPECT_EQ(paragraphs[1].left_indent, 1320u);  // 200 px: 959 twips, to the nearest 60
+    EXPECT_EQ(paragraphs[2].left_indent, 1320u);
+    EXPECT_EQ(paragraphs[2].list_kind, ListKind::LowerLetter);
+    EXPECT_EQ(paragraphs[2].list_level, 1u);
+    EXPECT_EQ(paragraphs[4].toc, (TocEntry{"Nội dung", "7", 9355}));
+}
+
+TEST(Paragraphs, FollowRegionsAndColumns) {
+    const std::vector<Line> lines = {
+        text_line("một dòng tiêu đề nhỏ", 300, 800, 900),
+        text_line("và dòng kế tiếp", 300, 870, 900),
+    };
+    const std::vector<LayoutRegion> regions = {
+        {"", "text", LayoutRole::Paragraph, box_polygon({290, 790, 910, 860}), 0.9f},
+        {"", "doc_title", LayoutRole::Title, box_polygon({290, 865, 910, 930}), 0.9f},
+    };
+    EXPECT_EQ(build(lines).size(), 1u);
+    const auto apart = build(lines, a4, regions);
+    ASSERT_EQ(apart.size(), 2u);
+    EXPECT_EQ(apart[1].heading_level, 0u);
+    EXPECT_EQ(apart[1].font_size, 28u);
+
+    // In a column a line further right but higher comes first, and numbers are no page numbers.
+    SynthesisContext column = a4;
+    column.in_column = true;
+    const auto ordered = build({text_line("12", 300, 3300, 350), text_line("b", 2000, 3000, 2050)}, column);
+    EXPECT_EQ(texts(ordered), (Texts{"|b", "|12"}));
+    EXPECT_EQ(ordered[1].line_spacing, 276u);
+}
+
+}  // namespace lumora::layout
