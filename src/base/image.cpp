@@ -40,6 +40,21 @@ PixelImage<Channels> PixelImage<Channels>::clone() const {
 template class PixelImage<1>;
 template class PixelImage<3>;
 
+RgbImage cut_out(const RgbImage& image, const PixelRect& rect) {
+    const auto within = [](std::int64_t at, std::uint32_t limit) {
+        return static_cast<std::uint32_t>(std::clamp<std::int64_t>(at, 0, limit));
+    };
+    const std::uint32_t x0 = within(rect.x, image.width());
+    const std::uint32_t y0 = within(rect.y, image.height());
+    const std::uint32_t x1 = within(std::int64_t{rect.x} + rect.width, image.width());
+    const std::uint32_t y1 = within(std::int64_t{rect.y} + rect.height, image.height());
+    if (x1 <= x0 || y1 <= y0) return {};
+    RgbImage part = std::move(*RgbImage::create(x1 - x0, y1 - y0));
+    for (std::uint32_t y = 0; y < part.height(); ++y)
+        std::ranges::copy(image.row(y0 + y).subspan(std::size_t{x0} * 3, part.stride()), part.row(y).begin());
+    return part;
+}
+
 GrayImage to_gray(const RgbImage& image) {
     if (image.empty()) return {};
     GrayImage gray = std::move(*GrayImage::create(image.width(), image.height()));

@@ -4,6 +4,7 @@
 #include <memory>
 #include <span>
 
+#include "base/geometry.h"
 #include "base/result.h"
 
 namespace lumora {
@@ -60,6 +61,9 @@ using GrayImage = PixelImage<1>;
 [[nodiscard]] constexpr std::uint8_t gray_level(int red, int green, int blue) {
     return static_cast<std::uint8_t>((299 * red + 587 * green + 114 * blue) / 1000);
 }
+
+// A copy of the part of the image that lies in the rectangle; empty when none does.
+[[nodiscard]] RgbImage cut_out(const RgbImage& image, const PixelRect& rect);
 
 [[nodiscard]] GrayImage to_gray(const RgbImage& image);
 [[nodiscard]] RgbImage to_rgb(const GrayImage& image);
