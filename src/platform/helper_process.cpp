@@ -1,0 +1,128 @@
+#include "platform/helper_process.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <array>
+#include <cerrno>
+#include <utility>
+
+extern char** environ;
+
+namespace lumora {
+namespace {
+
+// Above the standard descriptors even when the program was started without them, so that
+// placing one end in the new process never overwrites the other.
+Result<File> lift(int descriptor) {
+    const File low(descriptor);
+    File high(fcntl(descriptor, F_DUPFD_CLOEXEC, 3));
+    if (!high) return std::unexpected(system_error(errno));
+    return high;
+}
+
+Result<pid_t> spawn(const char* role, const File& input, const File& output) {
+    posix_spawn_file_actions_t actions;
+    posix_spawnattr_t attributes;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawnattr_init(&attributes);
+    posix_spawn_file_actions_adddup2(&actions, input.descriptor(), STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&actions, output.descriptor(), STDOUT_FILENO);
+    posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
+    posix_spawn_file_actions_addclosefrom_np(&actions, 3);
+
+    sigset_t none, all;
+    sigemptyset(&none);
+    sigfillset(&all);
+    posix_spawnattr_setsigmask(&attributes, &none);
+    posix_spawnattr_setsigdefault(&attributes, &all);
+    posix_spawnattr_setpgroup(&attributes, 0);
+    posix_spawnattr_setflags(&attributes,
+                             POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETPGROUP);
+
+    constexpr const char* executable = "/proc/self/exe";
+    char* const arguments[] = {const_cast<char*>("lumora_ocr"), const_cast<char*>(role), nullptr};
+    pid_t id = 0;
+    const int reason = posix_spawn(&id, executable, &actions, &attributes, arguments, environ);
+    posix_spawnattr_destroy(&attributes);
+    posix_spawn_file_actions_destroy(&actions);
+    if (reason != 0) return std::unexpected(system_error(reason));
+    return id;
+}
+
+}  // namespace
+
+Result<HelperProcess> HelperProcess::start(const char* role) {
+    // The input is a socket because writing to a dead process must be an error here and not
+    // a signal that ends the program. The output is a pipe, which moves pictures faster.
+    std::array<int, 2> sockets{}, pipe{};
+    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, sockets.data()) != 0)
+        return fail("Thiếu ống điều khiển PDF", system_error(errno));
+    File input = TRY(lift(sockets[0]));
+    const File their_input = TRY(lift(sockets[1]));
+    if (pipe2(pipe.data(), O_CLOEXEC) != 0) return fail("Thiếu ống kết quả PDF", system_error(errno));
+    File output = TRY(lift(pipe[0]));
+    const File their_output = TRY(lift(pipe[1]));
+    // As large as an ordinary user may have it; a refusal only costs speed.
+    (void)fcntl(output.descriptor(), F_SETPIPE_SZ, 1 << 20);
+    const pid_t id = TRY(spawn(role, their_input, their_output));
+    return HelperProcess(id, std::move(input), std::move(output));
+}
+
+HelperProcess::HelperProcess(HelperProcess&& other) noexcept
+    : id_(std::exchange(other.id_, 0)), input_(std::move(other.input_)), output_(std::move(other.output_)) {}
+
+HelperProcess& HelperProcess::operator=(HelperProcess&& other) noexcept {
+    std::swap(id_, other.id_);
+    std::swap(input_, other.input_);
+    std::swap(output_, other.output_);
+    return *this;
+}
+
+HelperProcess::~HelperProcess() {
+    if (!running()) return;
+    kill(id_, SIGKILL);
+    while (waitpid(id_, nullptr, 0) < 0 && errno == EINTR) {
+    }
+}
+
+bool HelperProcess::running() {
+    // The number of a process that was waited for may belong to another one at once.
+    if (id_ != 0 && waitpid(id_, nullptr, WNOHANG) != 0) id_ = 0;
+    return id_ != 0;
+}
+
+Result<> HelperProcess::send(std::span<const std::uint8_t> bytes) {
+    while (!bytes.empty()) {
+        const ssize_t count = ::send(input_.descriptor(), bytes.data(), bytes.size(), MSG_NOSIGNAL);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return std::unexpected(system_error(errno));
+        bytes = bytes.subspan(static_cast<std::size_t>(count));
+    }
+    return {};
+}
+
+Result<> HelperProcess::receive(std::span<std::uint8_t> bytes, Deadline deadline) {
+    while (!bytes.empty()) {
+        const auto left =
+            std::chrono::ceil<std::chrono::milliseconds>(deadline - std::chrono::steady_clock::now());
+        pollfd ready{output_.descriptor(), POLLIN, 0};
+        const int events = poll(&ready, 1, static_cast<int>(std::max<std::int64_t>(left.count(), 0)));
+        if (events < 0 && errno == EINTR) continue;
+        if (events < 0) return std::unexpected(system_error(errno));
+        if (events == 0) return std::unexpected(system_error(ETIMEDOUT));
+        const ssize_t count = read(output_.descriptor(), bytes.data(), bytes.size());
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return std::unexpected(system_error(errno));
+        if (count == 0) return std::unexpected(system_error(EPIPE));
+        bytes = bytes.subspan(static_cast<std::size_t>(count));
+    }
+    return {};
+}
+
+}  // namespace lumora

@@ -1,0 +1,44 @@
+#include "render/pdf_reader.h"
+
+#include <system_error>
+
+#include "render/pdf_operations.h"
+
+namespace lumora {
+
+template <typename T>
+Result<T> PdfReader::ask(const std::filesystem::path& path, const PdfWorkerRequest& request) {
+    // A worker process may stand in another folder, and guarded opening refuses links.
+    std::error_code missing;
+    std::filesystem::path target = std::filesystem::canonical(path, missing);
+    if (missing) target = std::filesystem::absolute(path, missing);
+    PdfAnswer answer = TRY(run(target, request));
+    return std::get<T>(std::move(answer));
+}
+
+Result<RgbImage> PdfReader::render_pdf_page(const std::filesystem::path& path, std::uint32_t page,
+                                            float dpi) {
+    return ask<RgbImage>(path, {.kind = PdfWorkerRequest::Kind::RenderPage, .page = page, .dpi = dpi});
+}
+
+Result<std::uint32_t> PdfReader::count_pdf_pages(const std::filesystem::path& path) {
+    return ask<std::uint32_t>(path, {.kind = PdfWorkerRequest::Kind::PageCount});
+}
+
+Result<PdfClassification> PdfReader::classify_pdf_content(const std::filesystem::path& path) {
+    return ask<PdfClassification>(path, {.kind = PdfWorkerRequest::Kind::Classify});
+}
+
+Result<PdfPageSpans> PdfReader::extract_pdf_page_text(const std::filesystem::path& path, std::uint32_t page) {
+    return ask<PdfPageSpans>(path, {.kind = PdfWorkerRequest::Kind::PageText, .page = page});
+}
+
+Result<std::vector<PdfPageSpans>> PdfReader::extract_pdf_range_text(const std::filesystem::path& path,
+                                                                    std::uint32_t first,
+                                                                    std::uint32_t count) {
+    TRY(check_text_range(first, count));
+    return ask<std::vector<PdfPageSpans>>(
+        path, {.kind = PdfWorkerRequest::Kind::RangeText, .page = first, .count = count});
+}
+
+}  // namespace lumora

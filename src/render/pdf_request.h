@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <variant>
+#include <vector>
+
+#include "base/image.h"
+#include "store/records.h"
+
+namespace lumora {
+
+inline constexpr std::uint32_t max_pdf_pages = 5000;
+
+enum class PdfContentKind {
+    TextPdf,     // every page looked at has text
+    ScannedPdf,  // none has
+    Mixed,
+    Empty,  // the file has no pages
+};
+
+struct PdfClassification {
+    PdfContentKind kind = PdfContentKind::Empty;
+    std::vector<bool> has_text;  // one a page
+    bool operator==(const PdfClassification&) const = default;
+};
+
+// One reading of one PDF.
+struct PdfWorkerRequest {
+    enum class Kind : std::uint8_t { PageCount, RenderPage, Classify, PageText, DocumentText, RangeText };
+    Kind kind = Kind::PageCount;
+    std::uint32_t page = 0;   // RenderPage, PageText; first page of RangeText
+    std::uint32_t count = 0;  // RangeText
+    float dpi = 0;            // RenderPage
+    bool operator==(const PdfWorkerRequest&) const = default;
+};
+
+using PdfPageSpans = std::vector<PdfTextSpan>;
+
+// PageCount, RenderPage, Classify, PageText, and a list of pages for the last two.
+using PdfAnswer =
+    std::variant<std::uint32_t, RgbImage, PdfClassification, PdfPageSpans, std::vector<PdfPageSpans>>;
+
+}  // namespace lumora

@@ -1,0 +1,115 @@
+#include "render/pdf_worker.h"
+
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <charconv>
+#include <cstdio>
+#include <exception>
+#include <string_view>
+#include <vector>
+
+#include "platform/confinement.h"
+#include "render/pdf_operations.h"
+#include "render/pdf_protocol.h"
+#include "render/pdfium.h"
+
+namespace lumora {
+namespace {
+
+constexpr std::uint64_t max_worker_memory = 1'610'612'736;  // 1.5 GiB
+
+Result<bool> read_input(std::span<std::uint8_t> bytes) {
+    bool began = false;
+    while (!bytes.empty()) {
+        const ssize_t count = read(STDIN_FILENO, bytes.data(), bytes.size());
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return std::unexpected(system_error(errno));
+        if (count == 0) return began ? Result<bool>(fail("Dữ liệu kết thúc đột ngột")) : false;
+        began = true;
+        bytes = bytes.subspan(static_cast<std::size_t>(count));
+    }
+    return true;
+}
+
+Result<> write_output(std::span<const std::uint8_t> bytes) {
+    while (!bytes.empty()) {
+        const ssize_t count = write(STDOUT_FILENO, bytes.data(), bytes.size());
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return std::unexpected(system_error(errno));
+        bytes = bytes.subspan(static_cast<std::size_t>(count));
+    }
+    return {};
+}
+
+// The byte comes when the starter has the process in hand. Nothing of a PDF is touched
+// before the rights are gone.
+Result<Pdfium> prepare() {
+    std::uint8_t launch = 0;
+    if (!TRY(read_input({&launch, 1})) || launch != pdf_launch_byte)
+        return fail("Thiếu tín hiệu khởi chạy bộ giải mã PDF");
+    TRY(confine_process(max_worker_memory));
+    TRY(exit_when_output_closes());
+    return load_pdfium_library();
+}
+
+Result<> run_pdf_worker_daemon() {
+    const Pdfium pdfium = TRY(prepare());
+    while (const std::optional<PdfJob> job = TRY(read_pdf_request(read_input)))
+        TRY(write_pdf_reply(run_pdf_request(pdfium, job->path, job->request), job->request.kind,
+                            write_output));
+    pdfium.FPDF_DestroyLibrary();
+    return {};
+}
+
+template <typename T>
+Result<T> parse_number(std::string_view text, const char* failure) {
+    T value{};
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (error == std::errc() && end == text.data() + text.size()) return value;
+    return fail(failure);
+}
+
+// FILE | FILE classify | FILE extract-text PAGE | FILE PAGE DPI
+Result<PdfWorkerRequest> parse_arguments(const std::vector<std::string_view>& arguments) {
+    using Kind = PdfWorkerRequest::Kind;
+    constexpr const char* bad_page = "Chỉ số trang không hợp lệ";
+    if (arguments.size() == 1) return PdfWorkerRequest{.kind = Kind::PageCount};
+    if (arguments.size() == 2 && arguments[1] == "classify") return PdfWorkerRequest{.kind = Kind::Classify};
+    if (arguments.size() != 3) return fail("Yêu cầu xử lý PDF không hợp lệ");
+    if (arguments[1] == "extract-text")
+        return PdfWorkerRequest{.kind = Kind::PageText,
+                                .page = TRY(parse_number<std::uint32_t>(arguments[2], bad_page))};
+    return PdfWorkerRequest{.kind = Kind::RenderPage,
+                            .page = TRY(parse_number<std::uint32_t>(arguments[1], bad_page)),
+                            .dpi = TRY(parse_number<float>(arguments[2], "DPI không hợp lệ"))};
+}
+
+Result<> run_pdf_worker_once(const std::vector<std::string_view>& arguments) {
+    const Pdfium pdfium = TRY(prepare());
+    const PdfWorkerRequest request = TRY(parse_arguments(arguments));
+    const PdfAnswer answer = TRY(run_pdf_request(pdfium, arguments[0], request));
+    TRY(write_pdf_payload(answer, request.kind, write_output));
+    pdfium.FPDF_DestroyLibrary();
+    return {};
+}
+
+}  // namespace
+
+void serve_as_pdf_worker(int argc, char** argv) {
+    const std::string_view role = argc > 1 ? argv[1] : "";
+    if (role != pdf_daemon_switch && role != pdf_once_switch) return;
+    Result<> result;
+    try {
+        result = role == pdf_daemon_switch ? run_pdf_worker_daemon()
+                                           : run_pdf_worker_once({argv + 2, argv + argc});
+    } catch (const std::exception& error) {
+        result = fail(error.what());
+    }
+    if (!result) fmt::print(stderr, "Error: {}\n", result.error().with_causes());
+    // The rest of the program was never started and has nothing to clean up.
+    _exit(result ? 0 : 1);
+}
+
+}  // namespace lumora

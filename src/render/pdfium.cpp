@@ -1,0 +1,50 @@
+#include "render/pdfium.h"
+
+#include <dlfcn.h>
+
+#include "platform/files.h"
+#include "platform/runtime_library.h"
+
+namespace lumora {
+
+Result<Pdfium> load_pdfium_library() {
+    const std::filesystem::path path = executable_folder() / "libpdfium.so";
+    const std::string failure = "Không thể nạp PDFium: " + path.string();
+    const Result<void*> library = load_runtime_library(path);
+    if (!library) return fail(failure, library.error());
+
+    Pdfium pdfium{};
+    const char* missing = nullptr;
+    const auto bind = [&]<typename F>(const char* name, F*& function) {
+        function = reinterpret_cast<F*>(dlsym(*library, name));
+        if (!function) missing = name;
+    };
+#define BIND(name) bind(#name, pdfium.name)
+    BIND(FPDF_InitLibrary);
+    BIND(FPDF_DestroyLibrary);
+    BIND(FPDF_GetLastError);
+    BIND(FPDF_LoadCustomDocument);
+    BIND(FPDF_CloseDocument);
+    BIND(FPDF_GetPageCount);
+    BIND(FPDF_LoadPage);
+    BIND(FPDF_ClosePage);
+    BIND(FPDF_GetPageWidthF);
+    BIND(FPDF_GetPageHeightF);
+    BIND(FPDF_PageToDevice);
+    BIND(FPDFBitmap_CreateEx);
+    BIND(FPDFBitmap_Destroy);
+    BIND(FPDF_RenderPageBitmap);
+    BIND(FPDFText_LoadPage);
+    BIND(FPDFText_ClosePage);
+    BIND(FPDFText_CountChars);
+    BIND(FPDFText_GetText);
+    BIND(FPDFText_CountRects);
+    BIND(FPDFText_GetRect);
+    BIND(FPDFText_GetBoundedText);
+#undef BIND
+    if (missing) return fail(failure, Error(missing));
+    pdfium.FPDF_InitLibrary();
+    return pdfium;
+}
+
+}  // namespace lumora

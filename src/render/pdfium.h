@@ -1,0 +1,66 @@
+#pragma once
+
+#include "base/result.h"
+
+// The functions of PDFium that the program uses. The library comes without a header; it is
+// loaded at run time from the program's folder.
+namespace lumora {
+
+struct PdfiumDocument;
+struct PdfiumPage;
+struct PdfiumTextPage;
+struct PdfiumBitmap;
+
+struct PdfiumFileAccess {
+    unsigned long size;
+    // Fills `buffer` from `position`; 0 is failure.
+    int (*read)(void* parameter, unsigned long position, unsigned char* buffer, unsigned long size);
+    void* parameter;
+};
+
+inline constexpr int pdfium_bitmap_bgrx = 3;            // four bytes a pixel, the last unused
+inline constexpr int pdfium_draw_annotations = 0x01;    // FPDF_ANNOT
+inline constexpr int pdfium_reverse_byte_order = 0x10;  // FPDF_REVERSE_BYTE_ORDER: red first
+
+// Members are named as the library names its functions. PDFium has global state: never enter
+// it from two threads at once. Positions are in the page's own space (points, y upwards,
+// before /Rotate and cropping) but for FPDF_GetPage*, which give the size of the page as shown.
+struct Pdfium {
+    void (*FPDF_InitLibrary)();
+    void (*FPDF_DestroyLibrary)();
+    unsigned long (*FPDF_GetLastError)();
+
+    PdfiumDocument* (*FPDF_LoadCustomDocument)(PdfiumFileAccess*, const char* password);
+    void (*FPDF_CloseDocument)(PdfiumDocument*);
+    int (*FPDF_GetPageCount)(PdfiumDocument*);
+
+    PdfiumPage* (*FPDF_LoadPage)(PdfiumDocument*, int index);
+    void (*FPDF_ClosePage)(PdfiumPage*);
+    float (*FPDF_GetPageWidthF)(PdfiumPage*);
+    float (*FPDF_GetPageHeightF)(PdfiumPage*);
+    // Where a point of the page lies on a picture of it.
+    int (*FPDF_PageToDevice)(PdfiumPage*, int left, int top, int width, int height, int rotate, double x,
+                             double y, int* device_x, int* device_y);
+
+    PdfiumBitmap* (*FPDFBitmap_CreateEx)(int width, int height, int format, void* pixels, int stride);
+    void (*FPDFBitmap_Destroy)(PdfiumBitmap*);
+    void (*FPDF_RenderPageBitmap)(PdfiumBitmap*, PdfiumPage*, int left, int top, int width, int height,
+                                  int rotate, int flags);
+
+    PdfiumTextPage* (*FPDFText_LoadPage)(PdfiumPage*);
+    void (*FPDFText_ClosePage)(PdfiumTextPage*);
+    int (*FPDFText_CountChars)(PdfiumTextPage*);
+    // Needs room for `count` characters and a NUL.
+    int (*FPDFText_GetText)(PdfiumTextPage*, int start, int count, unsigned short* text);
+    int (*FPDFText_CountRects)(PdfiumTextPage*, int start, int count);
+    int (*FPDFText_GetRect)(PdfiumTextPage*, int index, double* left, double* top, double* right,
+                            double* bottom);
+    // With a buffer the result counts the closing NUL, without one it doesn't.
+    int (*FPDFText_GetBoundedText)(PdfiumTextPage*, double left, double top, double right, double bottom,
+                                   unsigned short* text, int size);
+};
+
+// Verifies, loads and initialises libpdfium.so beside the executable.
+[[nodiscard]] Result<Pdfium> load_pdfium_library();
+
+}  // namespace lumora
