@@ -69,8 +69,7 @@ void XmlWriter::end_start_tag() {
 void XmlWriter::escape(std::string_view value) {
     for (std::size_t i = 0; i < value.size();) {
         const char32_t c = next_character(value, i);
-        const bool allowed = c == '\t' || c == '\n' || c == '\r' || (c >= 0x20 && c != 0xFFFE && c != 0xFFFF);
-        if (!allowed) continue;
+        if (!is_xml_character(c)) continue;
         switch (c) {
             case '&':
                 text_ += "&amp;";

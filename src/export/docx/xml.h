@@ -6,6 +6,11 @@
 
 namespace lumora::docx {
 
+// Whether XML 1.0 can hold the character at all, escaped or not.
+[[nodiscard]] constexpr bool is_xml_character(char32_t c) {
+    return c == '\t' || c == '\n' || c == '\r' || (c >= 0x20 && c != 0xFFFE && c != 0xFFFF);
+}
+
 // Writes XML as text. Characters that XML forbids are left out of values, so whatever a
 // scan or a user put into a text, the result can be read.
 class XmlWriter {

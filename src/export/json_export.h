@@ -1,0 +1,15 @@
+#pragma once
+
+#include <filesystem>
+#include <span>
+
+#include "base/result.h"
+#include "store/records.h"
+
+namespace lumora {
+
+// Writes the document's record with `pages` in the place of its own pages.
+[[nodiscard]] Result<> export_json(const Document& document, std::span<const Page> pages,
+                                   const std::filesystem::path& path);
+
+}  // namespace lumora
