@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+#include "base/image.h"
+
+namespace lumora::ocr {
+
+// A connected piece of ink: a letter, a part of one, or dust. Right and bottom lie one
+// pixel outside.
+struct Blob {
+    int left = 0, top = 0, right = 0, bottom = 0;
+    int area = 0;  // pixels of ink
+    int dots = 0;  // of a leader, which counts as one piece; 0: no leader
+
+    [[nodiscard]] int width() const { return right - left; }
+    [[nodiscard]] int height() const { return bottom - top; }
+};
+
+// Pieces of the pixels that are not 0; pixels that touch at a corner belong together.
+[[nodiscard]] std::vector<Blob> find_blobs(const GrayImage& ink);
+
+}  // namespace lumora::ocr

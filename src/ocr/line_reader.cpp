@@ -1,0 +1,72 @@
+#include "ocr/line_reader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+#include <opencv2/imgproc.hpp>
+
+#include "base/text.h"
+#include "preprocess/opencv_view.h"
+
+namespace lumora::ocr {
+namespace {
+
+constexpr int model_height = 48;
+constexpr int place_width = 4;  // pixels of the model's picture for each of its answers
+constexpr int width_step = 8;
+
+}  // namespace
+
+Result<std::shared_ptr<const LineReader>> LineReader::shared() {
+    static std::mutex lock;
+    static std::shared_ptr<const LineReader> reader;
+    const std::lock_guard guard(lock);
+    if (!reader) {
+        OnnxSession session = TRY(create_onnx_session(TRY(get_onnx_environment()), "line-reader", 1));
+        std::u32string letters = to_utf32(session.property("letters"));
+        reader.reset(new LineReader(std::move(session), std::move(letters)));
+    }
+    return reader;
+}
+
+Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect line) const {
+    const double scale = static_cast<double>(model_height) / line.height;
+    const int inked = std::max(width_step, static_cast<int>(std::lround(line.width * scale)));
+    const int width = (inked + width_step - 1) / width_step * width_step;
+    std::vector<float> pixels(static_cast<std::size_t>(width) * model_height, 255.0f);
+    cv::Mat small;
+    cv::resize(preprocess::mat_view(page)(cv::Rect(line.x, line.y, line.width, line.height)), small,
+               {inked, model_height}, 0, 0, cv::INTER_AREA);
+    for (int y = 0; y < model_height; ++y)
+        std::copy_n(small.ptr(y), inked, pixels.begin() + static_cast<std::ptrdiff_t>(y) * width);
+
+    const NamedInput input{"image", {1, 1, model_height, width}, pixels};
+    const char* const output = "chances";
+    const std::vector<FloatTensor> result = TRY(session_.run({&input, 1}, {&output, 1}));
+    const FloatTensor& chances = result.front();
+    const std::size_t classes = letters_.size() + 1;
+    if (chances.values.size() % classes != 0) return fail("Mô hình đọc chữ trả về dữ liệu sai cỡ");
+
+    // The same class at neighbouring places is one letter; class 0 parts letters.
+    std::vector<Letter> letters;
+    const std::size_t places = chances.values.size() / classes;
+    std::size_t last = 0, start = 0;
+    for (std::size_t place = 0; place < places; ++place) {
+        const float* row = chances.values.data() + place * classes;
+        const auto best = static_cast<std::size_t>(std::max_element(row, row + classes) - row);
+        if (best != 0) {
+            if (best != last) {
+                letters.push_back({letters_[best - 1]});
+                start = place;
+            }
+            Letter& letter = letters.back();
+            const double middle = static_cast<double>(start + place) / 2 * place_width + place_width / 2.0;
+            letter.x = static_cast<float>(middle / scale);
+            letter.confidence = std::max(letter.confidence, row[best]);
+        }
+        last = best;
+    }
+    return letters;
+}
+
+}  // namespace lumora::ocr

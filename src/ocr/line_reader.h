@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "base/geometry.h"
+#include "base/image.h"
+#include "base/result.h"
+#include "onnx_env/session.h"
+
+namespace lumora::ocr {
+
+struct Letter {
+    char32_t character = 0;
+    float x = 0;           // its middle, in pixels of the picture
+    float confidence = 0;  // 0 to 1, as the model sees it
+};
+
+// Turns the picture of one line into letters, blanks among them.
+//
+// Letters come out at the right size only when the picture reaches from 1.5 to -0.4 heights
+// of a capital letter around the baseline, whatever the ink, without margins at the sides.
+class LineReader {
+  public:
+    // One for all engines of the process; any number of threads may read with it at once.
+    [[nodiscard]] static Result<std::shared_ptr<const LineReader>> shared();
+
+    [[nodiscard]] Result<std::vector<Letter>> read(const GrayImage& page, PixelRect line) const;
+
+  private:
+    LineReader(OnnxSession session, std::u32string letters)
+        : session_(std::move(session)), letters_(std::move(letters)) {}
+    OnnxSession session_;
+    std::u32string letters_;
+};
+
+}  // namespace lumora::ocr

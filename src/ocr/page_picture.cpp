@@ -1,0 +1,290 @@
+#include "ocr/page_picture.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <opencv2/imgproc.hpp>
+
+#include "ocr/statistics.h"
+#include "preprocess/opencv_view.h"
+
+namespace lumora::ocr {
+namespace {
+
+using preprocess::mat_view;
+
+constexpr double rule_length = 3.5;  // usual letters; a shorter stroke may belong to a heading
+constexpr double faint_ink = 24;     // grey levels below paper; anything fainter is grain
+
+cv::Mat square(int side) {
+    return cv::Mat::ones(side, side, CV_8U);
+}
+
+// Lifts round red stamps: they are nearly as bright as paper in the red channel, so that
+// channel is stretched until they are quite so.
+void remove_seals(const cv::Mat& rgb, cv::Mat& grey) {
+    constexpr int shrink = 4;
+    cv::Mat small, joined, labels, stats, centres;
+    cv::resize(rgb, small, {}, 1.0 / shrink, 1.0 / shrink, cv::INTER_AREA);
+    cv::Mat red(small.size(), CV_8U);
+    bool any = false;
+    for (int y = 0; y < small.rows; ++y)
+        for (int x = 0; x < small.cols; ++x) {
+            const auto& p = small.at<cv::Vec3b>(y, x);
+            const bool stamped = p[0] > 80 && p[0] - p[1] > 22 && p[0] - p[2] > 22;
+            red.at<uchar>(y, x) = stamped ? 255 : 0;
+            any = any || stamped;
+        }
+    if (!any) return;
+    cv::morphologyEx(red, joined, cv::MORPH_CLOSE, cv::getStructuringElement(cv::MORPH_ELLIPSE, {9, 9}));
+    const int count = cv::connectedComponentsWithStats(joined, labels, stats, centres);
+    const int page = std::max(small.rows, small.cols);
+    for (int i = 1; i < count; ++i) {
+        const int* s = stats.ptr<int>(i);
+        const cv::Rect box(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH],
+                           s[cv::CC_STAT_HEIGHT]);
+        const int low = std::min(box.width, box.height), high = std::max(box.width, box.height);
+        if (low * 2 < high || low * 33 < page || high * 3 > page) continue;
+        std::vector<int> stamp, paper;
+        for (int y = box.y; y < box.br().y; ++y)
+            for (int x = box.x; x < box.br().x; ++x)
+                (red.at<uchar>(y, x) ? stamp : paper).push_back(small.at<cv::Vec3b>(y, x)[0]);
+        const double white = percentile(paper, 0.8);
+        const double faint = std::min<double>(percentile(stamp, 0.25), white - 1), black = 0.25 * faint;
+        const cv::Rect zone =
+            cv::Rect((box.tl() - cv::Point(2, 2)) * shrink, (box.br() + cv::Point(2, 2)) * shrink) &
+            cv::Rect({}, grey.size());
+        for (int y = zone.y; y < zone.br().y; ++y)
+            for (int x = zone.x; x < zone.br().x; ++x) {
+                const double r = rgb.at<cv::Vec3b>(y, x)[0];
+                const double stretched = black + (r - black) * (white - black) / (faint - black);
+                grey.at<uchar>(y, x) = cv::saturate_cast<uchar>(r <= black ? r : std::min(stretched, white));
+            }
+    }
+}
+
+// Replaces the columns from `left` up to `right` by what stands beside them, and by what
+// shows through them.
+void mend_streak(cv::Mat& grey, int left, int right) {
+    constexpr double black = 40;
+    std::vector<double> levels;  // of the bare streak
+    for (int x = left; x < right; ++x) {
+        std::vector<uchar> column;
+        for (int y = 0; y < grey.rows; y += 7) column.push_back(grey.at<uchar>(y, x));
+        levels.push_back(percentile(column, 0.6));
+    }
+    for (int y = 0; y < grey.rows; ++y) {
+        uchar* row = grey.ptr(y);
+        const double from = row[left - 1], to = row[std::min(right, grey.cols - 1)];
+        const double paper = std::max(from, to);
+        for (int x = left; x < right; ++x) {
+            double value = from + (to - from) * (x - left + 1) / (right - left + 1);
+            if (const double level = levels[x - left]; level > 2 * black && row[x] < 0.85 * level)
+                value = std::min(value, black + (paper - black) * (row[x] - black) / (level - black));
+            row[x] = cv::saturate_cast<uchar>(value);
+        }
+    }
+}
+
+// Erases what dirt on a scanner's glass draws: thin lines straight down from edge to edge.
+void remove_streaks(cv::Mat& grey) {
+    constexpr int band = 16, reach = 6;  // rows averaged against grain; columns from a streak to its paper
+    if (std::min(grey.rows, grey.cols) < 400) return;
+    cv::Mat bands;
+    cv::resize(grey, bands, {grey.cols, grey.rows / band}, 0, 0, cv::INTER_AREA);
+    const int count = bands.rows, margin = count / 30;
+    const auto drop = [&](int y, int x, int left, int right) {
+        const uchar* row = bands.ptr(y);
+        return std::min(row[left], row[right]) - row[x];
+    };
+    // Counted row by row, for all columns at once.
+    std::vector<int> all(grey.cols), ends(grey.cols);
+    for (int y = 0; y < count; ++y) {
+        const bool end = y < margin || y >= count - margin;
+        for (int x = reach; x + reach < grey.cols; ++x) {
+            const int dark = drop(y, x, x - reach, x + reach) > 6;
+            all[x] += dark;
+            if (end) ends[x] += dark;
+        }
+    }
+    const auto is_streak = [&](int x) { return all[x] * 10 > count * 6 && ends[x] * 10 > margin * 2 * 8; };
+    for (int x = reach; x + reach < grey.cols; ++x) {
+        if (!is_streak(x)) continue;
+        int left = x, right = x + 1;
+        while (right + reach < grey.cols && is_streak(right)) ++right;
+        // The blurred sides belong to it as well.
+        const auto fades = [&](int at) {
+            std::vector<int> drops;
+            for (int y = 0; y < count; ++y)
+                drops.push_back(
+                    drop(y, at, std::max(0, left - reach), std::min(grey.cols - 1, right + reach)));
+            return percentile(drops, 0.5) > 3;
+        };
+        while (left > 1 && x - left < reach && fades(left - 1)) --left;
+        while (right + 1 < grey.cols && right - x < 2 * reach && fades(right)) ++right;
+        mend_streak(grey, left, right);
+        x = right;
+    }
+}
+
+// Makes the paper equally white where a binding shades it or stains darken it.
+void even_light(cv::Mat& grey) {
+    constexpr int shrink = 8;
+    if (std::min(grey.rows, grey.cols) < 3 * shrink) return;
+    cv::Mat light;
+    cv::resize(grey, light, {}, 1.0 / shrink, 1.0 / shrink, cv::INTER_AREA);
+    // Paper is the lightest nearby. It is sought far up and down, past the dark heads of
+    // tables, but not sideways, where the shade of a binding falls off fast.
+    const std::vector<uchar> all(light.begin<uchar>(), light.end<uchar>());
+    const int reach = std::max(3, light.rows / 12);
+    cv::copyMakeBorder(light, light, reach, reach, 0, 0, cv::BORDER_CONSTANT,
+                       cv::Scalar(percentile(all, 0.7)));  // a head can touch the edge
+    cv::morphologyEx(light, light, cv::MORPH_CLOSE, cv::Mat::ones(reach, 3, CV_8U));
+    light = light.rowRange(reach, light.rows - reach).clone();
+    cv::GaussianBlur(light, light, {}, 2);
+    const std::vector<uchar> levels(light.begin<uchar>(), light.end<uchar>());
+    const double white = percentile(levels, 0.7);
+    if (percentile(levels, 0.02) > 0.93 * white) return;
+    cv::resize(light, light, grey.size(), 0, 0, cv::INTER_LINEAR);
+    cv::divide(grey, light, grey, white);
+}
+
+}  // namespace
+
+GrayImage clean_page(const RgbImage& image) {
+    GrayImage result = to_gray(image);
+    cv::Mat grey = mat_view(result);
+    remove_seals(mat_view(image), grey);
+    remove_streaks(grey);
+    even_light(grey);
+    return result;
+}
+
+int paper_level(const GrayImage& grey) {
+    std::vector<std::uint8_t> sample;
+    const std::uint32_t down = grey.height() > 400 ? 37 : 3, across = grey.width() > 400 ? 11 : 3;
+    for (std::uint32_t y = 0; y < grey.height(); y += down)
+        for (std::uint32_t x = 0; x < grey.width(); x += across) sample.push_back(grey.row(y)[x]);
+    return percentile(std::move(sample), 0.7);
+}
+
+GrayImage find_ink(const GrayImage& picture) {
+    const cv::Mat grey = mat_view(picture);
+    GrayImage result = picture.clone();
+    cv::Mat ink = mat_view(result), calm;
+    cv::GaussianBlur(grey, calm, {}, 0.8);
+    cv::threshold(calm, ink, 0, 255, cv::THRESH_BINARY | cv::THRESH_OTSU);
+    const double contrast = cv::mean(calm, ink)[0] - cv::mean(calm, ~ink)[0];
+    const int window = std::max({grey.rows / 50, grey.cols / 50, 50}) | 1;
+    cv::adaptiveThreshold(calm, ink, 255, cv::ADAPTIVE_THRESH_MEAN_C, cv::THRESH_BINARY_INV, window,
+                          std::max(0.25 * contrast, faint_ink));
+    return result;
+}
+
+double find_skew(const GrayImage& picture) {
+    const cv::Mat ink = mat_view(picture);
+    cv::Mat small;
+    // An A4 page at 150 dpi: with less the search fails.
+    const double scale = std::min(1.0, 1700.0 / std::max(ink.rows, ink.cols));
+    cv::resize(ink, small, {}, scale, scale, cv::INTER_AREA);
+    const auto release = [](PIX* pix) { pixDestroy(&pix); };
+    const std::unique_ptr<PIX, decltype(release)> page(pixCreate(small.cols, small.rows, 1), release);
+    if (!page) return 0;
+    for (int y = 0; y < small.rows; ++y) {
+        l_uint32* line = pixGetData(page.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(page.get());
+        const uchar* row = small.ptr(y);
+        for (int x = 0; x < small.cols; ++x)
+            if (row[x] > 127) SET_DATA_BIT(line, x);
+    }
+    l_float32 angle = 0, confidence = 0;
+    const bool failed = pixFindSkewSweepAndSearch(page.get(), &angle, &confidence, 4, 2, 7, 1, 0.01f) != 0;
+    return failed || confidence < 3 ? 0 : -angle;
+}
+
+Result<StraightPage> straighten(const GrayImage& grey, double skew, int zoom, int paper) {
+    // Text near a corner moves outwards, so the picture grows.
+    const double lean = std::abs(std::sin(skew * CV_PI / 180));
+    const double width = grey.width(), height = grey.height();
+    const cv::Size size(static_cast<int>(zoom * (width + lean * height)),
+                        static_cast<int>(zoom * (height + lean * width)));
+    cv::Matx23d turn =
+        cv::getRotationMatrix2D({static_cast<float>(width / 2), static_cast<float>(height / 2)}, skew, zoom);
+    turn(0, 2) += (size.width - width) / 2, turn(1, 2) += (size.height - height) / 2;
+    StraightPage page{TRY(GrayImage::create(size.width, size.height)), {}};
+    cv::Mat target = mat_view(page.grey);
+    cv::warpAffine(mat_view(grey), target, turn, size, zoom > 1 ? cv::INTER_CUBIC : cv::INTER_LINEAR,
+                   cv::BORDER_CONSTANT, cv::Scalar(paper));
+    cv::Matx23d back;
+    cv::invertAffineTransform(turn, back);
+    std::copy(back.val, back.val + 6, page.back.m.begin());
+    return page;
+}
+
+std::vector<PixelRect> invert_dark_areas(GrayImage& picture, int letter, int paper) {
+    cv::Mat grey = mat_view(picture);
+    std::vector<PixelRect> areas;
+    cv::Mat small, solid, labels, stats, centres;
+    cv::resize(grey, small, {}, 0.25, 0.25, cv::INTER_AREA);
+    cv::morphologyEx(small < 0.6 * paper, solid, cv::MORPH_OPEN,
+                     square(std::max(3, letter / 5)));  // strokes of letters vanish
+    cv::morphologyEx(solid, solid, cv::MORPH_CLOSE, square(letter / 2));
+    const int count = cv::connectedComponentsWithStats(solid, labels, stats, centres);
+    for (int i = 1; i < count; ++i) {
+        const int* s = stats.ptr<int>(i);
+        const int width = s[cv::CC_STAT_WIDTH], height = s[cv::CC_STAT_HEIGHT];
+        if (width < letter || height * 3 < letter || s[cv::CC_STAT_AREA] * 10 < width * height * 7) continue;
+        const cv::Rect coarse =
+            cv::Rect(s[cv::CC_STAT_LEFT] - 3, s[cv::CC_STAT_TOP] - 3, width + 6, height + 6) &
+            cv::Rect({}, small.size());
+        const cv::Rect box = cv::Rect(coarse.tl() * 4, coarse.size() * 4) & cv::Rect({}, grey.size());
+        cv::Mat area = grey(box), mask, rim, turned;
+        std::vector<cv::Point> points, hull;  // the hull also holds text that touches the edge
+        cv::findNonZero(labels(coarse) == i, points);
+        cv::convexHull(points, hull);
+        mask = cv::Mat::zeros(coarse.size(), CV_8U);
+        cv::fillConvexPoly(mask, hull, cv::Scalar(255));
+        cv::resize(mask, mask, box.size(), 0, 0, cv::INTER_NEAREST);
+        cv::dilate(mask, rim, square(13));
+        mask |= rim & (area < 0.75 * paper);
+        const std::vector<uchar> levels(area.begin<uchar>(), area.end<uchar>());
+        const double ground = percentile(levels, 0.3);
+        const double light = std::max<double>(percentile(levels, 0.98), ground + 1);
+        area.convertTo(turned, CV_8U, -paper / (light - ground), paper * light / (light - ground));
+        cv::min(turned, paper, turned);
+        turned.copyTo(area, mask);
+        areas.push_back({box.x, box.y, box.width, box.height});
+    }
+    return areas;
+}
+
+std::vector<Blob> erase_rules(GrayImage& picture, GrayImage& ink_picture, int letter, int paper) {
+    cv::Mat grey = mat_view(picture), ink = mat_view(ink_picture);
+    const auto find = [&](bool upright) {
+        const auto shape = [&](int along, int across) {
+            return cv::getStructuringElement(cv::MORPH_RECT,
+                                             upright ? cv::Size(across, along) : cv::Size(along, across));
+        };
+        cv::Mat wide, runs, bars;
+        cv::dilate(ink, wide, shape(1, 3));  // keeps a slightly slanted rule in one run
+        cv::morphologyEx(wide, runs, cv::MORPH_OPEN, shape(static_cast<int>(rule_length * letter), 1));
+        cv::morphologyEx(runs, bars, cv::MORPH_OPEN, shape(1, std::max(7, letter / 2)));
+        return cv::Mat(runs - bars);
+    };
+    GrayImage upright = ink_picture.clone();
+    find(true).copyTo(mat_view(upright));
+    cv::Mat drawn = find(false) | mat_view(upright);
+    ink.setTo(0, drawn);
+    cv::dilate(drawn, drawn, square(3));
+    grey.setTo(paper, drawn);
+    return find_blobs(upright);
+}
+
+void fill(GrayImage& grey, PixelRect area, int level) {
+    const cv::Rect inside = cv::Rect(area.x, area.y, area.width, area.height) &
+                            cv::Rect(0, 0, static_cast<int>(grey.width()), static_cast<int>(grey.height()));
+    if (!inside.empty()) mat_view(grey)(inside).setTo(level);
+}
+
+}  // namespace lumora::ocr

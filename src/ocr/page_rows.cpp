@@ -1,0 +1,517 @@
+#include "ocr/page_rows.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <limits>
+#include <map>
+#include <numeric>
+
+#include "ocr/leaders.h"
+#include "ocr/statistics.h"
+
+namespace lumora::ocr {
+namespace {
+
+// Lengths of text are in heights of a capital letter of the row they concern.
+constexpr double column_gap = 1.5;     // a wider blank parts columns
+constexpr double justified_gap = 1.8;  // but only when it also is this many times the row's usual blank
+constexpr double aligned_gap = 0.8;    // enough where a neighbouring row is cut at the same place
+constexpr double leader_gap = 3;       // between a leader and the page number it leads to
+constexpr double dot_size = 0.28;      // anything smaller is a stop, part of a sign, or dust
+
+constexpr int small_letter = 20;      // pixels; lower letters are enlarged
+constexpr double edge_share = 0.008;  // of the page's width, left and right
+constexpr double least_letter = 6.5;  // pixels; lower ones cannot be read, and dust reaches 6
+constexpr int least_page = 400;       // pixels a side; less is a cell or a cut-out
+
+// Height of the page's usual letters, small ones for prose, in pixels.
+int usual_height(const std::vector<Blob>& blobs) {
+    std::vector<int> heights;
+    for (const Blob& b : blobs)
+        if (b.height() >= 8 && b.height() < 150 && b.width() < 3 * b.height() && b.height() < 6 * b.width())
+            heights.push_back(b.height());
+    return std::max(10, percentile(std::move(heights), 0.5));
+}
+
+void wipe(Page& page, const Blob& b) {
+    fill(page.grey, {b.left - 2, b.top - 2, b.width() + 4, b.height() + 4}, page.paper);
+}
+
+void measure(Row& row, const std::vector<Blob>& blobs) {
+    std::ranges::stable_sort(row.blobs, {}, [&](int i) { return blobs[i].left; });
+    std::vector<int> tops, bottoms, heights;
+    int tallest = 0;
+    for (const int i : row.blobs) tallest = std::max(tallest, blobs[i].height());
+    row.left = blobs[row.blobs[0]].left, row.right = 0;
+    for (const int i : row.blobs) {
+        const Blob& b = blobs[i];
+        row.right = std::max(row.right, b.right);
+        if (b.height() * 5 < tallest * 2) continue;  // marks
+        tops.push_back(b.top), bottoms.push_back(b.bottom), heights.push_back(b.height());
+    }
+    row.top = percentile(std::move(tops), 0.5), row.bottom = percentile(std::move(bottoms), 0.5);
+    row.height = percentile(std::move(heights), 0.8);
+}
+
+struct Extent {
+    int top = 0, bottom = 0;
+};
+
+// Usual top and bottom of a row's letters around x. Lines of neighbouring columns can be one
+// row until it is cut, though their baselines differ.
+Extent measure_near(const Row& row, const std::vector<Blob>& blobs, int x) {
+    std::vector<int> tops, bottoms;
+    for (const int i : row.blobs) {
+        const Blob& b = blobs[i];
+        if (b.height() * 2 > row.height && b.left < x + 3 * row.height && b.right > x - 3 * row.height)
+            tops.push_back(b.top), bottoms.push_back(b.bottom);
+    }
+    if (tops.empty()) return {row.top, row.bottom};
+    return {percentile(std::move(tops), 0.5), percentile(std::move(bottoms), 0.35)};  // "ngày" reaches low
+}
+
+// The upright rules of a page: text never joins across one.
+class UprightRules {
+  public:
+    explicit UprightRules(std::vector<Blob> rules) : rules_(std::move(rules)) {
+        std::ranges::stable_sort(rules_, {}, &Blob::left);
+        for (const Blob& b : rules_) widest_ = std::max(widest_, b.width());
+    }
+    // Whether a rule covers half of the height between these edges.
+    [[nodiscard]] bool part(int x0, int x1, int y0, int y1) const {
+        if (x0 >= x1 || y0 >= y1) return false;
+        auto rule = std::ranges::lower_bound(rules_, x0 - widest_, {}, &Blob::left);
+        for (; rule != rules_.end() && rule->left < x1; ++rule)
+            if (rule->right > x0 && (std::min(rule->bottom, y1) - std::max(rule->top, y0)) * 2 > y1 - y0)
+                return true;
+        return false;
+    }
+
+  private:
+    std::vector<Blob> rules_;
+    int widest_ = 0;
+};
+
+class Sets {
+  public:
+    explicit Sets(std::size_t count) : parent_(count) { std::iota(parent_.begin(), parent_.end(), 0); }
+    int root(int i) {
+        while (parent_[i] != i) i = parent_[i] = parent_[parent_[i]];
+        return i;
+    }
+    void join(int a, int b) { parent_[root(a)] = root(b); }
+
+  private:
+    std::vector<int> parent_;
+};
+
+// Joins letters of like height that stand side by side.
+void join_letters(Sets& sets, const std::vector<Blob>& blobs, const std::vector<int>& by_left,
+                  const UprightRules& rules, int letter) {
+    for (std::size_t i = 0; i < by_left.size(); ++i) {
+        const Blob& a = blobs[by_left[i]];
+        if (a.dots || a.height() * 3 < letter || a.height() > 6 * letter) continue;
+        for (std::size_t j = i + 1; j < by_left.size(); ++j) {
+            const Blob& b = blobs[by_left[j]];
+            const int gap = b.left - a.right;
+            const int low = std::min(a.height(), b.height()), high = std::max(a.height(), b.height());
+            if (gap > 3 * std::max(a.height(), letter)) break;
+            const int top = std::max(a.top, b.top), bottom = std::min(a.bottom, b.bottom);
+            if (b.dots || low * 3 < letter || high > 2.3 * low || (bottom - top) * 2 < low || gap > 3 * high)
+                continue;
+            if (!rules.part(std::min(a.right, b.left), std::max(a.right, b.left), top, bottom))
+                sets.join(by_left[i], by_left[j]);
+        }
+    }
+}
+
+// Joins each leader to the nearest letter on either side whose foot it stands at.
+void join_leaders(Sets& sets, const std::vector<Blob>& blobs, const UprightRules& rules, int letter) {
+    for (std::size_t i = 0; i < blobs.size(); ++i) {
+        const Blob& leader = blobs[i];
+        if (!leader.dots) continue;
+        int nearest[2] = {-1, -1};
+        double least[2] = {leader_gap * 1.4 * letter, leader_gap * 1.4 * letter};
+        for (std::size_t k = 0; k < blobs.size(); ++k) {
+            const Blob& b = blobs[k];
+            if (b.dots || b.height() * 2 < letter || b.height() > 4 * letter) continue;
+            if (leader.bottom < b.top + 0.5 * b.height() || leader.bottom > b.bottom + 0.3 * letter) continue;
+            for (const bool right : {false, true}) {
+                const int gap = right ? b.left - leader.right : leader.left - b.right;
+                if (gap < -0.3 * letter || gap >= least[right]) continue;
+                if (rules.part(std::min(leader.right, b.right), std::max(leader.left, b.left), b.top,
+                               b.bottom))
+                    continue;
+                least[right] = gap, nearest[right] = static_cast<int>(k);
+            }
+        }
+        for (const int letter_blob : nearest)
+            if (letter_blob >= 0) sets.join(static_cast<int>(i), letter_blob);
+    }
+}
+
+// Rows of letters first; then accents, dots, commas and dashes go to the row they belong to.
+std::vector<Row> find_rows(const std::vector<Blob>& blobs, const UprightRules& rules, int letter) {
+    std::vector<int> by_left(blobs.size());
+    std::iota(by_left.begin(), by_left.end(), 0);
+    std::ranges::stable_sort(by_left, {}, [&](int i) { return blobs[i].left; });
+    Sets sets(blobs.size());
+    join_letters(sets, blobs, by_left, rules, letter);
+    join_leaders(sets, blobs, rules, letter);
+    std::map<int, Row> joined;
+    for (std::size_t i = 0; i < blobs.size(); ++i)
+        joined[sets.root(static_cast<int>(i))].blobs.push_back(static_cast<int>(i));
+    std::vector<Row> found, rows;
+    for (auto& [_, row] : joined) {
+        measure(row, blobs);
+        found.push_back(std::move(row));
+    }
+    std::ranges::stable_sort(found, std::greater{}, &Row::height);
+    for (Row& row : found) {
+        Row* home = nullptr;
+        double nearest = 1;
+        const int middle = (row.top + row.bottom) / 2;
+        const bool part_of_other = row.blobs.size() <= 4 && !blobs[row.blobs[0]].dots;
+        for (Row& other : rows) {
+            const double side = 1.2 * other.height;
+            if (!part_of_other || row.left > other.right + side || row.right < other.left - side) continue;
+            if (std::max(other.top - middle, middle - other.bottom) > 2 * other.height) continue;
+            const auto [top, bottom] = measure_near(other, blobs, row.left);
+            const bool raised = row.blobs.size() == 1 && row.bottom > top && row.top < bottom;  // as in "m²"
+            if (row.height > 0.85 * other.height && !raised) continue;
+            const double away = std::max(
+                {(top - middle) / (0.9 * other.height), (middle - bottom) / (0.45 * other.height), 0.0});
+            if (away >= nearest || rules.part(other.right, row.left, middle, middle + 1) ||
+                rules.part(row.right, other.left, middle, middle + 1))
+                continue;
+            nearest = away, home = &other;
+        }
+        if (!home) {
+            rows.push_back(std::move(row));
+            continue;
+        }
+        home->blobs.insert(home->blobs.end(), row.blobs.begin(), row.blobs.end());
+        home->left = std::min(home->left, row.left), home->right = std::max(home->right, row.right);
+    }
+    for (Row& row : rows) std::ranges::stable_sort(row.blobs, {}, [&](int i) { return blobs[i].left; });
+    return rows;
+}
+
+enum class Place { None, Foot, Part };
+
+// Where a dot stands in a row: at the foot of the letter or stop before it, or as part of a
+// sign: above or below a letter, or over a stop.
+Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs) {
+    const double height = row.height;
+    const auto is_dot = [&](const Blob& b) { return std::max(b.width(), b.height()) < dot_size * height; };
+    const int baseline = measure_near(row, blobs, dot.left).bottom;
+    const auto at_foot = [&](const Blob& b) {
+        return std::min(std::abs(b.bottom - baseline), std::abs(b.bottom - row.bottom)) < 0.15 * height;
+    };
+    const double middle = (dot.left + dot.right) / 2.0;
+    const Blob* before = nullptr;  // the nearest letter or stop
+    bool part = false, over_stop = false;
+    for (const int i : row.blobs) {
+        const Blob& b = blobs[i];
+        if (&b == &dot) continue;
+        // A tone may stand above a hat, further from the letter than a dot below it.
+        const double reach = (b.top > dot.bottom ? 0.5 : 0.3) * height;
+        if (middle >= b.left && middle <= b.right + 0.15 * height &&
+            std::max(b.top - dot.bottom, dot.top - b.bottom) < reach)
+            part = part || !is_dot(b);
+        if (std::max(b.width(), b.height()) < 0.45 * height && dot.width() > 0.6 * b.width() &&
+            b.top > dot.bottom && b.top > baseline - 0.4 * height && dot.left < b.right && b.left < dot.right)
+            over_stop = true;  // as in a colon
+        if (b.right <= dot.left + 1 && (b.height() > 0.4 * height || (is_dot(b) && at_foot(b))) &&
+            (!before || b.right > before->right))
+            before = &b;
+    }
+    // A "1" has much blank beside it.
+    const bool follows =
+        before && dot.left - before->right < (before->width() < 0.45 * height ? 0.5 : 0.32) * height;
+    if (part || (over_stop && follows)) return Place::Part;
+    const bool low = at_foot(dot) || (before && std::abs(dot.bottom - before->bottom) < 0.12 * height);
+    const bool flat = dot.width() > 1.8 * dot.height() && dot.width() > dot.height() + 2;
+    return follows && low && !flat ? Place::Foot : Place::None;
+}
+
+// Dust can be as large as a full stop, so its place must tell; and stops of one page are much
+// alike. Takes any other dot out of its row and off the picture.
+void erase_dust(Page& page) {
+    const std::vector<Blob>& blobs = page.blobs;
+    std::vector<char> dust(blobs.size());
+    std::vector<std::pair<int, double>> stops;  // with their area in squares of the row's height
+    for (const Row& row : page.rows) {
+        for (const int i : row.blobs) {
+            const Blob& b = blobs[i];
+            if (b.dots || row.blobs.size() == 1 || std::max(b.width(), b.height()) >= dot_size * row.height)
+                continue;
+            const Place place = find_place(b, row, blobs);
+            if (place == Place::Foot)
+                stops.emplace_back(i, b.area / static_cast<double>(row.height * row.height));
+            // Between two lines it may have been given to the wrong one.
+            dust[i] = place == Place::None && std::ranges::none_of(page.rows, [&](const Row& other) {
+                          return &other != &row && b.left > other.left &&
+                                 b.left < other.right + other.height &&
+                                 b.top > other.bottom - 1.6 * other.height &&
+                                 b.bottom < other.bottom + 0.5 * other.height &&
+                                 find_place(b, other, blobs) != Place::None;
+                      });
+        }
+    }
+    std::vector<double> shares, areas;
+    for (const auto& [i, share] : stops) shares.push_back(share), areas.push_back(blobs[i].area);
+    const double share_limit = 0.45 * percentile(shares, 0.6), area_limit = 0.45 * percentile(areas, 0.6);
+    for (const auto& [i, share] : stops)
+        if (stops.size() >= 10 && share < share_limit && blobs[i].area < area_limit) dust[i] = 1;
+    for (std::size_t i = 0; i < blobs.size(); ++i)
+        if (dust[i]) wipe(page, blobs[i]);
+    for (Row& row : page.rows) std::erase_if(row.blobs, [&](int i) { return dust[i] != 0; });
+    std::erase_if(page.rows, [](const Row& row) { return row.blobs.empty(); });
+}
+
+// Cuts rows at the gaps for which `parts` says so.
+template <typename Parts>
+std::vector<Row> cut_rows(const std::vector<Row>& rows, const std::vector<Blob>& blobs, const Parts& parts) {
+    std::vector<Row> pieces;
+    for (const Row& row : rows) {
+        const auto gaps = find_gaps(row, blobs, 0.25 * row.height);
+        std::vector<int> widths;
+        for (const Gap& gap : gaps) widths.push_back(gap.width());
+        const int usual = gaps.size() > 3 ? percentile(std::move(widths), 0.5) : 0;
+        std::vector<Row> cut(1);
+        auto gap = gaps.begin();
+        for (const int i : row.blobs) {
+            for (; gap != gaps.end() && gap->end <= blobs[i].left; ++gap)
+                if (parts(row, *gap, usual)) cut.emplace_back();
+            cut.back().blobs.push_back(i);
+        }
+        for (Row& piece : cut) {
+            measure(piece, blobs);
+            pieces.push_back(std::move(piece));
+        }
+    }
+    return pieces;
+}
+
+bool beside_leader(const Row& row, const std::vector<Blob>& blobs, const Gap& gap) {
+    return std::ranges::any_of(row.blobs, [&](int i) {
+        return blobs[i].dots && (blobs[i].right == gap.start || blobs[i].left == gap.end);
+    });
+}
+
+// On how many sides, above and below, the next row is cut where this gap stands.
+int count_aligned(const Row& row, const Gap& gap, const std::vector<Row>& rows) {
+    const int middle = (gap.start + gap.end) / 2;
+    int sides = 0;
+    for (const int way : {-1, 1}) {
+        int next = static_cast<int>(3.5 * row.height);
+        for (const Row& other : rows)
+            if (const int away = way * (other.bottom - row.bottom);
+                away > row.height && away < next && other.right > row.left && other.left < row.right)
+                next = away;
+        int left = 0, right = std::numeric_limits<int>::max();
+        bool crossed = false;
+        for (const Row& other : rows) {
+            if (std::abs(way * (other.bottom - row.bottom) - next) > 0.9 * row.height) continue;
+            crossed = crossed || (other.left < middle && other.right > middle);
+            if (other.right <= middle) left = std::max(left, other.right);
+            if (other.left >= middle) right = std::min(right, other.left);
+        }
+        const int overlap = std::min(right, gap.end) - std::max(left, gap.start);
+        if (!crossed && left > 0 && right < std::numeric_limits<int>::max() && overlap > 0.7 * gap.width())
+            ++sides;
+    }
+    return sides;
+}
+
+// Parts columns: at every wide gap, and at narrower ones above or below which others stand.
+void cut_columns(Page& page) {
+    const std::vector<Blob>& blobs = page.blobs;
+    page.rows = cut_rows(page.rows, blobs, [&](const Row& row, const Gap& gap, int usual) {
+        const double least = std::max(column_gap * row.height, justified_gap * usual);
+        return gap.width() > (beside_leader(row, blobs, gap) ? leader_gap * row.height : least);
+    });
+    const std::vector<Row> before = page.rows;
+    page.rows = cut_rows(before, blobs, [&](const Row& row, const Gap& gap, int usual) {
+        return gap.width() > aligned_gap * row.height && !beside_leader(row, blobs, gap) &&
+               count_aligned(row, gap, before) > (gap.width() < 1.15 * usual);
+    });
+}
+
+// A row of nothing but dots is a line to write on when it goes on from one that begins with
+// words; otherwise it is a rule.
+void drop_dotted_rules(Page& page) {
+    const auto is_bare = [&](const Row& row) {
+        return std::ranges::all_of(row.blobs, [&](int i) { return page.blobs[i].dots > 0; });
+    };
+    std::vector<const Row*> leading;
+    std::vector<char> keep(page.rows.size());
+    for (const Row& row : page.rows)
+        if (!is_bare(row) && std::ranges::any_of(row.blobs, [&](int i) { return page.blobs[i].dots > 0; }))
+            leading.push_back(&row);
+    for (bool more = true; more;) {
+        more = false;
+        for (std::size_t i = 0; i < page.rows.size(); ++i) {
+            const Row& row = page.rows[i];
+            if (keep[i] || !is_bare(row)) continue;
+            if (std::ranges::none_of(leading, [&](const Row* other) {
+                    const int down = row.bottom - other->bottom;
+                    return down > 0 && down < 5 * page.letter && row.left < other->right &&
+                           other->left < row.right;
+                }))
+                continue;
+            leading.push_back(&row);
+            keep[i] = 1, more = true;
+        }
+    }
+    std::size_t index = 0;
+    std::erase_if(page.rows, [&](const Row& row) { return !keep[index++] && is_bare(row); });
+}
+
+// Leaves rows that can be text, and dashes that stand for nothing in a column of amounts.
+void drop_dirt(Page& page, std::uint32_t width, bool cell, int zoom) {
+    const int letter = page.letter;
+    const auto is_text = [&](const Row& r) {
+        if (page.blobs[r.blobs[0]].dots) return true;
+        // The deep shade at an edge is never even, but nothing is written there.
+        const float from = page.back.apply(r.left, r.bottom).x, to = page.back.apply(r.right, r.bottom).x;
+        const bool at_edge = to < edge_share * width || from > (1 - edge_share) * width;
+        return r.height >= 0.45 * letter && (cell || (r.height > least_letter * zoom && !at_edge));
+    };
+    const auto is_dash = [&](const Row& r) {
+        const int length = r.right - r.left, middle = (r.top + r.bottom) / 2;
+        return r.blobs.size() == 1 && length > 0.25 * letter && length < 2.2 * letter &&
+               r.height * 1.5 < length && r.height > 0.08 * letter &&
+               (cell || std::ranges::any_of(page.rows, [&](const Row& other) {
+                    return is_text(other) && other.height > 2 * r.height && length > 0.25 * other.height &&
+                           middle < other.bottom - 0.1 * other.height &&
+                           middle > other.bottom - 0.6 * other.height;
+                }));
+    };
+    // Where nothing looks like a word, only large letters are to be trusted.
+    const bool blank = !cell && std::ranges::none_of(page.rows, [&](const Row& row) {
+        return is_text(row) && row.blobs.size() > 3;
+    });
+    std::vector<Row> text;
+    for (const Row& row : page.rows)
+        if (blank ? is_text(row) && row.height > 2 * least_letter * zoom : is_text(row) || is_dash(row))
+            text.push_back(row);
+    page.rows = std::move(text);
+    std::vector<char> used(page.blobs.size());
+    for (const Row& row : page.rows)
+        for (const int i : row.blobs) used[i] = 1;
+    for (std::size_t i = 0; i < page.blobs.size(); ++i)
+        if (const Blob& b = page.blobs[i]; !used[i] && std::max(b.width(), b.height()) < 0.35 * letter)
+            wipe(page, b);
+}
+
+// "cm" has no tall letter to measure: where a row is as low as small letters are, the page's
+// usual height is true.
+void settle_heights(std::vector<Row>& rows) {
+    std::vector<int> heights;
+    for (const Row& row : rows) heights.insert(heights.end(), row.blobs.size(), row.height);
+    const int usual = percentile(std::move(heights), 0.5);
+    for (Row& row : rows)
+        if (row.blobs.size() < 8 && row.height > 0.55 * usual && row.height < 0.88 * usual)
+            row.height = usual;
+}
+
+// A lone dash and a line of dots don't show how high their row is: the nearest row beside them
+// does, or else the page's usual letters.
+void raise_low_rows(Page& page) {
+    const std::vector<Row> all = page.rows;
+    for (Row& row : page.rows) {
+        if (row.height * 2 > page.letter) continue;
+        const int middle = (row.top + row.bottom) / 2;
+        const bool dots = page.blobs[row.blobs[0]].dots > 0;
+        row.height = page.letter * 7 / 5;
+        row.bottom = dots ? row.bottom : middle + row.height * 2 / 5;
+        int nearest = std::numeric_limits<int>::max();
+        for (const Row& other : all) {
+            const int away = std::max(other.left - row.right, row.left - other.right);
+            if (other.height * 2 <= page.letter || away >= nearest ||
+                middle > other.bottom + other.height / 5 || middle < other.bottom - other.height)
+                continue;
+            nearest = away;
+            row.bottom = other.bottom, row.height = other.height;
+        }
+        row.top = row.bottom - row.height;
+    }
+}
+
+// Top to bottom, and left to right among rows on one baseline.
+void sort_rows(std::vector<Row>& rows) {
+    std::ranges::stable_sort(rows, {}, &Row::bottom);
+    for (auto first = rows.begin(); first != rows.end();) {
+        const auto next = std::find_if(
+            first, rows.end(), [&](const Row& r) { return r.bottom - first->bottom > 0.5 * first->height; });
+        std::ranges::stable_sort(first, next, {}, &Row::left);
+        first = next;
+    }
+}
+
+}  // namespace
+
+std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, double least) {
+    std::vector<Gap> gaps;
+    int right = blobs[row.blobs[0]].right;
+    for (const int i : row.blobs) {
+        if (blobs[i].left - right > least) gaps.push_back({right, blobs[i].left});
+        right = std::max(right, blobs[i].right);
+    }
+    return gaps;
+}
+
+Result<Page> find_page_rows(const RgbImage& image) {
+    Page page;
+    page.grey = clean_page(image);
+    page.paper = paper_level(page.grey);
+    GrayImage ink = find_ink(page.grey);
+    // Straightens the text, and doubles letters so small that they touch.
+    const bool cell = std::min(image.width(), image.height()) < least_page;  // too little to tell its slant
+    const double skew = cell ? 0 : find_skew(ink);
+    int zoom = usual_height(find_blobs(ink)) < small_letter ? 2 : 1;
+    if (std::uint64_t{image.width()} * image.height() * 5 > max_image_pixels) zoom = 1;
+    if (std::abs(skew) > 0.1 || zoom > 1) {
+        StraightPage straight = TRY(straighten(page.grey, skew, zoom, page.paper));
+        page.grey = std::move(straight.grey), page.back = straight.back;
+        ink = find_ink(page.grey);
+    }
+    const int letter = page.letter = usual_height(find_blobs(ink));
+    const auto dark_areas = invert_dark_areas(page.grey, letter, page.paper);
+    if (!dark_areas.empty()) ink = find_ink(page.grey);
+    std::vector<Blob> upright = erase_rules(page.grey, ink, letter, page.paper);
+    page.blobs = find_blobs(ink);
+    const Chains chains = take_chains(page.blobs, letter);
+    for (const Blob& b : chains.erased) wipe(page, b);
+    upright.insert(upright.end(), chains.upright.begin(), chains.upright.end());
+    // Rules vanish in the dark head of a table, but those of its body run on through it.
+    for (const PixelRect& area : dark_areas)
+        for (Blob& rule : upright)
+            if (const int bottom = area.y + area.height; rule.left >= area.x &&
+                                                         rule.right <= area.x + area.width &&
+                                                         rule.top > area.y && rule.top < bottom + letter)
+                rule.top = area.y;
+    std::erase_if(page.blobs, [&](const Blob& b) {  // dust, pictures, bars
+        const bool speck = std::max(b.width(), b.height()) < 0.12 * letter ||
+                           b.width() * 12 < b.height();  // or the rest of a rule
+        if (speck) wipe(page, b);
+        return speck || b.height() > 8 * letter ||
+               (b.width() > 3 * letter && b.area * 5 > b.width() * b.height() * 4);
+    });
+    page.blobs.insert(page.blobs.end(), chains.leaders.begin(), chains.leaders.end());
+
+    page.rows = find_rows(page.blobs, UprightRules(std::move(upright)), letter);
+    erase_dust(page);
+    cut_columns(page);
+    drop_dotted_rules(page);
+    drop_dirt(page, image.width(), cell, zoom);
+    settle_heights(page.rows);
+    raise_low_rows(page);
+    sort_rows(page.rows);
+    return page;
+}
+
+}  // namespace lumora::ocr

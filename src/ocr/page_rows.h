@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "ocr/page_picture.h"
+
+namespace lumora::ocr {
+
+// A run of ink on one baseline.
+struct Row {
+    std::vector<int> blobs;  // places in Page::blobs, by left edge
+    int left = 0, right = 0;
+    int top = 0, bottom = 0;  // usual ones of its letters; the bottom is the baseline
+    int height = 0;           // of a capital letter
+};
+
+struct Gap {
+    int start = 0, end = 0;
+    [[nodiscard]] int width() const { return end - start; }
+};
+
+// A straightened page on which only text is left.
+struct Page {
+    GrayImage grey;
+    std::vector<Blob> blobs;
+    std::vector<Row> rows;
+    int letter = 0;   // usual height of its letters: small ones in prose
+    int paper = 255;  // grey level of the blank page
+    Affine back;      // from its pixels to those of the given picture
+};
+
+// Finds where text stands: one row for each line of a column or table cell, in reading
+// order. `image` must be upright, give or take some 5 degrees.
+[[nodiscard]] Result<Page> find_page_rows(const RgbImage& image);
+
+// The blanks between a row's pieces of ink that are wider than `least`, from left to right.
+[[nodiscard]] std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, double least);
+
+}  // namespace lumora::ocr
