@@ -1,5 +1,7 @@
 #include "table/cell_lines.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "base/numbers.h"
@@ -62,6 +64,10 @@ void sort_lines_into_rows(std::vector<Line>& lines, float tolerance) {
     sorted.reserve(lines.size());
     for (const Entry& e : order) sorted.push_back(std::move(lines[e.index]));
     lines = std::move(sorted);
+}
+
+std::string cell_line_prefix(std::uint64_t page_index, std::string_view table_id, std::string_view cell_id) {
+    return fmt::format("p{}-t{}-c{}-", page_index, table_id, cell_id);
 }
 
 bool line_in_cell(std::uint64_t page_index, std::string_view table_id, const TableCell& cell,

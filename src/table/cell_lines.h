@@ -19,6 +19,10 @@ namespace lumora::table {
 // when its centre lies at most `tolerance` pixels below that of the row's first line.
 void sort_lines_into_rows(std::vector<Line>& lines, float tolerance);
 
+// What the ids of lines that were read inside a cell begin with.
+[[nodiscard]] std::string cell_line_prefix(std::uint64_t page_index, std::string_view table_id,
+                                           std::string_view cell_id);
+
 // Whether a line belongs to a cell: by its id when it was read inside a cell
 // ("p{page}-t{table id}-c{cell id}-..."), else by its centre.
 [[nodiscard]] bool line_in_cell(std::uint64_t page_index, std::string_view table_id, const TableCell& cell,

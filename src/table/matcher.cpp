@@ -164,7 +164,7 @@ std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table, 
     for (std::size_t i = 0; i < received.size(); ++i)
         for (std::size_t n = 0; n < received[i].size(); ++n) {
             Line& line = result.emplace_back(std::move(received[i][n]));
-            line.id = fmt::format("p{}-t{}-c{}-l{}", page_index, table.id, table.cells[i].id, n);
+            line.id = fmt::format("{}l{}", cell_line_prefix(page_index, table.id, table.cells[i].id), n);
             line.kind = "cell_print";
         }
     return result;

@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "table/borderless.h"
 #include "table/red_cleanup.h"
 #include "table/validation.h"
 #include "table/wired.h"
@@ -44,6 +45,13 @@ Result<std::vector<Table>> recognize_page_tables(LazySlanetModel& /*model*/, con
     WiredTableResult wired =
         find_wired_tables(processed_image, oriented_image, page_index, lines, layout_regions);
     std::vector<Table> tables = std::move(wired.tables);
+    add_borderless_tables({.index = page_index,
+                           .width = static_cast<float>(processed_image.width()),
+                           .height = static_cast<float>(processed_image.height()),
+                           .lines = lines,
+                           .regions = layout_regions,
+                           .rules = wired.free_horizontal_rules},
+                          tables);
     std::ranges::stable_sort(tables, TotalOrder{},
                              [](const Table& table) { return polygon_box(table.polygon).y0; });
     return tables;
