@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "table/borderless.h"
+#include "table/model_tables.h"
 #include "table/red_cleanup.h"
 #include "table/validation.h"
 #include "table/wired.h"
@@ -38,7 +39,7 @@ WiredTableResult find_wired_tables(const RgbImage& processed, const RgbImage& or
 
 }  // namespace
 
-Result<std::vector<Table>> recognize_page_tables(LazySlanetModel& /*model*/, const RgbImage& processed_image,
+Result<std::vector<Table>> recognize_page_tables(LazySlanetModel& model, const RgbImage& processed_image,
                                                  const RgbImage& oriented_image, std::uint64_t page_index,
                                                  std::span<const Line> lines,
                                                  std::span<const LayoutRegion> layout_regions) {
@@ -52,6 +53,7 @@ Result<std::vector<Table>> recognize_page_tables(LazySlanetModel& /*model*/, con
                            .regions = layout_regions,
                            .rules = wired.free_horizontal_rules},
                           tables);
+    add_model_tables(model, processed_image, page_index, lines, layout_regions, tables);
     std::ranges::stable_sort(tables, TotalOrder{},
                              [](const Table& table) { return polygon_box(table.polygon).y0; });
     return tables;
