@@ -2,24 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <initializer_list>
+
+#include "layout/phrases.h"
 
 namespace lumora::layout {
 namespace {
-
-using Phrases = std::initializer_list<std::string_view>;
-
-bool contains_any(std::string_view text, Phrases phrases) {
-    return std::ranges::any_of(phrases, [&](std::string_view phrase) { return text.contains(phrase); });
-}
-
-bool starts_with_any(std::string_view text, Phrases phrases) {
-    return std::ranges::any_of(phrases, [&](std::string_view phrase) { return text.starts_with(phrase); });
-}
-
-bool ends_with_any(std::string_view text, Phrases phrases) {
-    return std::ranges::any_of(phrases, [&](std::string_view phrase) { return text.ends_with(phrase); });
-}
 
 bool has_heading_keyword(const LineView& line, const LineView* next) {
     if (contains_any(line.upper, {"BẢNG NIÊM YẾT", "BANG NIEM YET", "CỘNG HÒA", "ĐỘC LẬP"})) return true;

@@ -30,7 +30,9 @@ TextFacts make_text_facts(std::string_view text) {
 }
 
 LineView make_line_view(const Line& line) {
-    return {make_text_facts(line.text), &line, polygon_box(line.polygon)};
+    LineView view{make_text_facts(line.text), &line, polygon_box(line.polygon)};
+    view.indented = !line.text.starts_with(view.text);
+    return view;
 }
 
 std::vector<const Line*> lines_of(std::span<const LineView* const> views) {

@@ -28,6 +28,7 @@ struct TextFacts {
 struct LineView : TextFacts {
     const Line* line = nullptr;
     Box box;
+    bool indented = false;  // the line's own text begins with white space
 
     [[nodiscard]] float height() const { return box.y1 - box.y0; }
     [[nodiscard]] float center_x() const { return (box.x0 + box.x1) / 2; }

@@ -17,7 +17,7 @@ constexpr std::uint64_t max_heading_indent = 1440;
 // A paragraph of one line in the style that all kinds of them share.
 ParagraphBlock single_line(const ParagraphFlow& flow, const PlacedLine& line,
                            std::optional<LayoutRole> size_role) {
-    ParagraphBlock paragraph = line_paragraph(*line.view);
+    ParagraphBlock paragraph = line_paragraph({&line.view, 1});
     paragraph.font_size = flow.measures.font_size(line.view->height(), size_role);
     return paragraph;
 }
@@ -140,14 +140,19 @@ bool runs_apply(const ParagraphBlock& paragraph) {
     return !paragraph.runs.empty() && before == text.size();
 }
 
-ParagraphBlock line_paragraph(const LineView& view) {
-    const TextStyle style = count_bold_lines({&view.line, 1});
+ParagraphBlock line_paragraph(std::span<const LineView* const> views, char separator) {
+    const std::vector<const Line*> lines = lines_of(views);
+    const TextStyle style = count_bold_lines(lines);
     ParagraphBlock paragraph;
-    paragraph.text = view.text;
-    paragraph.runs = build_paragraph_runs({&view.line, 1}, view.text.size());
+    paragraph.box = views.front()->box;
+    for (const LineView* view : views) {
+        if (view != views.front()) paragraph.text += separator;
+        paragraph.text += view->text;
+        paragraph.box = united(paragraph.box, view->box);
+    }
+    paragraph.runs = build_paragraph_runs(lines, views.front()->text.size());
     paragraph.bold = style.bold;
     paragraph.italic = style.italic;
-    paragraph.box = view.box;
     return paragraph;
 }
 

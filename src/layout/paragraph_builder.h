@@ -13,7 +13,8 @@ namespace lumora::layout {
                                                            const PageFrame& page,
                                                            const SynthesisContext& context);
 
-// One line as a plain paragraph in its own style.
-[[nodiscard]] ParagraphBlock line_paragraph(const LineView& view);
+// The lines as one plain paragraph in their own style, whatever their place. There must be
+// at least one.
+[[nodiscard]] ParagraphBlock line_paragraph(std::span<const LineView* const> lines, char separator = ' ');
 
 }  // namespace lumora::layout

@@ -7,19 +7,22 @@
 
 #include "base/numbers.h"
 #include "layout/refine_groups.h"
+#include "table/placement.h"
 
 namespace lumora::layout {
 namespace {
 
 bool overlaps_any(const Box& box, std::span<const Box> others, float limit) {
-    return std::ranges::any_of(others, [&](const Box& other) { return overlap_ratio(box, other) > limit; });
+    return std::ranges::any_of(others,
+                               [&](const Box& other) { return table::overlap_ratio(box, other) > limit; });
 }
 
 // One region a table record, with the score of the model's own region there.
 LayoutRegion table_region(const Box& table, std::span<const LayoutRegion> regions) {
     float best = 0;
     for (const LayoutRegion& region : regions)
-        if (region.role == LayoutRole::Table && overlap_ratio(polygon_box(region.polygon), table) > 0.3f)
+        if (region.role == LayoutRole::Table &&
+            table::overlap_ratio(polygon_box(region.polygon), table) > 0.3f)
             best = std::fmax(best, region.score);
     return {"", "table", LayoutRole::Table, box_polygon(table), best > 0 ? best : 0.98f};
 }

@@ -91,8 +91,4 @@ float box_area(const Box& box) {
     return std::fmax(box.width(), 0.0f) * std::fmax(box.height(), 0.0f);
 }
 
-float overlap_ratio(const Box& a, const Box& b) {
-    return shared_area(a, b) / std::max(std::min(box_area(a), box_area(b)), 1.0f);
-}
-
 }  // namespace lumora::layout

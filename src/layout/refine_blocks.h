@@ -34,7 +34,4 @@ using BlockList = std::vector<std::size_t>;  // positions in RefineInput::blocks
 
 [[nodiscard]] float box_area(const Box& box);  // 0 for a box turned inside out
 
-// Shared area over that of the smaller box.
-[[nodiscard]] float overlap_ratio(const Box& a, const Box& b);
-
 }  // namespace lumora::layout

@@ -1,0 +1,131 @@
+#include "layout/column_block.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "layout/column_gathering.h"
+#include "layout/header_block.h"
+#include "layout/heading_text.h"
+#include "layout/official_text.h"
+#include "postprocess/line_cues.h"
+
+namespace lumora::layout {
+namespace {
+
+bool names_the_state(const LineList& lines) {
+    return std::ranges::any_of(lines,
+                               [](const LineView* line) { return detect_national_header(*line->line); });
+}
+
+bool is_document_head(const TwoColumns& columns, float top, float page_height) {
+    constexpr std::size_t most_lines = 5;
+    const bool short_at_top =
+        columns.left.size() <= most_lines && columns.right.size() <= most_lines && top < 0.22f * page_height;
+    return top <= 0.35f * page_height &&
+           (short_at_top || names_the_state(columns.right) || names_the_state(columns.left));
+}
+
+bool names_recipients(const LineList& lines) {
+    return std::ranges::any_of(
+        lines, [](const LineView* line) { return !line->indented && opens_recipients(*line); });
+}
+
+// The list of recipients is set small; office and name of the signer are centred, with
+// room for the signature.
+std::vector<ParagraphBlock> signature_column(LineList lines, bool recipients) {
+    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
+    std::vector<ParagraphBlock> paragraphs;
+    for (const LineView* line : lines) {
+        ParagraphBlock paragraph = line_paragraph({&line, 1});
+        if (recipients) {
+            paragraph.space_after = opens_recipients(*line) ? 30 : 15;
+            paragraph.font_size = 20;
+        } else {
+            paragraph.alignment = Alignment::Center;
+            paragraph.space_before = line == lines.back() && lines.size() > 1 ? 540 : 0;
+            paragraph.space_after = 30;
+        }
+        paragraphs.push_back(std::move(paragraph));
+    }
+    return paragraphs;
+}
+
+TwoColumnBlock signature_block(const TwoColumns& columns, float top, const BodyContext& body) {
+    const float share = std::clamp(columns.split_x / body.page.width, 0.38f, 0.6f);
+    TwoColumnBlock block{make_columns(share, body.text_area.content_width_twips), TwoColumnKind::Signature,
+                         top};
+    block.columns[0].paragraphs = signature_column(columns.left, names_recipients(columns.left));
+    block.columns[1].paragraphs = signature_column(columns.right, false);
+    return block;
+}
+
+SynthesisContext column_context(const BodyContext& body, float left, float right, std::uint64_t width) {
+    const float pixels = std::max(right - left, 1.0f);
+    return {width, std::max(body.text_area.line_height, 10.0f), left,
+            right, static_cast<float>(width) / pixels,          true};
+}
+
+std::uint64_t count_lines(const std::vector<ParagraphBlock>& paragraphs) {
+    std::uint64_t count = 0;
+    for (const ParagraphBlock& paragraph : paragraphs) count += paragraph.line_count;
+    return count;
+}
+
+// Whether the right column goes on where the left one ends.
+bool text_flows_on(const std::vector<ParagraphBlock>& left, const std::vector<ParagraphBlock>& right) {
+    return !std::string_view(".!?:;").contains(left.back().text.back()) ||
+           make_text_facts(right.front().text).begins_lower;
+}
+
+PageBlock text_columns(const TwoColumns& columns, const Box& box, const BodyContext& body) {
+    constexpr float margin = 10, min_width = 120;
+    const SynthesisContext& area = body.text_area;
+    const float share = std::clamp(columns.split_x / body.page.width, 0.32f, 0.68f);
+    TwoColumnBlock block{make_columns(share, area.content_width_twips), TwoColumnKind::SideBySide, box.y0};
+    auto& [left, right] = block.columns;
+    left.paragraphs =
+        build_paragraphs(columns.left, body.page,
+                         column_context(body, area.left_x, columns.split_x - margin, left.width_twips));
+    right.paragraphs = build_paragraphs(
+        columns.right, body.page,
+        column_context(body, columns.split_x + margin, std::max(area.right_x, columns.split_x + min_width),
+                       right.width_twips));
+
+    const std::uint64_t fewest = std::min(count_lines(left.paragraphs), count_lines(right.paragraphs));
+    const bool too_short = fewest < 4 || (fewest < 5 && box.height() < 0.16f * body.page.height);
+    if (too_short || !text_flows_on(left.paragraphs, right.paragraphs)) return block;
+    ColumnSection section{.paragraphs = std::move(left.paragraphs), .top = box.y0};
+    std::ranges::move(right.paragraphs, std::back_inserter(section.paragraphs));
+    return section;
+}
+
+PageBlock make_block(const TwoColumns& columns, const BodyContext& body) {
+    const PageFrame& page = body.page;
+    Box box = columns.all.front()->box;
+    for (const LineView* line : columns.all) box = united(box, line->box);
+    if (is_document_head(columns, box.y0, page.height))
+        return build_header_block(columns.left, columns.right, box.y0, columns.split_x, page.width,
+                                  body.text_area.content_width_twips);
+    const bool signed_below =
+        box.y0 >= 0.18f * page.height &&
+        (std::ranges::any_of(columns.right, [](const LineView* line) { return has_signer_cue(*line); }) ||
+         names_recipients(columns.left));
+    if (signed_below) return signature_block(columns, box.y0, body);
+    return text_columns(columns, box, body);
+}
+
+}  // namespace
+
+std::size_t take_column_block(std::span<const Row> rows, std::size_t first, LineList& pending,
+                              const BodyContext& body) {
+    LineList taken_back = take_back_pending(rows[first], pending, body.text_area.line_height);
+    body.flush(pending);
+    const Stretch stretch = gather_stretch(rows, first, std::move(taken_back), body);
+    if (const auto columns = split_stretch(stretch, body))
+        body.blocks.push_back(make_block(*columns, body));
+    else
+        pending = stretch.lines;
+    return stretch.next;
+}
+
+}  // namespace lumora::layout

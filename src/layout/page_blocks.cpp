@@ -1,0 +1,214 @@
+#include "layout/page_blocks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "layout/body_blocks.h"
+#include "layout/line_preparation.h"
+#include "layout/refine.h"
+#include "layout/refine_blocks.h"
+#include "table/cell_lines.h"
+#include "table/regions.h"
+
+namespace lumora::layout {
+namespace {
+
+using Pictures = std::vector<const LayoutRegion*>;
+
+struct PlacedTable {
+    const Table* table;
+    Box box;
+};
+
+struct Zone {
+    float top, bottom;
+};
+
+bool is_manual(const LayoutRegion& region) {
+    return region.role == LayoutRole::Figure && region.label == manual_image_label;
+}
+
+// Pictures that the user marked. The smallest ones can't be written to a file, and must
+// not hide the text below them.
+Pictures collect_manual_images(const Page& page, bool has_page_image) {
+    constexpr float min_side = 16;
+    Pictures pictures;
+    for (const LayoutRegion& region : page.layout_regions) {
+        const Box box = polygon_box(region.polygon);
+        if (has_page_image && is_manual(region) && box.width() >= min_side && box.height() >= min_side)
+            pictures.push_back(&region);
+    }
+    return pictures;
+}
+
+bool has_content(const Page& page, const Table& table) {
+    constexpr std::string_view drawn_by_user = "manual-region-";
+    return table.id.starts_with(drawn_by_user) ||
+           std::ranges::any_of(table.cells, [&](const TableCell& cell) {
+               return cell.row_idx < table.rows && cell.col_idx < table.cols &&
+                      !is_blank(table::compose_cell_text_from_lines(page.index, table.id, cell, page.lines));
+           });
+}
+
+std::vector<PlacedTable> accept_tables(const Page& page, const Pictures& pictures) {
+    constexpr std::uint64_t most_columns = 63;  // of a table in a word processor
+    std::vector<PlacedTable> accepted;
+    for (const Table& table : page.tables) {
+        const Box box = polygon_box(table.polygon);
+        if (table.rows >= 1 && table.cols >= 1 && table.cols <= most_columns && box.width() >= 50 &&
+            box.height() >= 30 && !table::any_region_contains_center(pictures, table.polygon) &&
+            has_content(page, table))
+            accepted.push_back({&table, box});
+    }
+    std::ranges::stable_sort(accepted, TotalOrder{}, [](const PlacedTable& table) { return table.box.y0; });
+    return accepted;
+}
+
+float upper_median(std::vector<float> values) {
+    std::ranges::stable_sort(values, TotalOrder{});
+    return values[values.size() / 2];
+}
+
+float body_line_height(const std::vector<LineView>& lines, const std::vector<Table>& tables) {
+    std::vector<float> heights;
+    for (const LineView& line : lines) heights.push_back(std::max(line.height(), 8.0f));
+    if (lines.empty())
+        for (const Table& table : tables)
+            for (const TableCell& cell : table.cells)
+                if (const float height = polygon_box(cell.polygon).height(); height > 0)
+                    heights.push_back(clamp_to(0.35f * height, 12.0f, 48.0f));
+    return heights.empty() ? 24 : std::max(upper_median(std::move(heights)), 12.0f);
+}
+
+SynthesisContext measure_text_area(const std::vector<LineView>& lines, float line_height, float page_width,
+                                   std::uint64_t content_width) {
+    float left = 0.08f * page_width, right = 0.92f * page_width;
+    float span = std::max(0.84f * page_width, 200.0f);
+    if (!lines.empty()) {
+        Box text = lines.front().box;
+        for (const LineView& line : lines) text = united(text, line.box);
+        const float text_left = clamp_to(text.x0, 0.0f, 0.25f * page_width);
+        const float text_right = clamp_to(text.x1, 0.7f * page_width, page_width);
+        if (text_right - text_left >= 0.55f * page_width) {
+            left = text_left;
+            right = text_right;
+            span = std::max(right - left, 80.0f);
+        }
+    }
+    return {
+        content_width, std::max(line_height, 10.0f), left, right, static_cast<float>(content_width) / span,
+        false};
+}
+
+// Tables with next to no space between them count as one.
+std::vector<Zone> find_table_zones(const std::vector<PlacedTable>& tables, float line_height) {
+    std::vector<Zone> zones;
+    for (const PlacedTable& table : tables) {
+        if (zones.empty() || table.box.y0 > zones.back().bottom + 0.5f * line_height)
+            zones.push_back({table.box.y0, table.box.y1});
+        else
+            zones.back().bottom = std::max(zones.back().bottom, table.box.y1);
+    }
+    return zones;
+}
+
+// The lines above every zone, then those below the last.
+std::vector<LineList> split_into_bands(const std::vector<LineView>& lines, const std::vector<Zone>& zones) {
+    std::vector<LineList> bands(zones.size() + 1);
+    for (const LineView& line : lines) {
+        const auto below =
+            std::ranges::find_if(zones, [&](const Zone& zone) { return line.box.center().y <= zone.top; });
+        bands[static_cast<std::size_t>(below - zones.begin())].push_back(&line);
+    }
+    return bands;
+}
+
+std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictures, float width,
+                                        float height) {
+    std::vector<LayoutRegion> regions;
+    if (!page.layout_regions.empty())
+        regions = refine_layout_regions(page.layout_regions, page.lines, page.tables, width, height);
+    std::erase_if(regions, [&](const LayoutRegion& region) {
+        const bool picture = region.role == LayoutRole::Figure || region.role == LayoutRole::Seal;
+        return is_manual(region) || (picture && table::any_region_contains_center(pictures, region.polygon));
+    });
+    for (const LayoutRegion* picture : pictures) regions.push_back(*picture);
+    return regions;
+}
+
+TableBlock make_table_block(const PlacedTable& placed, const SynthesisContext& area, float page_width) {
+    const Box& box = placed.box;
+    const float available = std::max(area.right_x - area.left_x, 0.72f * page_width);
+    const float share = clamp_to(std::max(box.width(), 50.0f) / available, 0.45f, 1.0f);
+    TableBlock block{.table = placed.table, .width_twips = area.content_width_twips, .top = box.y0};
+    if (share < 0.8f) {
+        block.width_twips =
+            to_integer<std::uint64_t>(std::round(share * static_cast<float>(area.content_width_twips)));
+        if (!(std::fabs(box.center().x - page_width / 2) < 0.12f * page_width))
+            block.alignment = box.x0 >= 0.25f * page_width ? Alignment::Right : Alignment::Left;
+    }
+    for (const TableCell& cell : placed.table->cells)
+        if (cell.row_idx == 0) block.header_rows = std::max(block.header_rows, cell.row_span);
+    block.header_rows = std::min<std::uint64_t>(block.header_rows, 3);
+    return block;
+}
+
+bool covers(const Box& other, const Box& picture, float share) {
+    return shared_area(other, picture) / std::max(box_area(picture), 1.0f) > share;
+}
+
+// Seals always count. A figure that lies on a table or under a seal is part of it.
+bool is_picture(const LayoutRegion& region, const Box& box, std::span<const LayoutRegion> regions,
+                std::span<const PlacedTable> tables) {
+    if (is_manual(region)) return true;
+    constexpr float min_side = 48;
+    if (!(box.width() >= min_side && box.height() >= min_side)) return false;
+    if (region.role == LayoutRole::Seal) return true;
+    return region.role == LayoutRole::Figure &&
+           std::ranges::none_of(tables,
+                                [&](const PlacedTable& table) { return covers(table.box, box, 0.4f); }) &&
+           std::ranges::none_of(regions, [&](const LayoutRegion& seal) {
+               return seal.role == LayoutRole::Seal && covers(polygon_box(seal.polygon), box, 0.45f);
+           });
+}
+
+}  // namespace
+
+SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions& options) {
+    constexpr std::uint64_t portrait_width = 9355, landscape_width = 14287;  // A4 with usual margins
+    const float width = page.width ? static_cast<float>(page.width) : 2480;
+    const float height = page.height ? static_cast<float>(page.height) : 3508;
+    const bool landscape = page.width && page.height && page.height < page.width;
+    SynthesizedPage result{{},
+                           &page,
+                           options.content_width_twips.value_or(landscape ? landscape_width : portrait_width),
+                           landscape};
+
+    const Pictures pictures = collect_manual_images(page, options.has_page_image);
+    const std::vector<PlacedTable> tables = accept_tables(page, pictures);
+    std::vector<const Table*> table_records;
+    for (const PlacedTable& placed : tables) table_records.push_back(placed.table);
+
+    const std::vector<Line> prepared = prepare_body_lines(page, width, height, pictures, table_records);
+    std::vector<LineView> lines;
+    for (const Line& line : prepared) lines.push_back(make_line_view(line));
+    const float line_height = body_line_height(lines, page.tables);
+    const SynthesisContext area = measure_text_area(lines, line_height, width, result.content_width_twips);
+
+    const std::vector<LayoutRegion> regions = final_regions(page, pictures, width, height);
+    const PageFrame frame{width, height, regions};
+    const BodyContext body{frame, area, result.blocks};
+    for (LineList& band : split_into_bands(lines, find_table_zones(tables, line_height)))
+        build_body_blocks(std::move(band), body);
+    for (const PlacedTable& placed : tables)
+        result.blocks.emplace_back(make_table_block(placed, area, width));
+    for (const LayoutRegion& region : regions)
+        if (const Box box = polygon_box(region.polygon); is_picture(region, box, regions, tables))
+            result.blocks.push_back(ImageBlock{page.index, box, box.y0, region.role == LayoutRole::Seal});
+    std::ranges::stable_sort(result.blocks, {}, block_top);
+    return result;
+}
+
+}  // namespace lumora::layout

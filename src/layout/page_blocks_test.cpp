@@ -1,0 +1,334 @@
+#include "layout/page_blocks.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "layout/test_lines.h"
+
+namespace lumora::layout {
+namespace {
+
+using Flags = std::vector<std::string>;
+const Flags bold{"bold"}, italic{"italic"}, bold_italic{"bold", "italic"};
+
+Page official_letter() {
+    std::vector<Line> lines = {
+        text_line("ỦY BAN NHÂN DÂN TỈNH HÀ NAM", 300, 250, 1050, bold),
+        text_line("CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", 1250, 250, 2250, bold),
+        text_line("Số: 125/QĐ-UBND", 500, 320, 850),
+        text_line("Độc lập - Tự do - Hạnh phúc", 1450, 320, 2050, bold),
+        text_line("Hà Nam, ngày 15 tháng 3 năm 2024", 1400, 410, 2100, italic),
+        text_line("QUYẾT ĐỊNH", 1090, 560, 1390, bold),
+        text_line("Về việc phê duyệt kế hoạch năm 2024", 840, 630, 1640, bold),
+        text_line("Căn cứ Luật Tổ chức chính quyền địa phương ngày 19 tháng 6 năm 2015 và các văn", 420, 800,
+                  2250),
+        text_line("bản hướng dẫn thi hành; xét đề nghị của Giám đốc Sở Tài chính tại tờ trình số 12", 300,
+                  870, 2250),
+        text_line("ngày 10 tháng 3 năm 2024.", 300, 940, 900),
+        text_line("Điều 1. Phạm vi điều chỉnh", 420, 1060, 1000, bold),
+        text_line("1. Quyết định này áp dụng đối với các cơ quan hành chính trên địa bàn tỉnh, bao gồm", 420,
+                  1130, 2250),
+        text_line("cả đơn vị sự nghiệp công lập.", 300, 1200, 1000),
+        text_line("2. Các đơn vị khác thực hiện theo quy định riêng.", 420, 1270, 1600),
+        text_line("a) Trường học;", 420, 1340, 800),
+        text_line("b) Bệnh viện.", 420, 1410, 780),
+        text_line("Nơi nhận:", 300, 1700, 520, bold_italic),
+        text_line("KT. CHỦ TỊCH", 1600, 1700, 1950, bold),
+        text_line("- Như Điều 1;", Box{300, 1770, 560, 1810}),
+        text_line("PHÓ CHỦ TỊCH", 1590, 1770, 1960, bold),
+        text_line("- Lưu: VT.", Box{300, 1830, 500, 1870}),
+        text_line("Nguyễn Văn An", 1600, 2100, 1950, bold),
+        text_line("2", 1230, 3300, 1255),
+    };
+    return page_of(std::move(lines));
+}
+
+Page running_text_about_the_state() {
+    return page_of({
+        text_line("Căn cứ Hiến pháp nước Cộng hòa xã hội chủ nghĩa Việt Nam năm 2013 và các luật có", 300,
+                  400, 2250),
+        text_line("liên quan, hai bên thống nhất ký kết hợp đồng này với các điều khoản sau đây, có hiệu",
+                  300, 470, 2250),
+        text_line("lực kể từ ngày ký.", 300, 540, 700),
+    });
+}
+
+Page newspaper_columns(const std::string& last_left, const std::string& first_right) {
+    std::vector<Line> lines{text_line("Một dòng dài chạy hết chiều ngang của trang giấy", 300, 900, 2200)};
+    for (int i = 0; i < 8; ++i) {
+        const std::string text = std::to_string(i) + " mười hai dòng chữ thường nối tiếp nhau qua";
+        const float y = 1100 + 70.0f * static_cast<float>(i);
+        lines.push_back(text_line("trái " + text + (i == 7 ? last_left : ""), 300, y, 1150));
+        lines.push_back(text_line((i == 0 ? first_right : "phải ") + text, 1330, y, 2200));
+    }
+    return page_of(std::move(lines));
+}
+
+// Both parts of the head in one line, as some engines read it.
+Page joined_letterhead() {
+    return page_of({
+        text_line("UBND TỈNH HÀ NAM CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", 300, 250, 2250,
+                  {"word-bold:4:CỘNG", "word-count:12"}),
+        text_line("Số: 15/QĐ-UBND", 450, 320, 850),
+        text_line("Độc lập - Tự do - Hạnh phúc", 1450, 320, 2050),
+        text_line("V/v: kế hoạch", 450, 390, 850),
+        text_line("tuyển sinh năm 2024", 450, 450, 900),
+        text_line("Kính gửi: Các trường", 800, 800, 1500),
+    });
+}
+
+Page exam() {
+    std::vector<Line> lines{text_line("ĐỀ KIỂM TRA", 1000, 250, 1480)};
+    for (int i = 0; i < 3; ++i) {
+        const float y = 500 + 300.0f * static_cast<float>(i);
+        lines.push_back(
+            text_line("Câu " + std::to_string(i + 1) + ": Thủ đô của nước nào nằm bên sông?", 300, y, 1900));
+        lines.push_back(text_line("A. Pháp", 350, y + 70, 600));
+        lines.push_back(text_line("B. Áo", 850, y + 72, 1000));
+        lines.push_back(text_line("C. Ý", 1350, y + 68, 1450));
+        lines.push_back(text_line("D. Anh", 1850, y + 70, 2050));
+    }
+    return page_of(std::move(lines));
+}
+
+// The columns meet where names are usually looked for, and a row at the page's end that
+// fits neither follows.
+Page signature_at_page_end() {
+    return page_of({
+        text_line("Đoạn văn bản ngay phía trên chữ ký", 300, 3100, 2200),
+        text_line("NGƯỜI LẬP", 1000, 3240, 1264),
+        text_line("GIÁM ĐỐC", 1464, 3240, 1800),
+        text_line("Trang", 300, 3300, 500),
+        text_line("cuối", 900, 3300, 1300),
+    });
+}
+
+std::string describe(const ParagraphBlock& p) {
+    std::string text = p.list_marker ? *p.list_marker + "|" + p.text : p.text;
+    std::ranges::replace(text, '\n', '/');
+    return text;
+}
+
+// One line a paragraph; columns are marked with < and >.
+std::vector<std::string> describe(const SynthesizedPage& page) {
+    std::vector<std::string> result;
+    const auto add = [&](const char* mark, const std::vector<ParagraphBlock>& paragraphs) {
+        for (const ParagraphBlock& p : paragraphs) result.push_back(mark + describe(p));
+    };
+    for (const PageBlock& block : page.blocks) {
+        if (const auto* entry = std::get_if<ParagraphEntry>(&block)) {
+            result.push_back(describe(entry->paragraph));
+        } else if (const auto* columns = std::get_if<TwoColumnBlock>(&block)) {
+            add("<", columns->columns[0].paragraphs);
+            add(">", columns->columns[1].paragraphs);
+        } else if (const auto* section = std::get_if<ColumnSection>(&block)) {
+            add("|", section->paragraphs);
+        } else {
+            result.push_back(std::holds_alternative<TableBlock>(block) ? "[table]" : "[image]");
+        }
+    }
+    return result;
+}
+
+std::vector<std::string> sorted_words(const std::vector<std::string>& texts) {
+    std::vector<std::string> words;
+    for (const std::string& text : texts)
+        for (const std::string_view word : split_words(text)) words.emplace_back(word);
+    std::ranges::sort(words);
+    return words;
+}
+
+using Texts = std::vector<std::string>;
+
+template <typename Block>
+const Block& block_at(const SynthesizedPage& page, std::size_t i) {
+    return std::get<Block>(page.blocks.at(i));
+}
+
+}  // namespace
+
+TEST(PageBlocks, BuildAnOfficialLetter) {
+    const Page source = official_letter();
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    ASSERT_EQ(page.blocks.size(), 11u);
+
+    const auto& head = block_at<TwoColumnBlock>(page, 0);
+    EXPECT_EQ(head.kind, TwoColumnKind::Header);
+    EXPECT_EQ(head.columns[0].width_twips, 4338u);
+    EXPECT_EQ(head.columns[1].width_twips, 5017u);
+    const auto sizes = [](const BlockColumn& column) {
+        std::vector<std::uint64_t> result;
+        for (const ParagraphBlock& p : column.paragraphs) result.push_back(p.font_size);
+        return result;
+    };
+    EXPECT_EQ(sizes(head.columns[0]), (std::vector<std::uint64_t>{20, 24}));
+    EXPECT_EQ(sizes(head.columns[1]), (std::vector<std::uint64_t>{22, 24, 24}));
+    EXPECT_EQ(head.columns[1].paragraphs[2].alignment, Alignment::Center);
+
+    const ParagraphBlock& title = block_at<ParagraphEntry>(page, 1).paragraph;
+    EXPECT_EQ(title.text, "QUYẾT ĐỊNH");
+    EXPECT_EQ(title.heading_level, 0u);
+    EXPECT_EQ(title.font_size, 28u);
+    EXPECT_EQ(title.space_before, 140u);
+    EXPECT_EQ(title.space_after, 90u);
+    EXPECT_EQ(block_at<ParagraphEntry>(page, 2).paragraph.space_after, 160u);
+
+    const ParagraphBlock& reasons = block_at<ParagraphEntry>(page, 3).paragraph;
+    EXPECT_EQ(reasons.line_count, 3u);
+    EXPECT_EQ(reasons.alignment, Alignment::Justify);
+    EXPECT_EQ(reasons.first_line_indent, 720u);
+    EXPECT_EQ(reasons.line_spacing, 288u);
+
+    const ParagraphBlock& article = block_at<ParagraphEntry>(page, 4).paragraph;
+    EXPECT_EQ(article.heading_level, 1u);
+    EXPECT_EQ(article.left_indent, 600u);
+    const struct {
+        const char* marker;
+        ListKind kind;
+        std::uint64_t level, lines;
+    } items[] = {{"1.", ListKind::Decimal, 0, 2},
+                 {"2.", ListKind::Decimal, 0, 1},
+                 {"a)", ListKind::LowerLetter, 1, 1},
+                 {"b)", ListKind::LowerLetter, 1, 1}};
+    for (std::size_t i = 0; i < 4; ++i) {
+        const ParagraphBlock& item = block_at<ParagraphEntry>(page, 5 + i).paragraph;
+        EXPECT_EQ(item.list_marker, items[i].marker);
+        EXPECT_EQ(item.list_kind, items[i].kind);
+        EXPECT_EQ(item.list_level, items[i].level);
+        EXPECT_EQ(item.line_count, items[i].lines);
+        EXPECT_EQ(item.left_indent, 960u);
+        EXPECT_EQ(item.hanging_indent, 360u);
+    }
+
+    const auto& signature = block_at<TwoColumnBlock>(page, 9);
+    EXPECT_EQ(signature.kind, TwoColumnKind::Signature);
+    EXPECT_EQ(signature.columns[0].width_twips, 3999u);
+    EXPECT_EQ(signature.columns[1].width_twips, 5356u);
+    const std::uint64_t after[] = {30, 15, 15};
+    for (std::size_t i = 0; i < 3; ++i) {
+        const ParagraphBlock& recipient = signature.columns[0].paragraphs.at(i);
+        EXPECT_EQ(recipient.font_size, 20u);
+        EXPECT_EQ(recipient.alignment, Alignment::Left);
+        EXPECT_EQ(recipient.space_after, after[i]);
+    }
+    ASSERT_EQ(signature.columns[1].paragraphs.size(), 3u);
+    EXPECT_EQ(signature.columns[1].paragraphs[2].space_before, 540u);
+
+    const ParagraphBlock& number = block_at<ParagraphEntry>(page, 10).paragraph;
+    EXPECT_EQ(number.alignment, Alignment::Center);
+    EXPECT_EQ(number.font_size, 24u);
+    EXPECT_EQ(number.line_spacing, 240u);
+    EXPECT_EQ(number.space_after, 40u);
+}
+
+TEST(PageBlocks, KeepRunningTextTogether) {
+    const Page source = running_text_about_the_state();
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    ASSERT_EQ(page.blocks.size(), 1u);
+    const ParagraphBlock& text = block_at<ParagraphEntry>(page, 0).paragraph;
+    EXPECT_EQ(text.line_count, 3u);
+    EXPECT_EQ(text.alignment, Alignment::Justify);
+    EXPECT_EQ(text.line_spacing, 288u);
+}
+
+TEST(PageBlocks, TellFlowingColumnsFromSeparateOnes) {
+    const Page flowing = newspaper_columns("", "phải ");
+    const SynthesizedPage page = synthesize_page_blocks(flowing);
+    ASSERT_EQ(page.blocks.size(), 2u);
+    const auto& section = block_at<ColumnSection>(page, 1);
+    ASSERT_EQ(section.paragraphs.size(), 2u);
+    EXPECT_EQ(section.paragraphs[0].line_count, 8u);
+    EXPECT_TRUE(section.paragraphs[0].text.starts_with("trái 0"));
+
+    const Page separate = newspaper_columns(".", "Phải ");
+    const SynthesizedPage other = synthesize_page_blocks(separate);
+    const auto& columns = block_at<TwoColumnBlock>(other, 1);
+    EXPECT_EQ(columns.kind, TwoColumnKind::SideBySide);
+    EXPECT_EQ(columns.columns[0].width_twips, 4678u);
+    EXPECT_EQ(columns.columns[1].width_twips, 4677u);
+}
+
+TEST(PageBlocks, SplitAJoinedLetterhead) {
+    const Page source = joined_letterhead();
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    EXPECT_EQ(describe(page),
+              (Texts{"<UBND TỈNH HÀ NAM", "<Số: 15/QĐ-UBND", "<V/v: kế hoạch tuyển sinh năm 2024",
+                     ">CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", ">Độc lập - Tự do - Hạnh phúc",
+                     "Kính gửi: Các trường"}));
+    const ParagraphBlock& motto = block_at<TwoColumnBlock>(page, 0).columns[1].paragraphs[0];
+    EXPECT_TRUE(motto.bold);
+    EXPECT_EQ(motto.runs.front(), (TextRun{6, true, false}));  // the mark of word 4 went along as word 0
+}
+
+TEST(PageBlocks, LayOutExams) {
+    const Page source = exam();
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    const Texts texts = describe(page);
+    ASSERT_EQ(texts.size(), 7u);
+    EXPECT_EQ(texts[3], "Câu 2: Thủ đô của nước nào nằm bên sông?");
+    EXPECT_EQ(texts[4], "A. Pháp B. Áo C. Ý D. Anh");
+    EXPECT_TRUE(block_at<ParagraphEntry>(page, 3).paragraph.keep_with_next);
+}
+
+TEST(PageBlocks, PlaceTablesAndPictures) {
+    Page source = page_of({
+        text_line("Đoạn trên bảng.", 300, 500, 2200),
+        text_line("chữ trong ô", 400, 1020, 700),
+        text_line("Đoạn dưới bảng.", 300, 1500, 2200),
+        text_line("chữ dưới hình", 300, 2002, 600),
+        text_line("chữ dưới khung nhỏ", 300, 2500, 600),
+    });
+    Table table{.id = "t1", .polygon = box_polygon({300, 1000, 2200, 1300}), .rows = 2, .cols = 2};
+    for (std::uint64_t i = 0; i < 4; ++i) {
+        const float x = 300 + 950.0f * static_cast<float>(i % 2),
+                    y = 1000 + 150.0f * static_cast<float>(i / 2);
+        table.cells.push_back({.id = std::to_string(i),
+                               .row_idx = i / 2,
+                               .col_idx = i % 2,
+                               .polygon = box_polygon({x, y, x + 950, y + 150}),
+                               .text = "chữ trong ô"});
+    }
+    source.tables = {table};
+    const auto picture = [](const Box& box) {
+        return LayoutRegion{"", "manual-image", LayoutRole::Figure, box_polygon(box), 1};
+    };
+    source.layout_regions = {picture({280, 2000, 700, 2044}), picture({280, 2518, 700, 2532})};
+    EXPECT_EQ(describe(synthesize_page_blocks(source)),
+              (Texts{"Đoạn trên bảng.", "[table]", "Đoạn dưới bảng.", "[image]", "chữ dưới khung nhỏ"}));
+    // Without a picture to cut from, the text stays.
+    EXPECT_EQ(
+        describe(synthesize_page_blocks(source, {.has_page_image = false})),
+        (Texts{"Đoạn trên bảng.", "[table]", "Đoạn dưới bảng.", "chữ dưới hình", "chữ dưới khung nhỏ"}));
+
+    source.tables[0].cols = 64;
+    source.layout_regions.clear();
+    EXPECT_EQ(describe(synthesize_page_blocks(source)).size(), 5u);
+}
+
+TEST(PageBlocks, HoldEveryWordOnce) {
+    const std::pair<const char*, Page> pages[] = {
+        {"letter", official_letter()},
+        {"running text", running_text_about_the_state()},
+        {"flowing columns", newspaper_columns("", "phải ")},
+        {"separate columns", newspaper_columns(".", "Phải ")},
+        {"joined letterhead", joined_letterhead()},
+        {"exam", exam()},
+        {"signature", signature_at_page_end()},
+    };
+    for (const auto& [name, page] : pages) {
+        SCOPED_TRACE(name);
+        Texts lines, blocks = describe(synthesize_page_blocks(page));
+        for (const Line& line : page.lines) lines.push_back(line.text);
+        for (std::string& text : blocks) {
+            if (text.starts_with('<') || text.starts_with('>') || text.starts_with('|')) text.erase(0, 1);
+            std::ranges::replace(text, '|', ' ');
+            std::ranges::replace(text, '/', ' ');
+        }
+        for (std::string& text : lines) std::ranges::replace(text, '/', ' ');
+        EXPECT_EQ(sorted_words(blocks), sorted_words(lines));
+    }
+}
+
+}  // namespace lumora::layout

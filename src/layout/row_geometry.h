@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "layout/body_context.h"
+
+namespace lumora::layout {
+
+// Whether two boxes overlap by more than a quarter of the lower one's height.
+[[nodiscard]] bool share_a_row(const Box& a, const Box& b);
+
+// The middle of the widest gap of at least `min_gap` in the middle half of the page. The
+// lines must be sorted by their left edges.
+[[nodiscard]] std::optional<float> find_column_gap(const LineList& lines, float min_gap, float page_width);
+
+// The visual lines of a page, top to bottom, for lines sorted by their tops.
+[[nodiscard]] std::vector<Row> build_rows(const LineList& lines);
+
+}  // namespace lumora::layout
