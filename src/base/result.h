@@ -13,7 +13,8 @@ namespace lumora {
 struct Error {
     std::string message;
     std::vector<std::string> causes;
-    bool missing_file = false;  // the failure is that a file does not exist
+    bool missing_file = false;     // the failure is that a file does not exist
+    bool invalid_content = false;  // the file was read, but what it holds is of no use
 
     Error() = default;
     explicit Error(std::string text) : message(std::move(text)) {}

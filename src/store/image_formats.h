@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string_view>
+
+#include "base/image.h"
+#include "base/result.h"
+
+// The decoders behind decode_image, one a file format. Each checks the size that the header
+// names before it allocates pixels, takes any bytes, and lays transparent parts on white.
+namespace lumora {
+
+[[nodiscard]] Result<RgbImage> decode_png(std::string_view bytes);
+[[nodiscard]] Result<RgbImage> decode_jpeg(std::string_view bytes);  // upright by its EXIF data
+[[nodiscard]] Result<RgbImage> decode_bmp(std::string_view bytes);
+[[nodiscard]] Result<RgbImage> decode_tiff(std::string_view bytes);
+[[nodiscard]] Result<RgbImage> decode_webp(std::string_view bytes);
+[[nodiscard]] Result<RgbImage> decode_gif(std::string_view bytes);
+[[nodiscard]] Result<RgbImage> decode_avif(std::string_view bytes);
+
+// Refuses what the system cannot work on, before anything is allocated for it.
+[[nodiscard]] Result<> check_decoded_size(std::uint64_t width, std::uint64_t height);
+
+[[nodiscard]] inline std::unexpected<Error> broken_image(std::string_view cause = {}) {
+    constexpr const char* message = "Tệp ảnh bị hỏng hoặc không đầy đủ";
+    return cause.empty() ? fail(message) : fail(message, Error(std::string(cause)));
+}
+
+// One channel over white paper.
+[[nodiscard]] constexpr std::uint8_t over_white(int value, int alpha) {
+    return static_cast<std::uint8_t>((value * alpha + 255 * (255 - alpha) + 127) / 255);
+}
+
+}  // namespace lumora

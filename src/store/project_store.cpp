@@ -1,0 +1,225 @@
+#include "store/project_store.h"
+
+#include <fmt/format.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <mutex>
+
+#include "base/file_write.h"
+#include "platform/files.h"
+#include "store/image_file.h"
+#include "store/line_flags.h"
+#include "store/lru_cache.h"
+#include "store/record_json.h"
+
+namespace lumora {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::uint64_t max_json_bytes = 32 * mebibyte;
+constexpr std::size_t max_cached_pages = 4096;
+constexpr std::size_t max_cached_json_bytes = 128 * mebibyte;
+constexpr std::size_t max_indented_pages = 200;  // beyond, document.json is written compactly
+
+std::unexpected<Error> invalid_content(std::string message) {
+    Error error(std::move(message));
+    error.invalid_content = true;
+    return std::unexpected(std::move(error));
+}
+
+// Tells two states of a file apart. Every change puts a new file in place of the old one.
+struct Stamp {
+    ino_t file;
+    std::size_t size;
+    time_t seconds;
+    long nanoseconds;
+    bool operator==(const Stamp&) const = default;
+};
+
+Stamp stamp_of(const struct stat& status) {
+    return {status.st_ino, static_cast<std::size_t>(status.st_size), status.st_mtim.tv_sec,
+            status.st_mtim.tv_nsec};
+}
+
+template <typename Record>
+struct Stamped {
+    Stamp stamp;
+    Record record;
+};
+
+template <typename Record>
+using RecordPointer = std::shared_ptr<const Stamped<Record>>;
+
+template <typename Record>
+Result<Stamped<Record>> read_record(const fs::path& path, Result<Record> (*parse)(std::string_view)) {
+    File file = TRY(open_regular_file_limited(path, max_pdf_file_bytes));
+    struct stat status {};
+    if (fstat(file.descriptor(), &status) != 0) return std::unexpected(system_error(errno));
+    if (static_cast<std::uint64_t>(status.st_size) > max_json_bytes)
+        return invalid_content("Tệp JSON dự án quá lớn");
+    const std::string json = TRY(read_file(std::move(file), max_json_bytes));
+    auto record = parse(json);
+    if (!record) return invalid_content(record.error().with_causes());
+    return Stamped<Record>{stamp_of(status), std::move(*record)};
+}
+
+Result<Stamped<Page>> read_page(const fs::path& path, std::uint64_t index) {
+    auto page = read_record<Page>(path, &page_from_json);
+    if (!page) return fail("Không thể đọc " + path.string(), page.error());
+    if (page->record.index != index) return invalid_content("Số trang trong metadata không khớp với tên tệp");
+    return page;
+}
+
+PageSummary summarize(const Page& page) {
+    PageSummary summary{page.status, page.error, page.lines.size(), 0, !page.tables.empty()};
+    summary.review_count = static_cast<std::uint64_t>(std::ranges::count_if(
+        page.lines, [](const Line& line) { return line_needs_review(line, review_threshold); }));
+    return summary;
+}
+
+Result<> make_folders(const fs::path& folder) {
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error) return fail("Không thể lưu " + folder.string(), system_error(error.value()));
+    return {};
+}
+
+}  // namespace
+
+struct ProjectStore::Cache {
+    std::mutex mutex;
+    LruCache<std::string, RecordPointer<Page>> pages{max_cached_pages, max_cached_json_bytes};
+    LruCache<std::string, RecordPointer<PageSummary>> summaries{max_cached_pages, max_cached_json_bytes};
+
+    // The cached record when the file is still the one it was read from.
+    template <typename Record>
+    RecordPointer<Record> find(LruCache<std::string, RecordPointer<Record>>& cache, const fs::path& path) {
+        struct stat status {};
+        if (lstat(path.c_str(), &status) != 0) return nullptr;
+        const std::lock_guard lock(mutex);
+        const auto* found = cache.find(path.string());
+        return found && (*found)->stamp == stamp_of(status) ? *found : nullptr;
+    }
+
+    template <typename Record>
+    void keep(LruCache<std::string, RecordPointer<Record>>& cache, const fs::path& path,
+              const Stamped<Record>& record) {
+        auto copy = std::make_shared<const Stamped<Record>>(record);
+        const std::lock_guard lock(mutex);
+        cache.put(path.string(), std::move(copy), record.stamp.size);
+    }
+
+    void forget(const fs::path& path) {
+        const std::lock_guard lock(mutex);
+        pages.remove(path.string());
+        summaries.remove(path.string());
+    }
+};
+
+ProjectStore::ProjectStore(fs::path root) : root_(std::move(root)), cache_(std::make_unique<Cache>()) {}
+ProjectStore::~ProjectStore() = default;
+
+Result<fs::path> ProjectStore::project_folder(std::string_view project_id) const {
+    if (project_id.empty() || project_id == "." || project_id == ".." ||
+        project_id.find_first_of(std::string_view("/\\\0", 3)) != project_id.npos)
+        return fail(fmt::format("Mã dự án không hợp lệ: {}", project_id));
+    fs::path folder = root_ / project_id;
+    TRY(reject_redirected_path(folder));
+    return folder;
+}
+
+Result<fs::path> ProjectStore::project_subdir(std::string_view project_id, std::string_view name) const {
+    fs::path folder = TRY(project_folder(project_id)) / name;
+    TRY(reject_redirected_path(folder));
+    return folder;
+}
+
+Result<fs::path> ProjectStore::page_file(std::string_view project_id, std::uint64_t index,
+                                         std::string_view ending) const {
+    fs::path file = TRY(project_subdir(project_id, "pages")) / fmt::format("{:04}{}", index, ending);
+    TRY(reject_redirected_path(file));
+    return file;
+}
+
+Result<Document> ProjectStore::load_document(std::string_view project_id) const {
+    const fs::path path = TRY(project_folder(project_id)) / "document.json";
+    auto document = read_record<Document>(path, &document_from_json);
+    if (!document) return fail("Không thể đọc " + path.string(), document.error());
+    const std::uint64_t pages = document->record.page_count;
+    if (document->record.doc_id != project_id || pages < 1 || pages > max_page_count)
+        return invalid_content("Metadata dự án không khớp với thư mục hoặc có số trang không hợp lệ");
+    return std::move(document->record);
+}
+
+Result<> ProjectStore::save_document(const Document& document) {
+    const fs::path folder = TRY(project_folder(document.doc_id));
+    for (const char* name : {"pages", "exports", "log"}) TRY(make_folders(folder / name));
+    Document slim = document;
+    for (Page& page : slim.pages) {
+        page.lines.clear();
+        page.tables.clear();
+    }
+    const auto style = slim.pages.size() <= max_indented_pages ? JsonStyle::Indented : JsonStyle::Compact;
+    const std::string json = to_json(slim, style);
+    if (json.size() > max_json_bytes) return fail("Tệp JSON dự án quá lớn");
+    TRY(write_file_atomic(folder / "document.json", json));
+    ++revision_;
+    return {};
+}
+
+Result<Page> ProjectStore::load_page(std::string_view project_id, std::uint64_t index) const {
+    const fs::path path = TRY(page_file(project_id, index, ".json"));
+    if (const auto cached = cache_->find(cache_->pages, path)) return cached->record;
+    auto page = TRY(read_page(path, index));
+    cache_->keep(cache_->pages, path, page);
+    return std::move(page.record);
+}
+
+Result<PageSummary> ProjectStore::load_page_summary(std::string_view project_id, std::uint64_t index) const {
+    const fs::path path = TRY(page_file(project_id, index, ".json"));
+    if (const auto cached = cache_->find(cache_->summaries, path)) return cached->record;
+    const auto page = TRY(read_page(path, index));
+    const Stamped<PageSummary> summary{page.stamp, summarize(page.record)};
+    cache_->keep(cache_->summaries, path, summary);
+    return summary.record;
+}
+
+Result<> ProjectStore::save_page(std::string_view project_id, const Page& page) {
+    const fs::path path = TRY(page_file(project_id, page.index, ".json"));
+    const std::string json = to_json(page, JsonStyle::Compact);
+    // Once written it could never be read again.
+    if (json.size() > max_json_bytes) return fail("Tệp JSON dự án quá lớn");
+    TRY(make_folders(path.parent_path()));
+    TRY(write_file_atomic(path, json));
+    cache_->forget(path);
+    ++revision_;
+    return {};
+}
+
+Result<fs::path> ProjectStore::page_image_path(std::string_view project_id, std::uint64_t index,
+                                               PageImageKind kind) const {
+    return page_file(project_id, index, kind == PageImageKind::Processed ? ".processed.png" : ".png");
+}
+
+Result<> ProjectStore::save_page_image(std::string_view project_id, std::uint64_t index, PageImageKind kind,
+                                       const RgbImage& image) {
+    const fs::path path = TRY(page_image_path(project_id, index, kind));
+    const std::string png = TRY(encode_png(image));
+    TRY(make_folders(path.parent_path()));
+    // A picture lost with the power can be made again.
+    return write_file_atomic(path, png, Durability::Cached);
+}
+
+Result<> ProjectStore::remove_pages(std::string_view project_id) {
+    const fs::path folder = TRY(project_subdir(project_id, "pages"));
+    std::error_code error;
+    fs::remove_all(folder, error);
+    if (error) return fail("Không thể lưu " + folder.string(), system_error(error.value()));
+    ++revision_;
+    return {};
+}
+
+}  // namespace lumora

@@ -1,0 +1,128 @@
+#include "store/project_store.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "store/image_file.h"
+#include "store/recent_files.h"
+
+namespace lumora {
+namespace {
+
+namespace fs = std::filesystem;
+
+class ProjectStoreTest : public testing::Test {
+  protected:
+    void SetUp() override {
+        std::string name = (fs::temp_directory_path() / "lumora-store-XXXXXX").string();
+        root_ = mkdtemp(name.data());
+    }
+    void TearDown() override { fs::remove_all(root_); }
+
+    void write(const fs::path& path, std::string_view text) {
+        fs::create_directories((root_ / path).parent_path());
+        std::ofstream(root_ / path) << text;
+    }
+
+    fs::path root_;
+};
+
+Line weak_line(std::string id) {
+    Line line;
+    line.id = std::move(id);
+    line.score = 0.5f;
+    return line;
+}
+
+TEST_F(ProjectStoreTest, KeepsDocumentsAndPages) {
+    ProjectStore store(root_ / "deep" / "er");
+    Page page{.index = 1, .width = 10, .status = "done", .lines = {weak_line("p1-l0")}};
+    Document document{.doc_id = "Hợp đồng_12345678", .page_count = 2, .pages = {{.index = 0}, page}};
+    ASSERT_TRUE(store.save_document(document));
+    ASSERT_TRUE(store.save_page(document.doc_id, page));
+    EXPECT_EQ(store.revision(), 2u);
+
+    document.pages[1].lines.clear();
+    EXPECT_EQ(store.load_document(document.doc_id).value(), document);
+    EXPECT_EQ(store.load_page(document.doc_id, 1).value(), page);
+    EXPECT_EQ(store.load_page_summary(document.doc_id, 1).value(), (PageSummary{"done", {}, 1, 1, false}));
+    EXPECT_TRUE(store.load_page(document.doc_id, 0).error().is_not_found());
+}
+
+// The command line may work on a project that the editor shows.
+TEST_F(ProjectStoreTest, SeesWhatAnotherProgramWrote) {
+    ProjectStore ours(root_);
+    ProjectStore theirs(root_);
+    for (const char* status : {"done", "fail", "done"}) {
+        ASSERT_TRUE(theirs.save_page("a", {.index = 0, .status = status}));
+        EXPECT_EQ(ours.load_page("a", 0)->status, status);
+        EXPECT_EQ(ours.load_page_summary("a", 0)->status, status);
+    }
+}
+
+TEST_F(ProjectStoreTest, RefusesWhatLeadsOutOfTheProject) {
+    ProjectStore store(root_ / "projects");
+    for (const char* id : {"", ".", "..", "../x", "a/b", "a\\b"})
+        EXPECT_EQ(store.save_page(id, {}).error().message, "Mã dự án không hợp lệ: " + std::string(id));
+    fs::create_directories(root_ / "elsewhere" / "pages");
+    fs::create_directories(root_ / "projects" / "real");
+    fs::create_directory_symlink(root_ / "elsewhere", root_ / "projects" / "link");
+    fs::create_directory_symlink(root_ / "elsewhere" / "pages", root_ / "projects" / "real" / "pages");
+    EXPECT_FALSE(store.save_page("link", {}));
+    EXPECT_FALSE(store.save_page("real", {}));
+    EXPECT_FALSE(store.page_image_path("real", 0, PageImageKind::Raw));
+    EXPECT_TRUE(fs::is_empty(root_ / "elsewhere" / "pages"));
+}
+
+TEST_F(ProjectStoreTest, TellsDamagedRecordsFromMissingOnes) {
+    ProjectStore store(root_);
+    struct Case {
+        const char* json;
+        const char* message;
+    };
+    const char* mismatch = "Metadata dự án không khớp với thư mục hoặc có số trang không hợp lệ";
+    for (const auto& c : {Case{R"({"doc_id": "b", "page_count": 1})", mismatch},
+                          {R"({"doc_id": "a", "page_count": 5001})", mismatch},
+                          {R"({"doc_id": "a", "page_count": 0})", mismatch},
+                          {"{", "Không thể đọc "}}) {
+        write("a/document.json", c.json);
+        const auto document = store.load_document("a");
+        ASSERT_FALSE(document);
+        EXPECT_TRUE(document.error().message.starts_with(c.message)) << document.error().message;
+        EXPECT_TRUE(document.error().invalid_content);
+    }
+    write("a/pages/0002.json", R"({"index": 3})");
+    EXPECT_EQ(store.load_page("a", 2).error().message, "Số trang trong metadata không khớp với tên tệp");
+}
+
+TEST_F(ProjectStoreTest, KeepsBothPicturesOfAPage) {
+    ProjectStore store(root_);
+    const RgbImage raw = std::move(*RgbImage::create(3, 2, 7));
+    const RgbImage processed = std::move(*RgbImage::create(4, 2, 9));
+    ASSERT_TRUE(store.save_page_image("a", 12, PageImageKind::Raw, raw));
+    ASSERT_TRUE(store.save_page_image("a", 12, PageImageKind::Processed, processed));
+    EXPECT_EQ(load_image_with_limits(root_ / "a/pages/0012.png")->width(), 3u);
+    EXPECT_EQ(load_image_with_limits(root_ / "a/pages/0012.processed.png")->width(), 4u);
+    ASSERT_TRUE(store.remove_pages("a"));
+    EXPECT_FALSE(fs::exists(root_ / "a/pages/0012.png"));
+}
+
+TEST_F(ProjectStoreTest, KeepsTheLastTwelveFiles) {
+    EXPECT_TRUE(load_recent_files(root_)->empty());
+    for (int i = 0; i < 14; ++i) ASSERT_TRUE(update_recent_files(root_, "/f" + std::to_string(i)));
+    const auto list = update_recent_files(root_, "/f5").value();
+    EXPECT_EQ(list.size(), 12u);
+    EXPECT_EQ(list[0], "/f5");
+    EXPECT_EQ(list[1], "/f13");
+    EXPECT_EQ(load_recent_files(root_).value(), list);
+
+    write("recent-files.json", R"(["relative", "/a"])");
+    EXPECT_EQ(load_recent_files(root_).value(), std::vector<fs::path>{"/a"});
+    write("recent-files.json", "damaged");
+    EXPECT_FALSE(load_recent_files(root_));
+    EXPECT_EQ(update_recent_files(root_, "/b").value(), std::vector<fs::path>{"/b"});
+}
+
+}  // namespace
+}  // namespace lumora
