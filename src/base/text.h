@@ -22,6 +22,9 @@ namespace lumora {
 [[nodiscard]] std::string to_upper(std::string_view text);
 [[nodiscard]] std::string to_lower(std::string_view text);
 
+// Only A to Z change: for words of a format or a command line.
+[[nodiscard]] std::string to_ascii_lower(std::string_view text);
+
 // The text without marks on its letters, in lower case, đ as d: for comparing what
 // was read with and without diacritics.
 [[nodiscard]] std::string without_marks(std::string_view text);

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "automation/cli/command_line.h"
+#include "base/result.h"
+
+// Commands that take one picture and write one file.
+namespace lumora::cli {
+
+[[nodiscard]] Result<> run_deskew(const Deskew& command);
+[[nodiscard]] Result<> run_destripe(const Destripe& command);
+[[nodiscard]] Result<> run_table(const Table& command);
+
+}  // namespace lumora::cli
