@@ -68,7 +68,7 @@ TEST(CommandLine, AnswersHelpAndUsageErrors) {
     };
     const Case cases[] = {
         {"--version", 0, "lumora_ocr 0.3.5\n"},
-        {"-h", 0, "run-preset"},
+        {"-h", 0, "destripe"},
         {"help pdf merge", 0, "HD_*.pdf;*.png"},
         {"ocr --help", 0, "-o, --out <OUT>"},
         {"pdf", 2, "Các lệnh:"},
