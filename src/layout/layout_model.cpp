@@ -5,6 +5,7 @@
 #include <array>
 
 #include "layout/detections.h"
+#include "layout/region_picture.h"
 #include "preprocess/transform.h"
 
 namespace lumora::layout {
@@ -50,7 +51,9 @@ Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model
     if (!outputs)
         return fail(fmt::format("Lỗi chạy inference PP-DocLayout: {}", outputs.error().with_causes()));
     if (outputs->empty()) return fail("Lỗi trích xuất kết quả layout: fetch_name_0");
-    return regions_from_detections(read_rows(outputs->front().values), page.width(), page.height());
+    auto regions = regions_from_detections(read_rows(outputs->front().values), page.width(), page.height());
+    keep_region_picture(page, regions, "detected");
+    return regions;
 }
 
 }  // namespace lumora::layout

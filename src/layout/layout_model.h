@@ -24,9 +24,6 @@ class LayoutModel {
 [[nodiscard]] Result<LayoutModel> load_layout_model();
 
 // Regions in page pixels, highest score first. A page under 50 pixels a side has none.
-//
-// LUMORA_LAYOUT_PICTURES can name a folder: every page that passes here is then kept there
-// as a picture with its regions drawn in.
 [[nodiscard]] Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model,
                                                                       const RgbImage& page);
 

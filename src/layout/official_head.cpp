@@ -6,6 +6,7 @@
 
 #include "layout/header_block.h"
 #include "layout/official_text.h"
+#include "layout/phrases.h"
 
 namespace lumora::layout {
 namespace {
@@ -20,7 +21,7 @@ struct Motto {
 std::optional<Motto> find_motto(const LineList& lines, const PageFrame& page) {
     for (const LineView* line : lines)
         if (line->box.y0 < 0.18f * page.height && line->center_x() > 0.6f * page.width && !line->indented &&
-            line->upper.starts_with("CỘNG HÒA XÃ HỘI"))
+            starts_with_any(line->upper, {"CỘNG HÒA XÃ HỘI", "CỘNG HOÀ XÃ HỘI"}))  // two spellings
             return Motto{line, std::max(line->height(), 20.0f)};
     return std::nullopt;
 }

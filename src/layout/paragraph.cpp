@@ -110,7 +110,8 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
     if (is_centered_heading(flow, i, context)) return ++i, centered_heading(flow, line);
     if (!context.in_column && is_date_line(view, page.width)) return ++i, date_line(flow, line);
     if (const auto marker = split_list_marker(view.text)) return take_list_item(flow, *marker, i);
-    if (is_section_heading(view, line.place.role)) return ++i, section_heading(flow, line);
+    if (is_section_heading(view, line.place.role) && !sentence_goes_on(flow, i))
+        return ++i, section_heading(flow, line);
     return take_body_paragraph(flow, i);
 }
 

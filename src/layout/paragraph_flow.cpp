@@ -65,6 +65,13 @@ bool opens_own_paragraph(const ParagraphFlow& flow, const LineView& line) {
            opens_recipients(line);
 }
 
+// "... theo quy định tại" and then "Điều 5 của Luật này": the article is only mentioned.
+bool mentions_section(const ParagraphFlow& flow, const Run& run, const PlacedLine& line) {
+    const ParagraphMeasures& m = flow.measures;
+    return !run.ends_sentence() && run.last().box.x1 >= m.justified_from && !line.place.role &&
+           line.view->has_lower && line.view->box.x0 - m.left <= m.indent_step();
+}
+
 bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine& first, std::size_t i) {
     const ParagraphMeasures& m = flow.measures;
     const LineView& line = flow.line(i);
@@ -72,7 +79,9 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
     if (!run.is_next_row(line) || opens_own_paragraph(flow, line)) return false;
 
     const bool ends = run.ends_sentence();
-    if ((ends || !line.begins_lower) && is_section_heading(line, place.role)) return false;
+    if ((ends || !line.begins_lower) && is_section_heading(line, place.role) &&
+        !mentions_section(flow, run, flow.lines[i]))
+        return false;
     if (ends && !flow.in_column &&
         (is_standalone_heading_line(line, flow.line_after(i), flow.page_width) ||
          is_date_line(line, flow.page_width)))
@@ -96,7 +105,8 @@ bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
 
     const float gap = run.gap_above(line), indent = line.box.x0 - m.left;
     const bool indented = indent > m.indent_step();
-    if (run.ends_sentence() && ((indented && indent < m.indent_limit()) || gap > 1.1f * m.line_height))
+    if (run.ends_sentence() && ((indented && indent < m.indent_limit()) || gap > 1.1f * m.line_height ||
+                                is_section_heading(line, flow.lines[i].place.role)))
         return false;
     const bool under_item = line.box.x0 >= run.lines().front()->box.x0 - 0.5f * m.line_height;
     return !(under_item && indented && gap > 0.28f * m.line_height && line.begins_capital);
@@ -160,6 +170,14 @@ void indent_list(const ParagraphMeasures& m, std::span<ParagraphBlock> list) {
 }
 
 }  // namespace
+
+bool sentence_goes_on(const ParagraphFlow& flow, std::size_t i) {
+    const LineView& line = flow.line(i);
+    const LineView* next = flow.line_after(i);
+    if (!next || line.all_capitals || line.box.x1 < flow.measures.justified_from) return false;
+    return Run(flow, i, line.text).is_next_row(*next) && !opens_own_paragraph(flow, *next) &&
+           (next->begins_lower || next->box.x0 < line.box.x0 - flow.measures.indent_step());
+}
 
 ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     const PlacedLine& first = flow.lines[i];

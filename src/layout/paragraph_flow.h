@@ -28,6 +28,10 @@ struct ParagraphFlow {
     }
 };
 
+// Whether a line that looks like a heading is only the first line of a paragraph:
+// "Điều 1. Công bố kèm theo Quyết định này Danh mục" with more text at the margin below.
+[[nodiscard]] bool sentence_goes_on(const ParagraphFlow& flow, std::size_t i);
+
 // Both begin at line `i` and leave it at the first line that they didn't take.
 [[nodiscard]] ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i);
 [[nodiscard]] ParagraphBlock take_list_item(const ParagraphFlow& flow, const ListMarker& marker,

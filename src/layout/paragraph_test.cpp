@@ -50,6 +50,25 @@ TEST(Paragraphs, JoinLinesThatGoOn) {
     EXPECT_EQ(paragraphs[4].line_spacing, 240u);
 }
 
+TEST(Paragraphs, TellArticlesFromHeadings) {
+    const auto paragraphs = build({
+        text_line("Điều 1. Công bố kèm theo Quyết định này Danh mục thủ tục hành chính", 420, 800, 2250),
+        text_line("Đào tạo của thành phố theo quy định tại khoản 2 và khoản 3 của", 300, 870, 2250),
+        text_line("Điều 5 Nghị định này.", 300, 940, 900),
+        text_line("Điều 2. Quyết định này có hiệu lực từ ngày ký.", 420, 1010, 2000),
+        text_line("Điều 3. Tổ chức thực hiện", 420, 1080, 1100),
+        text_line("1. Giao các sở thực hiện.", 420, 1150, 1200),
+        text_line("Điều 4. Điều khoản cuối", 300, 1220, 900),
+    });
+    ASSERT_EQ(paragraphs.size(), 5u);
+    EXPECT_EQ(paragraphs[0].line_count, 3u);
+    EXPECT_FALSE(paragraphs[0].heading_level);
+    EXPECT_EQ(paragraphs[1].alignment, Alignment::Left);  // a sentence, though it stands in the middle
+    EXPECT_EQ(paragraphs[2].heading_level, 1u);
+    EXPECT_EQ(paragraphs[3].line_count, 1u);  // the next article is no part of the item
+    EXPECT_EQ(paragraphs[4].heading_level, 1u);
+}
+
 TEST(Paragraphs, IndentListsByTheirLeftEdges) {
     const auto paragraphs = build({
         text_line("1. Khoản thứ nhất dài hơn một dòng nên", 300, 800, 2250, {"word-bold:0:1."}),
