@@ -20,6 +20,7 @@ bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, floa
     const auto y = static_cast<float>(rule.pos);
     const float bottom = rule.kind == RuleKind::Solid ? 0.24f : 0.06f;  // underlines lie low
     const float top = length < 0.25f * page_width ? 0.08f : 0.22f;
+    const bool broken = is_broken(rule);
     int count = 0;
     float overlap = 0;
     for (const Box& box : boxes) {
@@ -31,7 +32,24 @@ bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, floa
         ++count;
         overlap += shared;
     }
-    return count >= 2 || (count == 1 && length < 0.14f * page_width && overlap >= 0.35f * length);
+    if (count == 0) return false;
+    // A solid run this long is no letter; dots and dashes on a line of text often are.
+    return count >= 2 || (length < 0.14f * page_width && overlap >= 0.35f * length) ||
+           (broken && overlap >= 0.5f * length);
+}
+
+// Dense text looks darker than the paper above it, but only as far as it goes: the edge of a
+// shaded band reaches on between the texts.
+bool is_edge_of_text(const RuleSegment& edge, std::span<const Box> boxes) {
+    const auto y = static_cast<float>(edge.pos);
+    float covered = 0;
+    for (const Box& box : boxes) {
+        const float reach = 0.3f * box_height(box);
+        if (y >= box.y0 - reach && y <= box.y1 + reach)
+            covered +=
+                shared_length(static_cast<float>(edge.start), static_cast<float>(edge.end), box.x0, box.x1);
+    }
+    return covered >= 0.8f * static_cast<float>(edge.length());
 }
 
 // Boxes that hold the rule at least `margin` inside their sides, over a share of their height.
@@ -70,8 +88,9 @@ std::vector<Box> collect_text_boxes(std::span<const Line> lines) {
 void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal, std::span<const Box> boxes,
                                    int page_width) {
     std::erase_if(horizontal, [&](const RuleSegment& rule) {
-        return rule.kind != RuleKind::ShadeEdge &&
-               runs_through_text(rule, boxes, static_cast<float>(page_width));
+        return rule.kind == RuleKind::ShadeEdge
+                   ? is_edge_of_text(rule, boxes)
+                   : runs_through_text(rule, boxes, static_cast<float>(page_width));
     });
 }
 
@@ -82,6 +101,8 @@ bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> ho
     };
     if (is_broken(v)) {
         if (count_cut_boxes(v, boxes, 4, 0.4f) > 0) return false;
+        // Stems that stand below each other where justified text begins or ends.
+        if (count_cut_boxes(v, boxes, -4, 0.4f) >= 3) return false;
         if (v.length() < 240 && long_solid_count > 2) return false;
     } else {
         const auto cut = count_cut_boxes(v, boxes, 14, 0.65f);
@@ -94,21 +115,50 @@ bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> ho
 void drop_page_borders(std::vector<RuleSegment>& horizontal, std::vector<RuleSegment>& vertical, int width,
                        int height) {
     constexpr int min_touching = 3;
+    const auto verticals_at = [&](const RuleSegment& h) {
+        return std::ranges::count_if(vertical, [&](const RuleSegment& v) { return rules_cross(h, v); });
+    };
+    const auto horizontals_at = [&](const RuleSegment& v) {
+        return std::ranges::count_if(horizontal, [&](const RuleSegment& h) { return rules_cross(h, v); });
+    };
+    // A table may fill the page, with a merged cell along its side: two rules that themselves
+    // belong to a grid hold its frame as well as three.
+    const auto closes_grid_across = [&](const RuleSegment& h) {
+        return std::ranges::count_if(vertical, [&](const RuleSegment& v) {
+                   return rules_cross(h, v) && horizontals_at(v) >= min_touching;
+               }) >= 2;
+    };
+    const auto closes_grid_down = [&](const RuleSegment& v) {
+        return std::ranges::count_if(horizontal, [&](const RuleSegment& h) {
+                   return rules_cross(h, v) && verticals_at(h) >= min_touching;
+               }) >= 2;
+    };
     std::vector<RuleSegment> kept_horizontal, kept_vertical;  // both judged before either shrinks
-    for (const RuleSegment& h : horizontal) {
-        const auto touches = [&](const RuleSegment& v) { return rules_cross(h, v); };
-        if (!lies_at_border(h, height, width, 0.82f) ||
-            std::ranges::count_if(vertical, touches) >= min_touching)
+    for (const RuleSegment& h : horizontal)
+        if (!lies_at_border(h, height, width, 0.82f) || verticals_at(h) >= min_touching ||
+            closes_grid_across(h))
             kept_horizontal.push_back(h);
-    }
-    for (const RuleSegment& v : vertical) {
-        const auto touches = [&](const RuleSegment& h) { return rules_cross(h, v); };
-        if (!lies_at_border(v, width, height, 0.78f) ||
-            std::ranges::count_if(horizontal, touches) >= min_touching)
+    for (const RuleSegment& v : vertical)
+        if (!lies_at_border(v, width, height, 0.78f) || horizontals_at(v) >= min_touching ||
+            closes_grid_down(v))
             kept_vertical.push_back(v);
-    }
     horizontal = std::move(kept_horizontal);
     vertical = std::move(kept_vertical);
+}
+
+int count_crossing_tracks(const RuleSegment& rule, std::span<const RuleSegment> others, bool horizontal) {
+    constexpr int same_track = 15;
+    std::vector<int> positions;
+    for (const RuleSegment& other : others)
+        if (horizontal ? rules_cross(rule, other) : rules_cross(other, rule)) positions.push_back(other.pos);
+    std::ranges::sort(positions);
+    int count = 0, last = 0;
+    for (const int position : positions) {
+        if (count > 0 && position - last <= same_track) continue;
+        last = position;
+        ++count;
+    }
+    return count;
 }
 
 bool rules_cross(const RuleSegment& h, const RuleSegment& v) {

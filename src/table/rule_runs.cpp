@@ -75,6 +75,18 @@ void find_dash_chains(const std::vector<Run>& runs, int pos, int min_length,
     }
 }
 
+bool joins_rules(const Run& run, int pos, std::span<const RuleSegment> crossing) {
+    constexpr int shortest = 24, reach = 5;
+    if (run.length() < shortest) return false;
+    const auto ends_at = [&](int place) {
+        return std::ranges::any_of(crossing, [&](const RuleSegment& rule) {
+            return rule.kind == RuleKind::Solid && std::abs(rule.pos - place) <= reach &&
+                   rule.start <= pos + reach && pos <= rule.end + reach;
+        });
+    };
+    return ends_at(run.start) && ends_at(run.end);
+}
+
 int priority(RuleKind kind) {
     switch (kind) {
         case RuleKind::Solid:
@@ -128,7 +140,7 @@ std::vector<std::uint16_t> paper_blocks(const std::vector<std::uint8_t>& grey, i
 }  // namespace
 
 std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink, int width, int height,
-                                            int min_length) {
+                                            int min_length, std::span<const RuleSegment> crossing) {
     constexpr int margin = 4;
     std::vector<RuleSegment> found;
     std::vector<Run> dashes;
@@ -142,7 +154,7 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
             const auto* stop = static_cast<const std::uint8_t*>(std::memchr(p, 0, end - p));
             if (!stop) stop = end;
             const Run run{static_cast<int>(p - row), static_cast<int>(stop - row)};
-            if (run.length() >= min_length)
+            if (run.length() >= min_length || joins_rules(run, y, crossing))
                 found.push_back({y, run.start, run.end, RuleKind::Solid});
             else if (run.length() >= 2)
                 dashes.push_back(run);
@@ -214,6 +226,24 @@ std::vector<RuleSegment> merge_rule_pieces(std::vector<RuleSegment> pieces, int 
             lines.push_back(piece);
     }
     return lines;
+}
+
+std::vector<RuleSegment> join_leaning_pieces(const std::vector<RuleSegment>& rules) {
+    constexpr int reach = 8;
+    std::vector<RuleSegment> joined;
+    for (const RuleSegment& rule : rules) {
+        const auto continues = [&](const RuleSegment& other) {
+            return rule.kind == RuleKind::Solid && other.kind == RuleKind::Solid &&
+                   std::abs(rule.pos - other.pos) <= reach && rule.start <= other.end + reach &&
+                   other.start <= rule.end + reach;
+        };
+        const auto home = std::ranges::find_if(joined, continues);
+        if (home == joined.end())
+            joined.push_back(rule);
+        else
+            merge_into(*home, rule, true);
+    }
+    return joined;
 }
 
 }  // namespace lumora::table

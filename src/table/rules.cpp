@@ -45,12 +45,13 @@ WiredRules extract_wired_rules(const RgbImage& image, std::span<const Line> line
 
     std::vector<RuleSegment> horizontal = find_rules_in_rows(mask.ink, w, h, std::max(60, w / 25));
     std::ranges::copy(find_shade_edges(mask.grey, w, h), std::back_inserter(horizontal));
+    horizontal = join_leaning_pieces(merge_rule_pieces(std::move(horizontal), 8, true));
     std::vector<RuleSegment> vertical =
-        find_rules_in_rows(transposed(mask.ink, w, h), h, w, std::max(50, h / 35));
+        find_rules_in_rows(transposed(mask.ink, w, h), h, w, std::max(50, h / 35), horizontal);
 
     WiredRules rules{.ink = std::move(mask.ink),
-                     .horizontal = merge_rule_pieces(std::move(horizontal), 8, true),
-                     .vertical = merge_rule_pieces(std::move(vertical), 6, false),
+                     .horizontal = std::move(horizontal),
+                     .vertical = join_leaning_pieces(merge_rule_pieces(std::move(vertical), 6, false)),
                      .width = w,
                      .height = h};
     if (!lines.empty()) filter_by_text(rules, lines);

@@ -104,15 +104,35 @@ Extent measure_frame(const std::vector<RuleSegment>& row_rules) {
             std::ranges::max(rules, {}, &RuleSegment::end).end};
 }
 
-std::vector<int> find_row_lines(const std::vector<RuleSegment>& row_rules, int frame_width) {
+// Whether the line holds a solid rule that runs from one rule of the other direction to another:
+// the edge of a cell, however short it is in a large table.
+bool has_cell_edge(const RuleCluster& cluster, const std::vector<RuleSegment>& rules,
+                   const std::vector<RuleSegment>& others) {
+    constexpr int reach = 12, line_width = 15;
+    const auto ends_at = [&](int place, const RuleSegment& rule) {
+        return std::ranges::any_of(others, [&](const RuleSegment& other) {
+            return other.kind == RuleKind::Solid && std::abs(other.pos - place) <= reach &&
+                   other.start <= rule.pos + reach && rule.pos <= other.end + reach;
+        });
+    };
+    return std::ranges::any_of(rules, [&](const RuleSegment& rule) {
+        return rule.kind == RuleKind::Solid && std::abs(rule.pos - cluster.position) <= line_width &&
+               rule.length() > 2 * reach && ends_at(rule.start, rule) && ends_at(rule.end, rule);
+    });
+}
+
+std::vector<int> find_row_lines(const std::vector<RuleSegment>& row_rules,
+                                const std::vector<RuleSegment>& vertical, int frame_width) {
     const int min_coverage = frame_width < 300 ? 0 : std::max(frame_width * 15 / 100, 80);
     std::vector<int> lines;
     for (const RuleCluster& cluster : cluster_rule_positions(row_rules))
-        if (cluster.coverage >= min_coverage) lines.push_back(cluster.position);
+        if (cluster.coverage >= min_coverage || has_cell_edge(cluster, row_rules, vertical))
+            lines.push_back(cluster.position);
     return lines;
 }
 
-std::vector<int> find_column_lines(const std::vector<RuleSegment>& vertical, const Extent& frame,
+std::vector<int> find_column_lines(const std::vector<RuleSegment>& vertical,
+                                   const std::vector<RuleSegment>& row_rules, const Extent& frame,
                                    int band_height) {
     constexpr int slack = 12;
     const auto long_solid = std::ranges::count_if(
@@ -125,7 +145,8 @@ std::vector<int> find_column_lines(const std::vector<RuleSegment>& vertical, con
             cluster.has_solid ? std::max(band_height * 12 / 100, 65) : std::max(band_height * 45 / 100, 220);
         if (bounded && (cluster.position < frame.left - slack || cluster.position > frame.right + slack))
             continue;
-        if (strict && cluster.coverage < min_coverage) continue;
+        if (strict && cluster.coverage < min_coverage && !has_cell_edge(cluster, vertical, row_rules))
+            continue;
         lines.push_back(cluster.position);
     }
     return lines;
@@ -170,11 +191,11 @@ std::optional<WiredGrid> find_grid(const RuleGroup& group, const WiredRules& pag
                                    std::span<const Line> lines) {
     const std::vector<RuleSegment> row_rules = select_row_rules(group.horizontal);
     const Extent frame = measure_frame(row_rules);
-    WiredGrid grid{.rows = find_row_lines(row_rules, frame.width()),
+    WiredGrid grid{.rows = find_row_lines(row_rules, group.vertical, frame.width()),
                    .horizontal = group.horizontal,
                    .vertical = group.vertical};
     if (grid.rows.size() < 2) return std::nullopt;
-    grid.columns = find_column_lines(group.vertical, frame, grid.rows.back() - grid.rows.front());
+    grid.columns = find_column_lines(group.vertical, row_rules, frame, grid.rows.back() - grid.rows.front());
     if (grid.columns.size() < 2) return std::nullopt;
 
     const Box box = grid_box(grid);
@@ -217,14 +238,10 @@ WiredTableResult detect_wired_tables(const RgbImage& image, std::uint64_t page_i
     const WiredRules page = extract_wired_rules(image, lines);
 
     std::vector<RuleSegment> horizontal, vertical, free;
-    for (const RuleSegment& h : page.horizontal) {
-        const auto crosses = [&](const RuleSegment& v) { return rules_cross(h, v); };
-        (std::ranges::count_if(page.vertical, crosses) >= 2 ? horizontal : free).push_back(h);
-    }
-    for (const RuleSegment& v : page.vertical) {
-        const auto crosses = [&](const RuleSegment& h) { return rules_cross(h, v); };
-        if (std::ranges::count_if(horizontal, crosses) >= 2) vertical.push_back(v);
-    }
+    for (const RuleSegment& h : page.horizontal)
+        (count_crossing_tracks(h, page.vertical, true) >= 2 ? horizontal : free).push_back(h);
+    for (const RuleSegment& v : page.vertical)
+        if (count_crossing_tracks(v, horizontal, false) >= 2) vertical.push_back(v);
     add_long_rules(free, std::max(page.width / 6, 120), result.free_horizontal_rules);
     if (horizontal.size() < 2 || vertical.size() < 2) return result;
 

@@ -119,6 +119,65 @@ TEST(WiredTables, ShadedBandsPartRowsWithoutRules) {
     for (const TableCell& cell : tables[0].cells) EXPECT_NEAR(cell.polygon[0].y, 1700 + 90 * cell.row_idx, 6);
 }
 
+// A wide table of which a few low cells in one corner are divided once more.
+TEST(WiredTables, FindsTheRulesOfSingleSmallCells) {
+    PageDrawer page(2480, 3508);
+    for (const int y : {600, 660, 720, 3200}) page.horizontal(y, y == 660 ? 2000 : 200, 2280);
+    for (const int x : {200, 1100, 2000, 2280}) page.vertical(x, 600, 3200);
+    page.vertical(2140, 660, 720).text("Tên", {300, 640, 400, 680}).text("Nội dung", {300, 2000, 500, 2040});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].rows, 3u);
+    EXPECT_EQ(tables[0].cols, 4u);
+    EXPECT_EQ(tables[0].cells.size(), 8u);
+}
+
+TEST(WiredTables, TableMayFillThePageWithAMergedSide) {
+    PageDrawer page(2339, 1654);
+    page.horizontal(150, 130, 2230).horizontal(1500, 130, 2230).horizontal(700, 130, 1940);
+    for (const int x : {130, 800, 1940, 2230}) page.vertical(x, 150, 1500);
+    page.text("Thông tư số 57", {1960, 800, 2200, 840});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cols, 3u);
+    EXPECT_EQ(tables[0].cells.size(), 5u);
+}
+
+TEST(WiredTables, DenseTextPartsNoRows) {
+    PageDrawer page(2339, 1654);
+    for (const int y : {150, 900}) page.horizontal(y, 130, 2000);
+    for (const int x : {130, 800, 1400, 2000}) page.vertical(x, 150, 900);
+    for (int line = 0; line < 12; ++line) {
+        const float y = 200.f + 50 * line;
+        page.text("chữ dày đặc", {812, y, 1388, y + 34});
+        for (int x = 812; x < 1388; x += 9)  // stems, grey at their sides
+            page.fill(x, y + 6, x + 4, y + 28, testing::black)
+                .fill(x + 4, y + 6, x + 9, y + 28, {225, 225, 225});
+    }
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cells.size(), 3u);
+}
+
+// Half a degree of tilt: each rule falls into pieces beside each other.
+TEST(WiredTables, LeaningRulesStayWhole) {
+    PageDrawer page(2339, 1654);
+    const auto draw = [&](Point from, Point to) {
+        for (int i = 0; i <= 2000; ++i) {
+            const float t = static_cast<float>(i) / 2000;
+            const int x = from.x + t * (to.x - from.x), y = from.y + t * (to.y - from.y);
+            page.fill(x, y, x + 3, y + 3, testing::black);
+        }
+    };
+    constexpr float tilt = 0.006f;
+    for (const float y : {200.f, 500.f, 1300.f}) draw({200, y}, {1900, y + 1700 * tilt});
+    for (const float x : {200.f, 900.f, 1900.f}) draw({x, 200}, {x - 1100 * tilt, 1300});
+    page.text("a b", {300, 300, 500, 340}).text("c d", {1000, 300, 1200, 340});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cells.size(), 4u);
+}
+
 TEST(WiredTables, LeavesLongRulesOutsideTables) {
     PageDrawer page(1200, 1000);
     page.horizontal(300, 100, 320).horizontal(500, 100, 250);
