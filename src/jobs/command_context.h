@@ -1,23 +1,25 @@
 #pragma once
 
+#include <atomic>
 #include <filesystem>
 #include <functional>
+#include <list>
 #include <memory>
 #include <optional>
 #include <string>
 #include <thread>
-#include <vector>
 
 #include "base/guarded.h"
 #include "base/image.h"
 #include "base/result.h"
 #include "jobs/job_registry.h"
+#include "layout/layout_model.h"
 #include "ocr/engine.h"
+#include "postprocess/text_cleaner.h"
+#include "render/pdf_reader.h"
 #include "store/project_store.h"
 
 namespace lumora {
-
-class PdfReader;
 
 // The page image that regions were last recognised on, ready to be used again.
 struct RegionImage {
@@ -41,14 +43,20 @@ struct CommandContext {
     std::shared_ptr<ProjectStore> store;
     std::shared_ptr<JobRegistry> jobs;
     PdfReader& pdf;
+    CleanerPatterns cleaner_patterns;
 
     // For recognition on demand; runs over documents have engines of their own. Empty until
     // first used.
     Guarded<std::optional<OneOcrEngine>> ocr_engine;
+    Guarded<std::optional<layout::LayoutModel>> layout_model;
     Guarded<std::optional<RegionImage>> region_image_cache;
 
   private:
-    Guarded<std::vector<std::jthread>> threads_;  // ends first: its threads use the rest
+    struct Worker {
+        std::shared_ptr<std::atomic<bool>> finished;
+        std::jthread thread;
+    };
+    Guarded<std::list<Worker>> workers_;  // ends first: its threads use the rest
 };
 
 // With PDF files read in processes of their own.

@@ -21,7 +21,10 @@ namespace lumora {
 // The same for a picture in memory.
 [[nodiscard]] Result<RgbImage> decode_image(std::string_view bytes);
 
-// An 8-bit RGB PNG, packed for speed rather than size.
-[[nodiscard]] Result<std::string> encode_png(const RgbImage& image);
+// An 8-bit RGB PNG, packed for speed rather than size. A resolution of 0 is left out.
+[[nodiscard]] Result<std::string> encode_png(const RgbImage& image, float dpi = 0);
+
+// The resolution that encode_png wrote; 0 when there is none.
+[[nodiscard]] float read_png_dpi(const std::filesystem::path& path);
 
 }  // namespace lumora

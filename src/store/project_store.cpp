@@ -205,9 +205,9 @@ Result<fs::path> ProjectStore::page_image_path(std::string_view project_id, std:
 }
 
 Result<> ProjectStore::save_page_image(std::string_view project_id, std::uint64_t index, PageImageKind kind,
-                                       const RgbImage& image) {
+                                       const RgbImage& image, float dpi) {
     const fs::path path = TRY(page_image_path(project_id, index, kind));
-    const std::string png = TRY(encode_png(image));
+    const std::string png = TRY(encode_png(image, dpi));
     TRY(make_folders(path.parent_path()));
     // A picture lost with the power can be made again.
     return write_file_atomic(path, png, Durability::Cached);

@@ -48,9 +48,9 @@ class ProjectStore {
     [[nodiscard]] Result<PageSummary> load_page_summary(std::string_view project_id,
                                                         std::uint64_t index) const;
 
-    // Leaves the revision alone: save the page next.
+    // Leaves the revision alone: save the page next. `dpi` is kept in the file; 0: unknown.
     [[nodiscard]] Result<> save_page_image(std::string_view project_id, std::uint64_t index,
-                                           PageImageKind kind, const RgbImage& image);
+                                           PageImageKind kind, const RgbImage& image, float dpi = 0);
 
     // The file need not exist. Links are refused.
     [[nodiscard]] Result<std::filesystem::path> page_image_path(std::string_view project_id,

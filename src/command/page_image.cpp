@@ -1,0 +1,52 @@
+#include "command/page_image.h"
+
+#include <fmt/format.h>
+
+#include <cmath>
+
+#include "command/open_source.h"
+#include "store/image_file.h"
+
+namespace lumora::command {
+namespace {
+
+constexpr float display_dpi = 120;
+
+}  // namespace
+
+Result<PageImage> load_page_image_by_kind(CommandContext& context, const Document& document,
+                                          std::uint64_t index, bool prefer_processed) {
+    if (index >= document.page_count) return fail(fmt::format("Không tìm thấy trang {}", index + 1));
+    for (const auto kind : {PageImageKind::Processed, PageImageKind::Raw}) {
+        const bool processed = kind == PageImageKind::Processed;
+        if (processed && !prefer_processed) continue;
+        const auto path = TRY(context.store->page_image_path(document.doc_id, index, kind));
+        if (auto image = load_image_with_limits(path)) return PageImage{std::move(*image), processed};
+    }
+    if (is_pdf_source(document.source_path))
+        return PageImage{TRY(context.pdf.render_pdf_page(document.source_path,
+                                                         static_cast<std::uint32_t>(index), display_dpi))};
+    auto image = load_image_with_limits(document.source_path);
+    if (!image) return fail("Không thể đọc ảnh: " + document.source_path, image.error());
+    return PageImage{std::move(*image)};
+}
+
+Result<RawPageImage> load_raw_page_image(const ProjectStore& store, PdfReader& pdf,
+                                         std::string_view document_id, const std::filesystem::path& source,
+                                         std::uint64_t index, float dpi) {
+    const auto path = store.page_image_path(document_id, index, PageImageKind::Raw);
+    if (!path) return fail("Đường dẫn ảnh gốc không an toàn", path.error());
+    const bool from_pdf = is_pdf_source(source);
+    const bool stored = std::filesystem::exists(*path);
+    if (stored && (!from_pdf || std::abs(read_png_dpi(*path) - dpi) < 0.1f)) {
+        auto image = load_image_with_limits(*path);
+        if (!image) return fail("Lỗi đọc ảnh gốc", image.error());
+        return RawPageImage{std::move(*image), false};
+    }
+    auto image = from_pdf ? pdf.render_pdf_page(source, static_cast<std::uint32_t>(index), dpi)
+                          : load_image_with_limits(source);
+    if (!image) return fail(from_pdf ? "Lỗi render trang" : "Lỗi đọc ảnh gốc", image.error());
+    return RawPageImage{std::move(*image), true, from_pdf ? dpi : 0};
+}
+
+}  // namespace lumora::command

@@ -1,0 +1,165 @@
+#include "command/page_recognition.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "layout/refine.h"
+#include "postprocess/line_merge.h"
+#include "preprocess/line_ink.h"
+#include "preprocess/page_angle.h"
+#include "preprocess/prepare_page.h"
+#include "preprocess/transform.h"
+#include "preprocess/typography.h"
+#include "table/cell_filling.h"
+#include "table/cell_lines.h"
+#include "table/recognize.h"
+
+namespace lumora::command {
+namespace {
+
+constexpr std::string_view log_target = "lumora_ocr::command";
+constexpr float row_tolerance = 8;
+
+using preprocess::PreparedPage;
+
+// A page on its way through the steps.
+struct PageWork {
+    RunTools& tools;
+    PageReader& reader;
+    std::uint64_t index;
+    RgbImage raw;  // gone once the tables have been read
+    PreparedPage prepared;
+    std::vector<Line> lines;
+    std::vector<Table> tables;
+    std::vector<LayoutRegion> regions;
+    std::vector<std::string> warnings;
+
+    [[nodiscard]] float width() const { return static_cast<float>(prepared.image.width()); }
+    [[nodiscard]] float height() const { return static_cast<float>(prepared.image.height()); }
+};
+
+Page page_record(const PageWork& work) {
+    Page page;
+    page.index = work.index;
+    page.width = work.prepared.image.width();
+    page.height = work.prepared.image.height();
+    page.orientation = work.prepared.orientation;
+    page.auto_skew_angle = work.prepared.auto_skew_angle;
+    page.user_skew_angle = work.tools.user_skew_angle;
+    page.status = "done";
+    return page;
+}
+
+Result<> prepare(PageWork& work, std::optional<int> rotation, const char* message) {
+    auto prepared =
+        preprocess::preprocess_page_image(work.raw, work.tools.options, work.tools.user_skew_angle, rotation);
+    if (!prepared) return fail(message, prepared.error());
+    work.prepared = std::move(*prepared);
+    return {};
+}
+
+Result<> read_lines(PageWork& work, const char* message) {
+    auto lines = work.reader.engine.recognize_with_typography(work.prepared.image, work.index);
+    if (!lines) return fail(message, lines.error());
+    work.lines = std::move(*lines);
+    return {};
+}
+
+// The text shows which way up the page is better than its ink does.
+Result<> turn_by_text(PageWork& work) {
+    const int turn = preprocess::infer_rotation_from_line_directions(work.lines);
+    if (turn == 0) return {};
+    const int orientation = (turn + work.prepared.orientation) % 360;
+    log(LogLevel::Info, log_target,
+        fmt::format("Trang {}: Hiệu chỉnh hướng trang theo OCR ({}° -> {}°)", work.index + 1,
+                    work.prepared.orientation, orientation));
+    TRY(prepare(work, orientation, "Lỗi tiền xử lý sau khi xoay chỉnh hướng"));
+    return read_lines(work, "Lỗi OCR sau khi xoay chỉnh hướng");
+}
+
+void find_regions(PageWork& work) {
+    if (!work.tools.layout_warning.empty()) work.warnings.push_back(work.tools.layout_warning);
+    if (!work.tools.layout_model) return;
+    auto regions = layout::detect_layout_regions(*work.tools.layout_model, work.prepared.image);
+    if (regions) {
+        work.regions = std::move(*regions);
+        return;
+    }
+    log(LogLevel::Debug, log_target, "Lỗi nhận diện bố cục: " + regions.error().with_causes());
+    work.warnings.emplace_back("Không thể nhận diện bố cục trang này.");
+}
+
+void find_tables(PageWork& work, const RgbImage& oriented_raw) {
+    auto tables = table::recognize_page_tables(work.tools.table_model, work.prepared.image, oriented_raw,
+                                               work.index, work.lines, work.regions);
+    if (!tables) {
+        log(LogLevel::Debug, log_target, "Lỗi nhận diện bảng: " + tables.error().with_causes());
+        work.warnings.emplace_back("Không thể nhận diện bảng trên trang này.");
+        return;
+    }
+    work.tables = std::move(*tables);
+    read_table_cells(
+        {work.index, work.prepared.image, oriented_raw, work.prepared.seal_removed, work.regions},
+        work.reader, work.tables, work.lines);
+}
+
+void find_structure(PageWork& work) {
+    find_regions(work);
+    const DocumentOptions& options = work.tools.options;
+    const bool seal_removed = work.prepared.seal_removed;
+    RgbImage oriented_raw;
+    if (options.detect_tables || seal_removed)
+        oriented_raw = preprocess::apply_page_rotation_and_skew(
+            std::move(work.raw), work.prepared.orientation, page_record(work).effective_skew_angle());
+    if (seal_removed || !work.regions.empty())
+        preprocess::retain_lines_with_ink(work.lines, work.prepared.image,
+                                          oriented_raw.empty() ? nullptr : &oriented_raw, work.regions,
+                                          work.width(), work.height());
+    merge_line_fragments(work.lines);
+    if (options.detect_tables) find_tables(work, oriented_raw);
+}
+
+void finish_texts(PageWork& work) {
+    table::sort_lines_into_rows(work.lines, row_tolerance);
+    preprocess::tag_line_styles(work.prepared.image, work.lines);
+    const float threshold = work.tools.options.confidence_threshold;
+    for (Line& line : work.lines) clean_ocr_lines(work.tools.cleaner_patterns, line, threshold);
+    table::clean_auto_cell_texts(work.tools.cleaner_patterns, work.index, work.tables, threshold);
+    if (!work.regions.empty())
+        work.regions =
+            layout::refine_layout_regions(work.regions, work.lines, work.tables, work.width(), work.height());
+}
+
+}  // namespace
+
+Result<RecognizedPage> recognize_page(RunTools& tools, PageReader& reader, RgbImage raw, std::uint64_t index,
+                                      std::optional<int> rotation) {
+    PageWork work{tools, reader, index, std::move(raw)};
+    TRY(prepare(work, rotation, "Lỗi tiền xử lý"));
+    if (work.prepared.blank) {
+        log(LogLevel::Info, log_target,
+            fmt::format("Trang {}: Phát hiện trang trắng, bỏ qua OCR và bóc tách bảng", index + 1));
+        Page page = page_record(work);
+        return RecognizedPage{std::move(page), std::move(work.prepared.image)};
+    }
+    TRY(read_lines(work, "Lỗi OCR"));
+    if (!rotation && tools.options.auto_orientation) TRY(turn_by_text(work));
+    find_structure(work);
+    finish_texts(work);
+
+    Page page = page_record(work);
+    for (const std::string& warning : work.warnings) {
+        log(LogLevel::Warn, log_target, fmt::format("Trang {}: {}", index + 1, warning));
+        page.error = page.error ? *page.error + "\n" + warning : warning;
+    }
+    page.lines = std::move(work.lines);
+    page.tables = std::move(work.tables);
+    page.layout_regions = std::move(work.regions);
+    return RecognizedPage{std::move(page), std::move(work.prepared.image)};
+}
+
+}  // namespace lumora::command
