@@ -6,6 +6,8 @@
 
 namespace lumora::preprocess {
 
+struct PageSketch;
+
 // What a page is judged by, and the verdict. Measures are taken inside the outer edge of the
 // sheet, so that the shadows of a scanner's lid and punch holes don't count.
 struct BlankPageAnalysis {
@@ -21,6 +23,7 @@ struct BlankPageAnalysis {
 // A page with one short line of text is not blank even below it; dirt, edge shadows and print
 // showing through from the back leave a page blank. Serves images from 72 dpi up.
 [[nodiscard]] BlankPageAnalysis analyze_blank_page(const RgbImage& image, float ink_threshold);
+[[nodiscard]] BlankPageAnalysis analyze_blank_page(const PageSketch& sketch, float ink_threshold);
 
 [[nodiscard]] bool is_blank_page(const RgbImage& image, float ink_threshold);
 

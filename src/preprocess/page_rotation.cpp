@@ -1,0 +1,137 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <opencv2/imgproc.hpp>
+#include <vector>
+
+#include "base/text.h"
+#include "preprocess/opencv_view.h"
+#include "preprocess/page_angle.h"
+#include "preprocess/page_sketch.h"
+
+namespace lumora::preprocess {
+namespace {
+
+#include "preprocess/upright_letters.inc"
+
+constexpr int side = 20;       // of a cut-out
+constexpr float reach = 1.8f;  // its side over the letter's
+constexpr int hidden = std::size(letter_offsets);
+constexpr std::size_t most_letters = 300;
+
+// A turn wins when its lead over the next best, in logarithms of chances, passes both.
+constexpr float least_lead = 8;
+constexpr float least_lead_per_letter = 0.15f;
+
+using Cutout = std::array<float, std::size_t{side} * side>;
+
+// High when the letter stands upright.
+float upright_score(const Cutout& cutout) {
+    float score = 0;
+    for (int unit = 0; unit < hidden; ++unit) {
+        const std::int8_t* weights = letter_weights + unit * side * side;
+        float sum = letter_offsets[unit];
+        for (std::size_t i = 0; i < cutout.size(); ++i) sum += cutout[i] * weights[i];
+        score += std::max(sum, 0.0f) * letter_shares[unit];
+    }
+    return score;
+}
+
+Cutout turned_clockwise(const Cutout& cutout) {
+    Cutout turned;
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x) turned[x * side + side - 1 - y] = cutout[y * side + x];
+    return turned;
+}
+
+std::vector<cv::Rect> find_letters(const cv::Mat& ink) {
+    cv::Mat labels, stats, centers;
+    const int count = cv::connectedComponentsWithStats(ink, labels, stats, centers);
+    std::vector<cv::Rect> letters;
+    for (int i = 1; i < count; ++i) {
+        const int* s = stats.ptr<int>(i);
+        const int width = s[cv::CC_STAT_WIDTH], height = s[cv::CC_STAT_HEIGHT];
+        const int longer = std::max(width, height), shorter = std::min(width, height);
+        if (longer >= 8 && longer <= 48 && 3 * shorter >= longer)
+            letters.emplace_back(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], width, height);
+    }
+    return letters;
+}
+
+// The letter with what stands around it: neighbours and marks tell as much as its own shape.
+Cutout cut_out(const cv::Mat& ink, const cv::Rect& letter) {
+    const float step = reach * static_cast<float>(std::max(letter.width, letter.height)) / side;
+    const auto first = [&](int from, int length) {
+        return static_cast<float>(from) + static_cast<float>(length) / 2 - step * (side - 1) / 2 - 0.5f;
+    };
+    const cv::Matx23f place(step, 0, first(letter.x, letter.width), 0, step, first(letter.y, letter.height));
+    cv::Mat pixels;
+    cv::warpAffine(ink, pixels, place, {side, side}, cv::INTER_LINEAR | cv::WARP_INVERSE_MAP);
+    Cutout cutout;
+    std::ranges::transform(pixels.begin<uchar>(), pixels.end<uchar>(), cutout.begin(),
+                           [](uchar level) { return static_cast<float>(level) / 255; });
+    return cutout;
+}
+
+}  // namespace
+
+int detect_page_rotation(const PageSketch& sketch) {
+    if (sketch.gray.empty()) return 0;
+    const GrayImage found = find_ink(sketch.gray, text_contrast(sketch.gray));
+    const cv::Mat ink = mat_view(found);
+    const std::vector<cv::Rect> letters = find_letters(ink);
+    const std::size_t step = letters.size() / most_letters + 1;
+    std::array<float, 4> chances{};  // logarithms, by clockwise quarter turns that the page needs
+    std::size_t seen = 0;
+    for (std::size_t i = 0; i < letters.size(); i += step, ++seen) {
+        Cutout cutout = cut_out(ink, letters[i]);
+        std::array<float, 4> scores{};
+        for (float& score : scores) {
+            score = upright_score(cutout);
+            cutout = turned_clockwise(cutout);
+        }
+        const float highest = *std::ranges::max_element(scores);
+        float sum = 0;
+        for (const float score : scores) sum += std::exp(score - highest);
+        for (std::size_t turn = 0; turn < 4; ++turn) chances[turn] += scores[turn] - highest - std::log(sum);
+    }
+    const auto best = std::ranges::max_element(chances);
+    float next = -std::numeric_limits<float>::infinity();
+    for (const float& chance : chances)
+        if (&chance != &*best) next = std::max(next, chance);
+    const float lead = *best - next;
+    if (lead < std::max(least_lead, least_lead_per_letter * static_cast<float>(seen))) return 0;
+    return 90 * static_cast<int>(best - chances.begin());
+}
+
+int detect_page_rotation(const RgbImage& image) {
+    if (image.width() < 100 || image.height() < 100) return 0;
+    return detect_page_rotation(sketch_page(image));
+}
+
+int infer_rotation_from_line_directions(std::span<const Line> lines) {
+    struct Vote {
+        float weight = 0;
+        int lines = 0;
+    };
+    std::array<Vote, 4> votes;  // by clockwise quarter turns that the page needs
+    float all = 0;
+    for (const Line& line : lines) {
+        const float dx = line.polygon[1].x - line.polygon[0].x, dy = line.polygon[1].y - line.polygon[0].y;
+        const float length = std::hypot(dx, dy);
+        const float height =
+            std::hypot(line.polygon[3].x - line.polygon[0].x, line.polygon[3].y - line.polygon[0].y);
+        // Short lines don't show a direction of their own.
+        if (!std::isfinite(length) || !(length > 2 * height) || count_letters(line.text) < 3) continue;
+        const bool level = std::abs(dx) >= std::abs(dy);
+        Vote& vote = votes[level ? (dx >= 0 ? 0 : 2) : (dy >= 0 ? 3 : 1)];
+        vote.weight += length;
+        vote.lines += 1;
+        all += length;
+    }
+    for (std::size_t turn = 1; turn < 4; ++turn)
+        if (votes[turn].lines >= 3 && votes[turn].weight >= 0.6f * all) return 90 * static_cast<int>(turn);
+    return 0;
+}
+
+}  // namespace lumora::preprocess

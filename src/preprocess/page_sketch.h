@@ -1,0 +1,31 @@
+#pragma once
+
+#include <algorithm>
+
+#include "base/image.h"
+
+namespace lumora::preprocess {
+
+// A page at reduced size, where its preparation is decided on: an A4 page at some 150 dpi,
+// whatever it was scanned with.
+struct PageSketch {
+    RgbImage color;
+    GrayImage gray;
+    int shrink = 1;  // sides of the image over those of the sketch, a whole number
+
+    [[nodiscard]] int width() const { return static_cast<int>(gray.width()); }
+    [[nodiscard]] int height() const { return static_cast<int>(gray.height()); }
+    [[nodiscard]] int longer_side() const { return std::max(width(), height()); }
+};
+
+[[nodiscard]] PageSketch sketch_page(const RgbImage& image);
+
+// What is darker than its surroundings by at least `contrast` grey levels: 255, the rest 0.
+// Soft shades and large dark areas are no ink, only their sharp edges are.
+[[nodiscard]] GrayImage find_ink(const GrayImage& gray, double contrast);
+
+// The contrast that parts text from grain and from print showing through, by the page's own
+// black and white.
+[[nodiscard]] double text_contrast(const GrayImage& gray);
+
+}  // namespace lumora::preprocess

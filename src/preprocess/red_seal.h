@@ -1,0 +1,28 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "base/geometry.h"
+#include "base/image.h"
+
+namespace lumora::preprocess {
+
+struct PageSketch;
+
+// A red stamp on a page: where it lies, in pixels of the sketch, and how to see through it.
+struct RedSeal {
+    std::vector<Point> outline;
+    std::array<float, 3> paper{};  // colour of the paper around it
+    float stamp = 0;               // red channel of the stamp's ink on bare paper
+    float black = 0;               // red channel of text under it
+};
+
+// Round and nearly square stamps. Red text, bars and solid emblems are none.
+[[nodiscard]] std::vector<RedSeal> find_red_seals(const PageSketch& sketch);
+
+// Turns the stamp's ink into paper. Black text under it stays, and so does blue ink. `scale`:
+// sides of the image over those of the sketch.
+void lift_red_seal(RgbImage& image, const RedSeal& seal, int scale);
+
+}  // namespace lumora::preprocess
