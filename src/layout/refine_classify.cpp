@@ -4,15 +4,19 @@
 
 #include "base/text.h"
 #include "layout/heading_text.h"
+#include "layout/phrases.h"
 #include "layout/refine_groups.h"
 
 namespace lumora::layout {
 namespace {
 
 bool is_official_header(std::string_view upper) {
-    return upper.contains("CỘNG HÒA") || upper.contains("CỘNG HOA") || upper.contains("ĐỘC LẬP") ||
-           upper.starts_with("SỐ:") || upper.starts_with("V/V") || upper.contains("CÔNG TY") ||
-           upper.contains("ỦY BAN") || (upper.contains("NGÀY") && upper.contains("THÁNG"));
+    return contains_any(upper, {"CỘNG HÒA", "CỘNG HOA", "ĐỘC LẬP"}) ||
+           starts_with_any(upper, {"SỐ:", "V/V"}) || (upper.contains("NGÀY") && upper.contains("THÁNG"));
+}
+
+bool names_a_body(std::string_view upper) {
+    return contains_any(upper, {"CÔNG TY", "ỦY BAN"});
 }
 
 void set_class(BlockGroup& group, std::string_view label, LayoutRole role) {
@@ -38,14 +42,16 @@ void classify_block_group(const RefineInput& input, BlockGroup& group) {
     }
     const std::string joined = join(texts, " ");
     const TextFacts text = make_text_facts(joined);
-    if (box.y0 < 0.28f * height && box_width < 0.62f * width && is_official_header(text.upper))
+    const bool centred =
+        std::fabs(box.center().x - 0.5f * width) <= 0.12f * width && box_width <= 0.78f * width;
+    // Centred below the letterhead a body is the one that decides, not the one that writes.
+    const bool writes = names_a_body(text.upper) && !(centred && box.y0 > 0.16f * height);
+    if (box.y0 < 0.28f * height && box_width < 0.62f * width && (writes || is_official_header(text.upper)))
         return set_class(group, "header", LayoutRole::Header);
 
     if (lines >= 3 && text.has_lower && width_sum / static_cast<float>(lines) > 0.5f * width)
         return set_class(group, "text", LayoutRole::Paragraph);
 
-    const bool centred =
-        std::fabs(box.center().x - 0.5f * width) <= 0.12f * width && box_width <= 0.78f * width;
     if (lines <= 3 && centred && text.all_capitals) {
         if (!opens_section(text.upper) && group.role == LayoutRole::Title)
             return set_class(group, "doc_title", LayoutRole::Title);

@@ -34,6 +34,7 @@ TEST(Refine, RebuildsTextRegionsFromLines) {
     const std::vector<Line> lines = {
         text_line("UBND TỈNH HÀ NAM CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", {300, 250, 2250, 300}),
         text_line("QUYẾT ĐỊNH", {1090, 560, 1390, 610}),
+        text_line("ỦY BAN NHÂN DÂN TỈNH", {940, 700, 1540, 750}),
         text_line("Căn cứ Luật Tổ chức chính quyền địa phương và các văn", {420, 800, 2250, 850}),
         text_line("bản hướng dẫn thi hành; xét đề nghị của Giám đốc Sở", {300, 870, 2250, 920}),
         text_line("Điều khoản cuối cùng của văn bản này", {300, 1200, 1500, 1250}),
@@ -48,12 +49,13 @@ TEST(Refine, RebuildsTextRegionsFromLines) {
         region("footer", LayoutRole::Footer, {1200, 1700, 1300, 1750}),
     };
     const Texts expected = {
-        "layout_header_0: 300,250-905,300",       // the two columns of one line
-        "layout_header_1: 1178,250-2250,300",     //
-        "layout_doc_title_2: 1090,560-1390,610",  //
-        "layout_text_3: 300,800-2250,920",        // blank space below cuts the region
-        "layout_paragraph_title_4: 300,1200-1500,1250",
-        "layout_footer_5: 1200,3400-1300,3450",  // without text, but at the page's edge
+        "layout_header_0: 300,250-905,300",            // the two columns of one line
+        "layout_header_1: 1178,250-2250,300",          //
+        "layout_doc_title_2: 1090,560-1390,610",       //
+        "layout_paragraph_title_3: 940,700-1540,750",  // the body that decides is no letterhead
+        "layout_text_4: 300,800-2250,920",             // blank space below cuts the region
+        "layout_paragraph_title_5: 300,1200-1500,1250",
+        "layout_footer_6: 1200,3400-1300,3450",  // without text, but at the page's edge
     };
     EXPECT_EQ(refined(regions, lines), expected);
 }
