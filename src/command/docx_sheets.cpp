@@ -1,0 +1,54 @@
+#include "command/docx_sheets.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "platform/files.h"
+
+namespace lumora::command {
+namespace {
+
+constexpr float twips_a_point = 20;
+constexpr float max_side = 31'680;
+constexpr float min_side = 144;
+
+// Whether each source page is a scan only matters where the paper alone does not tell how
+// a page lies.
+bool needs_classification(std::span<const pdf_ops::PdfPageSize> sizes, std::span<const Page> pages) {
+    return std::ranges::adjacent_find(sizes, std::not_equal_to()) != sizes.end() ||
+           std::ranges::any_of(pages, [](const Page& page) { return page.orientation % 180 != 0; });
+}
+
+}  // namespace
+
+docx::PageGeometry docx_sheet(const pdf_ops::PdfPageSize& size) {
+    const float scale = std::min(max_side / std::max(size.width, size.height), twips_a_point);
+    const auto side = [&](float points) {
+        return to_integer<std::uint32_t>(std::max(std::round(points * scale), min_side));
+    };
+    return {.width = side(size.width), .height = side(size.height)};
+}
+
+Result<std::vector<docx::PageGeometry>> classify_pages_for_docx(PdfReader& pdf,
+                                                                const std::filesystem::path& source,
+                                                                std::span<const Page> pages) {
+    const std::string bytes =
+        TRY(read_file(TRY(open_regular_file_limited(source, max_image_file_bytes)), max_image_file_bytes));
+    const auto sizes = TRY(pdf_ops::collect_pdf_pages(bytes));
+    std::vector<bool> has_text;
+    if (needs_classification(sizes, pages))
+        if (auto content = pdf.classify_pdf_content(source)) has_text = std::move(content->has_text);
+
+    std::vector<docx::PageGeometry> sheets;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const std::uint64_t index = pages[i].index;
+        if (index >= sizes.size()) return fail("Thiếu khổ giấy nguồn");
+        docx::PageGeometry& sheet = sheets.emplace_back(docx_sheet(sizes[index]));
+        sheet.follows_previous = i > 0 && pages[i - 1].index + 1 == index;
+        sheet.scanned = index < has_text.size() && !has_text[index];
+    }
+    return sheets;
+}
+
+}  // namespace lumora::command

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+namespace lumora::docx {
+
+// In twips (1/20 point).
+struct Margins {
+    std::int32_t left = 0;
+    std::int32_t top = 0;
+    std::int32_t right = 0;
+    std::int32_t bottom = 0;
+    bool operator==(const Margins&) const = default;
+};
+
+// What the Word export is told about the paper of one page.
+struct PageGeometry {
+    std::optional<Margins> margins;
+    std::uint32_t width = 11906;  // twips
+    std::uint32_t height = 16838;
+    bool image_page = false;        // written as one picture of the whole page
+    bool follows_previous = false;  // its source page comes right after that of the page before
+    bool scanned = false;           // the source page has no text of its own
+    bool operator==(const PageGeometry&) const = default;
+};
+
+}  // namespace lumora::docx
