@@ -31,9 +31,7 @@ bool is_standalone_heading_line(const LineView& line, const LineView* next, floa
     if (line.text.empty()) return false;
     const bool unfinished = ends_with_any(line.text, {",", " và", " hoặc", " của", " tại", " theo", " về",
                                                       " để", " là", " trong", " có", " đề"});
-    // A short sentence in the middle of the page: "Điều 2. Quyết định này có hiệu lực kể từ ngày ký."
-    const bool sentence = line.has_lower && line.words > 3 && ends_with_any(line.text, {".", ";"});
-    if (unfinished || sentence || (next && next->begins_lower)) return false;
+    if (unfinished || (next && next->begins_lower)) return false;
 
     const float width = std::max(line.box.width(), 0.0f);
     const float off_center = std::fabs(line.center_x() - page_width / 2);

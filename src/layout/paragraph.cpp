@@ -65,7 +65,8 @@ bool is_centered_heading(const ParagraphFlow& flow, std::size_t i, const Synthes
         role == LayoutRole::Title &&
         std::fabs(line.center_x() - 0.5f * flow.page_width) < 0.1f * flow.page_width &&
         width < 0.8f * flow.page_width;
-    return centered_title || is_standalone_heading_line(line, flow.line_after(i), flow.page_width);
+    return (centered_title || is_standalone_heading_line(line, flow.line_after(i), flow.page_width)) &&
+           !is_left_aligned(flow, i);
 }
 
 ParagraphBlock centered_heading(const ParagraphFlow& flow, const PlacedLine& line) {

@@ -65,6 +65,18 @@ bool opens_own_paragraph(const ParagraphFlow& flow, const LineView& line) {
            opens_recipients(line);
 }
 
+// The first word of `next` had room at the end of `line`: whoever wrote it began anew. Lines
+// like "Địa chỉ: ..." and "Đại diện: ..." carry no other sign of it.
+bool stops_short(const ParagraphFlow& flow, const LineView& line, const LineView& next) {
+    const ParagraphMeasures& m = flow.measures;
+    const bool flush_left = next.box.x0 - m.left <= m.indent_step() ||
+                            std::fabs(next.box.x0 - line.box.x0) <= 0.3f * m.line_height;
+    if (!next.begins_capital || !flush_left) return false;
+    const auto letters = static_cast<float>(count_characters(split_words(next.text).front()) + 1);
+    const float first_word = next.box.width() * letters / static_cast<float>(next.characters);
+    return line.box.x1 + first_word + 0.05f * m.width < m.right;
+}
+
 // "... theo quy định tại" and then "Điều 5 của Luật này": the article is only mentioned.
 bool mentions_section(const ParagraphFlow& flow, const Run& run, const PlacedLine& line) {
     const ParagraphMeasures& m = flow.measures;
@@ -76,16 +88,19 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
     const ParagraphMeasures& m = flow.measures;
     const LineView& line = flow.line(i);
     const TextRegions::Place& place = flow.lines[i].place;
-    if (!run.is_next_row(line) || opens_own_paragraph(flow, line)) return false;
+    if (!run.is_next_row(line) || opens_own_paragraph(flow, line) || stops_short(flow, run.last(), line))
+        return false;
 
     const bool ends = run.ends_sentence();
     if ((ends || !line.begins_lower) && is_section_heading(line, place.role) &&
         !mentions_section(flow, run, flow.lines[i]))
         return false;
-    if (ends && !flow.in_column &&
-        (is_standalone_heading_line(line, flow.line_after(i), flow.page_width) ||
-         is_date_line(line, flow.page_width)))
-        return false;
+    const auto stands_alone = [&] {
+        return is_date_line(line, flow.page_width) ||
+               (is_standalone_heading_line(line, flow.line_after(i), flow.page_width) &&
+                !is_left_aligned(flow, i));
+    };
+    if (ends && !flow.in_column && stands_alone()) return false;
 
     const float gap = run.gap_above(line), indent = line.box.x0 - m.left;
     if (std::fabs(line.box.x0 - run.last().box.x0) > m.indent_limit()) return false;
@@ -101,7 +116,8 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
 bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
     const ParagraphMeasures& m = flow.measures;
     const LineView& line = flow.line(i);
-    if (!run.is_next_row(line) || opens_own_paragraph(flow, line)) return false;
+    if (!run.is_next_row(line) || opens_own_paragraph(flow, line) || stops_short(flow, run.last(), line))
+        return false;
 
     const float gap = run.gap_above(line), indent = line.box.x0 - m.left;
     const bool indented = indent > m.indent_step();
@@ -177,6 +193,17 @@ bool sentence_goes_on(const ParagraphFlow& flow, std::size_t i) {
     if (!next || line.all_capitals || line.box.x1 < flow.measures.justified_from) return false;
     return Run(flow, i, line.text).is_next_row(*next) && !opens_own_paragraph(flow, *next) &&
            (next->begins_lower || next->box.x0 < line.box.x0 - flow.measures.indent_step());
+}
+
+bool is_left_aligned(const ParagraphFlow& flow, std::size_t i) {
+    const LineView& line = flow.line(i);
+    const ParagraphMeasures& m = flow.measures;
+    if (std::fabs(line.center_x() - (m.left + m.right) / 2) <= 0.015f * flow.page_width) return false;
+    const auto aligned_with = [&](const LineView& other) {
+        return std::fabs(line.box.x0 - other.box.x0) <= 0.25f * m.line_height;
+    };
+    return (i > 0 && aligned_with(flow.line(i - 1))) ||
+           (i + 1 < flow.lines.size() && aligned_with(flow.line(i + 1)));
 }
 
 ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {

@@ -32,6 +32,10 @@ struct ParagraphFlow {
 // "Điều 1. Công bố kèm theo Quyết định này Danh mục" with more text at the margin below.
 [[nodiscard]] bool sentence_goes_on(const ParagraphFlow& flow, std::size_t i);
 
+// Whether the line begins where a neighbour does and lies off the middle of the text: it is
+// not centred then, even if it happens to lie near the middle of the page.
+[[nodiscard]] bool is_left_aligned(const ParagraphFlow& flow, std::size_t i);
+
 // Both begin at line `i` and leave it at the first line that they didn't take.
 [[nodiscard]] ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i);
 [[nodiscard]] ParagraphBlock take_list_item(const ParagraphFlow& flow, const ListMarker& marker,

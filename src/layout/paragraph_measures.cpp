@@ -52,18 +52,20 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
     : body_height(std::max(context.line_height, 10.0f)),
       width(context.in_column ? std::max(context.right_x - context.left_x, 100.0f) : page.width),
       twips_per_px(context.twips_per_px) {
-    std::vector<float> heights, lefts;
+    std::vector<float> heights, lefts, right_edges;
     for (const LineView* line : lines) {
         heights.push_back(std::max(line->height(), 0.0f));
         lefts.push_back(line->box.x0);
+        right_edges.push_back(line->box.x1);
     }
     line_height = std::max(sorted(std::move(heights))[lines.size() / 2], 12.0f);
     left = std::max(sorted(std::move(lefts))[lines.size() / 5],
                     context.in_column ? context.left_x : 0.05f * page.width);
-    float right = left + 0.5f * width;
-    for (const LineView* line : lines) right = std::max(right, line->box.x1);
-    right = std::max(context.in_column ? context.right_x : 0.8f * page.width, right);
-    justified_from = right - 0.18f * width;
+    // A stamp or a note in the margin reaches further than the text.
+    const std::vector<float> rights = sorted(std::move(right_edges));
+    right = rights[rights.size() - 1 - rights.size() / 8];
+    const float usual_right = context.in_column ? context.right_x : 0.8f * page.width;
+    justified_from = std::max({rights.back(), usual_right, left + 0.5f * width}) - 0.18f * width;
 }
 
 std::uint64_t ParagraphMeasures::font_size(float height, std::optional<LayoutRole> role) const {

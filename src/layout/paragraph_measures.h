@@ -40,6 +40,7 @@ struct ParagraphMeasures {
     float body_height = 10;    // of the page's body text: size 24
     float width = 0;           // of the page, or of the column
     float left = 0;            // where lines without indent begin
+    float right = 0;           // where full lines end
     float justified_from = 0;  // lines that reach this far right fill the width
     float twips_per_px = 0;
 

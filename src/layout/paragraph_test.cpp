@@ -69,6 +69,21 @@ TEST(Paragraphs, TellArticlesFromHeadings) {
     EXPECT_EQ(paragraphs[4].heading_level, 1u);
 }
 
+TEST(Paragraphs, BeginAnewAfterAShortLine) {
+    const auto paragraphs = build({
+        text_line("Hôm nay, ngày 12 tháng 4 năm 2024, tại trụ sở Công ty Cổ phần Thương mại Hoàng", 354, 800,
+                  2300),
+        text_line("Long, chúng tôi gồm", 354, 870, 900),
+        text_line("Địa chỉ: Khu công nghiệp Quang Minh, thành phố Hà Nội", 354, 940, 1800),
+        text_line("Đại diện: Bà Lê Thị Thu Hà", 354, 1010, 1100),
+        text_line("theo giấy ủy quyền", 354, 1080, 900),
+    });
+    EXPECT_EQ(texts(paragraphs), (Texts{"|Hôm nay, ngày 12 tháng 4 năm 2024, tại trụ sở Công ty Cổ phần "
+                                        "Thương mại Hoàng Long, chúng tôi gồm",
+                                        "|Địa chỉ: Khu công nghiệp Quang Minh, thành phố Hà Nội",
+                                        "|Đại diện: Bà Lê Thị Thu Hà theo giấy ủy quyền"}));
+}
+
 TEST(Paragraphs, IndentListsByTheirLeftEdges) {
     const auto paragraphs = build({
         text_line("1. Khoản thứ nhất dài hơn một dòng nên", 300, 800, 2250, {"word-bold:0:1."}),
