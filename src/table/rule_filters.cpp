@@ -18,9 +18,9 @@ bool is_broken(const RuleSegment& rule) {
 bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, float page_width) {
     const auto length = static_cast<float>(rule.length());
     const auto y = static_cast<float>(rule.pos);
-    const float bottom = rule.kind == RuleKind::Solid ? 0.24f : 0.06f;  // underlines lie low
-    const float top = length < 0.25f * page_width ? 0.08f : 0.22f;
     const bool broken = is_broken(rule);
+    const float bottom = broken ? 0.06f : 0.24f;                                     // underlines lie low
+    const float top = broken ? 0.03f : length < 0.25f * page_width ? 0.08f : 0.22f;  // digits reach high
     int count = 0;
     float overlap = 0;
     for (const Box& box : boxes) {
@@ -60,6 +60,18 @@ auto count_cut_boxes(const RuleSegment& v, std::span<const Box> boxes, float mar
                shared_length(static_cast<float>(v.start), static_cast<float>(v.end), box.y0, box.y1) >=
                    share * box_height(box);
     });
+}
+
+// Crosses three rows' rules and stays between the first and the last rule of its table.
+bool is_column_side(const RuleSegment& v, std::span<const RuleSegment> horizontal) {
+    constexpr int reach = 12;
+    bool begins_below = false, ends_above = false;
+    for (const RuleSegment& h : horizontal) {
+        if (h.kind != RuleKind::Solid || v.pos < h.start - reach || v.pos > h.end + reach) continue;
+        begins_below |= h.pos <= v.start + reach;
+        ends_above |= h.pos >= v.end - reach;
+    }
+    return begins_below && ends_above && count_crossing_tracks(v, horizontal, false) >= 3;
 }
 
 // A bar as high as one line of text and inside it, such as a letter l.
@@ -106,7 +118,9 @@ bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> ho
         if (v.length() < 240 && long_solid_count > 2) return false;
     } else {
         const auto cut = count_cut_boxes(v, boxes, 14, 0.65f);
-        if (cut >= 2 || (cut == 1 && !touched_twice())) return false;
+        // Lines that were read across a rule don't disprove it when it ends where rows end.
+        if (cut >= 2 && !is_column_side(v, horizontal)) return false;
+        if (cut == 1 && !touched_twice()) return false;
     }
     if (v.length() >= 120 || touched_twice()) return true;
     return std::ranges::none_of(boxes, [&](const Box& box) { return is_bar_in_line(v, box); });

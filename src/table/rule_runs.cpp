@@ -60,15 +60,43 @@ class DashChain {
     int gaps_ = 0, narrowest_gap_ = 0, widest_gap_ = 0;
 };
 
-void find_dash_chains(const std::vector<Run>& runs, int pos, int min_length,
+struct InkPlane {
+    const std::vector<std::uint8_t>& ink;
+    int width;
+    int height;
+
+    // How far the ink reaches above and below a pixel, at most a little more than a rule's width.
+    [[nodiscard]] int thickness(int x, int y) const {
+        constexpr int enough = 9;
+        const auto reach = [&](int step) {
+            int count = 0;
+            for (int v = y + step; v >= 0 && v < height && count < enough; v += step, ++count)
+                if (!ink[std::size_t(v) * width + x]) break;
+            return count;
+        };
+        return reach(-1) + 1 + reach(1);
+    }
+};
+
+// Strokes of letters in a row look like dashes, but go on above or below the row.
+bool is_row_of_letters(const InkPlane& plane, std::span<const Run> dashes, int y) {
+    constexpr int thickest_rule = 7;
+    const auto is_thick = [&](const Run& dash) {
+        return plane.thickness((dash.start + dash.end) / 2, y) > thickest_rule;
+    };
+    return std::ranges::count_if(dashes, is_thick) * 4 > std::ssize(dashes);
+}
+
+void find_dash_chains(const InkPlane& plane, const std::vector<Run>& runs, int y, int min_length,
                       std::vector<RuleSegment>& found) {
     for (std::size_t i = 0; i + 4 < runs.size();) {
         DashChain chain(runs[i]);
         // An uneven chain stays uneven: no need to follow it to its end.
         for (std::size_t k = i + 1; k < runs.size() && chain.even() && chain.extend(runs[k]);) ++k;
         if (chain.is_rule(min_length)) {
-            found.push_back(chain.rule(pos));
-            i += chain.dashes();
+            const std::span<const Run> dashes = std::span(runs).subspan(i, chain.dashes());
+            if (!is_row_of_letters(plane, dashes, y)) found.push_back(chain.rule(y));
+            i += dashes.size();
         } else {
             ++i;
         }
@@ -152,6 +180,9 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
             p = static_cast<const std::uint8_t*>(std::memchr(p, 1, end - p));
             if (!p) break;
             const auto* stop = static_cast<const std::uint8_t*>(std::memchr(p, 0, end - p));
+            // One missing pixel is noise.
+            while (stop && stop + 1 < end && stop[1])
+                stop = static_cast<const std::uint8_t*>(std::memchr(stop + 1, 0, end - stop - 1));
             if (!stop) stop = end;
             const Run run{static_cast<int>(p - row), static_cast<int>(stop - row)};
             if (run.length() >= min_length || joins_rules(run, y, crossing))
@@ -160,7 +191,7 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
                 dashes.push_back(run);
             p = stop;
         }
-        find_dash_chains(dashes, y, min_length, found);
+        find_dash_chains({ink, width, height}, dashes, y, min_length, found);
     }
     return found;
 }

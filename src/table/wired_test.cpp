@@ -146,11 +146,11 @@ TEST(WiredTables, TableMayFillThePageWithAMergedSide) {
 TEST(WiredTables, DenseTextPartsNoRows) {
     PageDrawer page(2339, 1654);
     for (const int y : {150, 900}) page.horizontal(y, 130, 2000);
-    for (const int x : {130, 800, 1400, 2000}) page.vertical(x, 150, 900);
+    for (const int x : {130, 808, 1400, 2000}) page.vertical(x, 150, 900);
     for (int line = 0; line < 12; ++line) {
         const float y = 200.f + 50 * line;
-        page.text("chữ dày đặc", {812, y, 1388, y + 34});
-        for (int x = 812; x < 1388; x += 9)  // stems, grey at their sides
+        page.text("chữ dày đặc", {812, y, 1394, y + 34});
+        for (int x = 812; x < 1394; x += 9)  // stems, grey at their sides
             page.fill(x, y + 6, x + 4, y + 28, testing::black)
                 .fill(x + 4, y + 6, x + 9, y + 28, {225, 225, 225});
     }
