@@ -1,11 +1,25 @@
 #include "base/image.h"
 
 #include <fmt/format.h>
+#include <sys/mman.h>
 
 #include <algorithm>
 #include <new>
 
 namespace lumora {
+namespace {
+
+// Asks for fresh memory in pages of 2 MiB. In the usual 4 KiB, merely touching a page
+// image of 300 dpi for the first time takes longer than ten passes over it.
+void prefer_large_pages(std::uint8_t* begin, std::size_t size) {
+    constexpr std::uintptr_t large = 2 << 20;
+    const std::uintptr_t address = reinterpret_cast<std::uintptr_t>(begin);
+    const std::uintptr_t first = (address + large - 1) / large * large;
+    const std::uintptr_t last = (address + size) / large * large;
+    if (first < last) (void)madvise(reinterpret_cast<void*>(first), last - first, MADV_HUGEPAGE);
+}
+
+}  // namespace
 
 Result<> check_image_dimensions(std::uint64_t width, std::uint64_t height) {
     const bool sides = width >= 1 && width <= max_image_side && height >= 1 && height <= max_image_side;
@@ -23,6 +37,7 @@ Result<PixelImage<Channels>> PixelImage<Channels>::create(std::uint64_t width, s
     const std::size_t size = image.stride() * image.height_;
     image.bytes_.reset(new (std::nothrow) std::uint8_t[size]);
     if (!image.bytes_) return fail("Không đủ bộ nhớ cho ảnh");
+    prefer_large_pages(image.bytes_.get(), size);
     std::fill_n(image.bytes_.get(), size, fill);
     return image;
 }
@@ -33,6 +48,7 @@ PixelImage<Channels> PixelImage<Channels>::clone() const {
     copy.width_ = width_;
     copy.height_ = height_;
     copy.bytes_ = std::make_unique_for_overwrite<std::uint8_t[]>(bytes().size());
+    prefer_large_pages(copy.bytes_.get(), bytes().size());
     std::ranges::copy(bytes(), copy.bytes_.get());
     return copy;
 }

@@ -129,26 +129,15 @@ Result<RgbImage> Reading::render(std::uint32_t index, float dpi) const {
     const auto page = TRY(this->page(index, "Lỗi lấy trang {}: {}"));
     const auto [width, height] = rendered_page_size(pdfium_.FPDF_GetPageWidthF(page.get()),
                                                     pdfium_.FPDF_GetPageHeightF(page.get()), dpi);
-    TRY(check_image_dimensions(width, height));
-    const std::size_t pixels = std::size_t{width} * height;
-    const std::unique_ptr<std::uint8_t[]> drawn(new (std::nothrow) std::uint8_t[pixels * 4]);
+    // Three bytes a pixel in the order red, green, blue: PDFium draws right into our image.
+    RgbImage image = TRY(RgbImage::create(width, height));
     const auto w = static_cast<int>(width), h = static_cast<int>(height);
     const Handle<PdfiumBitmap> bitmap(
-        drawn ? pdfium_.FPDFBitmap_CreateEx(w, h, pdfium_bitmap_bgrx, drawn.get(), w * 4) : nullptr,
+        pdfium_.FPDFBitmap_CreateEx(w, h, pdfium_bitmap_bgr, image.data(), static_cast<int>(image.stride())),
         pdfium_.FPDFBitmap_Destroy);
     if (!bitmap) return fail(fmt::format("Lỗi render bitmap trang {}: {}", index, "không đủ bộ nhớ"));
-    std::fill_n(drawn.get(), pixels * 4, std::uint8_t{255});
     pdfium_.FPDF_RenderPageBitmap(bitmap.get(), page.get(), 0, 0, w, h, 0,
                                   pdfium_draw_annotations | pdfium_reverse_byte_order);
-
-    RgbImage image = TRY(RgbImage::create(width, height));
-    const std::uint8_t* in = drawn.get();
-    std::uint8_t* out = image.data();
-    for (std::size_t i = 0; i < pixels; ++i, in += 4, out += 3) {
-        out[0] = in[0];
-        out[1] = in[1];
-        out[2] = in[2];
-    }
     return image;
 }
 

@@ -18,7 +18,7 @@ struct PdfiumFileAccess {
     void* parameter;
 };
 
-inline constexpr int pdfium_bitmap_bgrx = 3;            // four bytes a pixel, the last unused
+inline constexpr int pdfium_bitmap_bgr = 2;             // three bytes a pixel
 inline constexpr int pdfium_draw_annotations = 0x01;    // FPDF_ANNOT
 inline constexpr int pdfium_reverse_byte_order = 0x10;  // FPDF_REVERSE_BYTE_ORDER: red first
 
