@@ -239,8 +239,11 @@ Result<> check_request(const PdfWorkerRequest& request) {
     return {};
 }
 
-Result<PdfAnswer> read_pdf(const Pdfium& pdfium, const std::filesystem::path& path,
-                           const PdfWorkerRequest& request) {
+}  // namespace
+
+Result<PdfAnswer> run_pdf_request(const Pdfium& pdfium, const std::filesystem::path& path,
+                                  const PdfWorkerRequest& request) {
+    TRY(check_request(request));
     const Reading reading = TRY(Reading::open(pdfium, path, request.kind));
     switch (request.kind) {
         case Kind::PageCount: {
@@ -260,18 +263,6 @@ Result<PdfAnswer> read_pdf(const Pdfium& pdfium, const std::filesystem::path& pa
             return reading.range_spans(request.page, request.count);
     }
     return fail("Yêu cầu xử lý PDF không hợp lệ");
-}
-
-}  // namespace
-
-Result<PdfAnswer> run_pdf_request(const Pdfium& pdfium, const std::filesystem::path& path,
-                                  const PdfWorkerRequest& request) {
-    TRY(check_request(request));
-    try {
-        return read_pdf(pdfium, path, request);
-    } catch (const std::bad_alloc&) {
-        return fail("Không đủ bộ nhớ để đọc PDF: " + path.string());
-    }
 }
 
 Result<> check_text_range(std::uint32_t first, std::uint32_t count) {

@@ -1,5 +1,6 @@
 #include "render/pdf_reader.h"
 
+#include <new>
 #include <system_error>
 
 #include "render/pdf_operations.h"
@@ -12,8 +13,12 @@ Result<T> PdfReader::ask(const std::filesystem::path& path, const PdfWorkerReque
     std::error_code missing;
     std::filesystem::path target = std::filesystem::canonical(path, missing);
     if (missing) target = std::filesystem::absolute(path, missing);
-    PdfAnswer answer = TRY(run(target, request));
-    return std::get<T>(std::move(answer));
+    try {
+        PdfAnswer answer = TRY(run(target, request));
+        return std::get<T>(std::move(answer));
+    } catch (const std::bad_alloc&) {
+        return fail("Không đủ bộ nhớ để đọc PDF: " + path.string());
+    }
 }
 
 Result<RgbImage> PdfReader::render_pdf_page(const std::filesystem::path& path, std::uint32_t page,

@@ -132,6 +132,7 @@ void serve_as_pdf_worker(int argc, char** argv) {
         result = role == pdf_daemon_switch ? run_pdf_worker_daemon()
                                            : run_pdf_worker_once({argv + 2, argv + argc});
     } catch (const std::exception& error) {
+        // Memory ran out, perhaps in the middle of PDFium, which can't give back what it held.
         result = fail(error.what());
     }
     if (!result) fmt::print(stderr, "Error: {}\n", result.error().with_causes());

@@ -43,9 +43,8 @@ Result<PdfReply> PdfWorkerPool::exchange(HelperProcess& worker, const std::strin
     TRY(worker.send(bytes_of(frame)));
     const auto deadline = std::chrono::steady_clock::now() + time_limit_;
     const auto read = [&](std::span<std::uint8_t> bytes) -> Result<bool> {
-        if (const Result<> received = worker.receive(bytes, deadline); !received)
-            return fail("Bộ giải mã PDF vượt thời gian hoặc dừng đột ngột", received.error());
-        return true;
+        if (worker.receive(bytes, deadline)) return true;
+        return fail("Bộ giải mã PDF vượt thời gian hoặc dừng đột ngột");
     };
     return read_pdf_reply(read, kind);
 }

@@ -1,0 +1,89 @@
+#include "render/pdf_operations.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "render/pdf_reader.h"
+#include "render/test_pdf.h"
+
+namespace lumora {
+namespace {
+
+TEST(PdfOperations, HugePagesAreDrawnSmaller) {
+    const struct {
+        float width, height, dpi;
+        PixelSize expected;
+    } cases[] = {
+        {595.28f, 841.89f, 300, {2480, 3508}},
+        {595.28f, 841.89f, 150, {1240, 1754}},
+        {2000, 2000, 600, {6000, 6000}},  // 36 million pixels
+        {5000, 100, 300, {16380, 327}},   // longest side
+        {3000, 3000, 150, {2880, 2880}},  // 8.3 million pixels
+        {0, 0.001f, 36, {1, 1}},
+        {std::numeric_limits<float>::quiet_NaN(), 72, 72, {1, 72}},
+    };
+    for (const auto& c : cases) {
+        const PixelSize size = rendered_page_size(c.width, c.height, c.dpi);
+        EXPECT_EQ(size, c.expected) << size.width << " x " << size.height;
+    }
+}
+
+TEST(PdfOperations, ClassificationLooksAtSomePages) {
+    using Pages = std::vector<std::uint32_t>;
+    EXPECT_EQ(sampled_pages(24).size(), 24u);
+    EXPECT_EQ(sampled_pages(25), (Pages{0, 1, 2, 3, 4, 5, 6, 7, 10, 11, 12, 13, 21, 22, 23, 24}));
+    EXPECT_EQ(sampled_pages(6000),
+              (Pages{0, 1, 2, 3, 4, 5, 6, 7, 2498, 2499, 2500, 2501, 4996, 4997, 4998, 4999}));
+
+    std::vector<TestPdfPage> pages(25);
+    pages[3].content = pages[8].content = test_pdf_text("abc", 100, 100);
+    pages[5].content = test_pdf_text("   ", 100, 100);
+    const auto classify = [&] {
+        const TestPdfFile file(make_test_pdf(pages));
+        return isolated_pdf_reader().classify_pdf_content(file.path).value();
+    };
+    PdfClassification expected{PdfContentKind::Mixed, std::vector<bool>(25)};
+    expected.has_text[3] = true;  // page 8 is none of those looked at
+    EXPECT_EQ(classify(), expected);
+    pages.pop_back();
+    expected.has_text.pop_back();
+    expected.has_text[8] = true;
+    EXPECT_EQ(classify(), expected);
+    pages = {{}, {}};
+    EXPECT_EQ(classify(), (PdfClassification{PdfContentKind::ScannedPdf, {false, false}}));
+}
+
+TEST(PdfOperations, LimitsAreCheckedBeforeTheFile) {
+    PdfReader& reader = isolated_pdf_reader();
+    const char* missing = "/missing.pdf";
+    const char* out_of_range = "Trang hoặc DPI nằm ngoài giới hạn xử lý PDF";
+    for (const float dpi : {35.9f, 600.1f, std::numeric_limits<float>::quiet_NaN()})
+        EXPECT_EQ(reader.render_pdf_page(missing, 0, dpi).error().message, out_of_range);
+    EXPECT_EQ(reader.render_pdf_page(missing, 5000, 300).error().message, out_of_range);
+    EXPECT_NE(reader.render_pdf_page(missing, 4999, 600).error().message, out_of_range);
+    EXPECT_EQ(reader.extract_pdf_page_text(missing, 5000).error().message,
+              "Chỉ số trang vượt giới hạn xử lý PDF");
+    for (const auto& [first, count] : {std::pair{0u, 0u}, {0u, 33u}, {4991u, 10u}, {4'294'967'290u, 20u}})
+        EXPECT_EQ(reader.extract_pdf_range_text(missing, first, count).error().message,
+                  "Dải trang trích chữ PDF không hợp lệ");
+    EXPECT_TRUE(check_text_range(4990, 10));
+}
+
+TEST(PdfOperations, ReadsRangesThroughAnyNameAndLink) {
+    const std::string file = make_test_pdf({{test_pdf_text("A", 9, 9)}, {}, {test_pdf_text("C", 9, 9)}});
+    const TestPdfFile pdf(file, "Quyết định \xFF.pdf");
+    const std::filesystem::path link = pdf.path.parent_path() / "link.pdf";
+    std::filesystem::create_symlink(pdf.path, link);
+    const auto pages = isolated_pdf_reader().extract_pdf_range_text(link, 0, 3);
+    ASSERT_TRUE(pages) << pages.error().message;
+    ASSERT_EQ(pages->size(), 3u);
+    EXPECT_EQ(pages->at(0).at(0).text, "A");
+    EXPECT_TRUE(pages->at(1).empty());
+    EXPECT_EQ(pages->at(2).at(0).text, "C");
+    EXPECT_EQ(isolated_pdf_reader().extract_pdf_range_text(link, 1, 3).error().message,
+              "Dải trang vượt số trang PDF");
+}
+
+}  // namespace
+}  // namespace lumora
