@@ -11,20 +11,28 @@
 namespace lumora::table {
 namespace {
 
-// Text that stands above a statement and never belongs to its header.
-bool is_caption(std::string_view upper_text) {
-    constexpr std::string_view captions[] = {
-        "MẪU B ",
-        "BAN HÀNH THEO THÔNG TƯ",
-        "CỦA BỘ TÀI CHÍNH",
-        "BÁO CÁO TÌNH HÌNH TÀI CHÍNH",
-        "BÁO CÁO KẾT QUẢ HOẠT ĐỘNG",
-        "BÁO CÁO LƯU CHUYỂN TIỀN TỆ",
-        "THUYẾT MINH BÁO CÁO TÀI CHÍNH",
-        "NGÀY 27 THÁNG 10 NĂM",
-    };
-    return starts_with_organisation(upper_text) || is_exam_or_official_masthead(upper_text) ||
-           std::ranges::any_of(captions, [&](auto caption) { return upper_text.contains(caption); });
+bool holds_any(std::string_view text, std::initializer_list<std::string_view> phrases) {
+    return std::ranges::any_of(phrases, [&](std::string_view phrase) { return text.contains(phrase); });
+}
+
+// Text that stands above a statement and never belongs to its table.
+bool is_caption(const RowTraits& row) {
+    const std::string_view text = row.upper_text;
+    if (holds_any(text,
+                  {"MẪU B ", "MẪU SỐ B ", "BAN HÀNH THEO THÔNG TƯ", "CỦA BỘ TÀI CHÍNH",
+                   "BÁO CÁO TÌNH HÌNH TÀI CHÍNH", "BÁO CÁO KẾT QUẢ HOẠT ĐỘNG", "BÁO CÁO LƯU CHUYỂN TIỀN TỆ",
+                   "THUYẾT MINH BÁO CÁO TÀI CHÍNH", "NGÀY 27 THÁNG 10 NĂM"}) ||
+        is_exam_or_official_masthead(text))
+        return true;
+    const bool period =
+        text.starts_with("TẠI NGÀY") || text.starts_with("CHO NĂM") || text.starts_with("CHO KỲ");
+    const bool unit = text.contains(':') && holds_any(text, {"ĐƠN VỊ TÍNH", "ĐVT"});
+    return row.tokens == 1 && (period || unit || starts_with_organisation(text));
+}
+
+// "BẢNG CÂN ĐỐI KẾ TOÁN"
+bool is_title(const RowTraits& row) {
+    return row.tokens == 1 && row.text == row.upper_text && count_words(row.text) >= 3;
 }
 
 bool has_separated_tokens(const TokenRow& row) {
@@ -93,7 +101,7 @@ std::vector<RowRange> BlockFinder::find_groups() const {
         if (separated >= min_separated) groups.push_back(group);
     };
     for (std::size_t row = 0; row < rows_.size(); ++row) {
-        if (!rows_[row].separated) continue;
+        if (!rows_[row].separated || (!rows_[row].value && is_caption(rows_[row]))) continue;
         if (separated == 0 || !joins_group(group.end - 1, row, value)) {
             close();
             group.first = row;
@@ -109,7 +117,9 @@ std::vector<RowRange> BlockFinder::find_groups() const {
 }
 
 bool BlockFinder::joins_group(std::size_t previous, std::size_t next, bool group_has_value) const {
-    const std::size_t distance = next - previous;
+    // Labels on several lines and section titles don't part a table, however many there are.
+    std::size_t distance = 1;
+    for (std::size_t row = previous + 1; row < next; ++row) distance += !is_label_above(row, next);
     if (distance > 4 || (group_has_value && rows_[next].header_like)) return false;
     float widest_gap = 0;
     for (std::size_t row = previous; row < next; ++row)
@@ -129,8 +139,9 @@ bool BlockFinder::joins_group(std::size_t previous, std::size_t next, bool group
 bool BlockFinder::breaks_group(std::size_t row, std::size_t previous, std::size_t next, bool near,
                                bool group_has_value) const {
     const RowTraits& traits = rows_[row];
-    if (traits.signature) return true;
+    if (traits.signature || (!traits.value && is_caption(traits))) return true;
     if (traits.tokens != 1) return false;
+    if (!rows_[next].value && is_title(traits)) return true;
     const std::string_view text = traits.text;
     const std::size_t words = count_words(text);
     const float width = traits.box.width();
@@ -140,9 +151,18 @@ bool BlockFinder::breaks_group(std::size_t row, std::size_t previous, std::size_
     if (text.ends_with('!') || text.ends_with(':') || text.ends_with('?') ||
         (words >= 6 && text.ends_with('.')))
         return true;
-    if (is_exam_prompt_text(text) || is_numbered_heading(text) || is_note_marker(text)) return true;
+    if (is_exam_prompt_text(text) || is_note_marker(text)) return true;
+    if (is_numbered_heading(text)) return !(near && is_label_above(row, next));
     const bool between_values = group_has_value && rows_[next].value && !rows_[next].header_like;
     return words >= 8 && width > 0.6f * page_width_ && !between_values;
+}
+
+// Whether a row of one text is a label of the table: the first line of a long one, or the
+// title of a section. The label of the values below it then starts at about the same place.
+bool BlockFinder::is_label_above(std::size_t row, std::size_t next) const {
+    const Box& label = rows_[row].box;
+    return rows_[next].value && !rows_[next].header_like && label.width() < 0.5f * page_width_ &&
+           std::abs(label.x0 - rows_[next].box.x0) < 2 * text_height_;
 }
 
 bool BlockFinder::has_rule_between(float top, float bottom) const {
@@ -190,9 +210,7 @@ std::size_t BlockFinder::climb_header(std::size_t first, std::size_t lowest) con
     while (first > lowest) {
         const RowTraits& row = rows_[first - 1];
         const std::string_view text = row.text;
-        if (rows_[first].box.y0 - row.box.y1 > limits_.climb_gap || row.signature ||
-            is_caption(row.upper_text))
-            break;
+        if (rows_[first].box.y0 - row.box.y1 > limits_.climb_gap || row.signature || is_caption(row)) break;
         if (row.tokens == 1) {
             const std::size_t characters = count_characters(text);
             const bool sentence = characters > 14 && (text.ends_with(':') || text.ends_with('.'));

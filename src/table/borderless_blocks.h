@@ -58,6 +58,7 @@ class BlockFinder {
     [[nodiscard]] bool joins_group(std::size_t previous, std::size_t next, bool group_has_value) const;
     [[nodiscard]] bool breaks_group(std::size_t row, std::size_t previous, std::size_t next, bool near,
                                     bool group_has_value) const;
+    [[nodiscard]] bool is_label_above(std::size_t row, std::size_t next) const;
     [[nodiscard]] bool has_rule_between(float top, float bottom) const;
     [[nodiscard]] std::size_t cut_signatures(RowRange group) const;
     [[nodiscard]] bool continues_label(std::size_t row, bool group_has_value) const;

@@ -121,14 +121,14 @@ float find_separator(std::span<const TokenRow> block, const Band& a, const Band&
     const float high = std::min(b.x0 + 36, b.x1 - 10);
     if (low + 2 >= high) return middle;
 
-    const float narrow = 0.85f * std::max(40.0f, b.x1 - a.x0);
     std::vector<std::size_t> cuts(to_integer<std::size_t>((high - low) / 2) + 1);
     const auto place = [&](std::size_t k) { return low + 2 * static_cast<float>(k); };
     for (const TokenRow& row : block)
-        for (const Token& token : row)
+        for (const Token& token : row) {
+            if (token.box.x0 < a.x1 && token.box.x1 > b.x0) continue;  // cut anyway
             for (std::size_t k = 0; k < cuts.size(); ++k)
-                cuts[k] += token.box.width() < narrow && place(k) > token.box.x0 - 1.5f &&
-                           place(k) < token.box.x1 + 1.5f;
+                cuts[k] += place(k) > token.box.x0 - 1.5f && place(k) < token.box.x1 + 1.5f;
+        }
 
     const std::size_t fewest = std::ranges::min(cuts);
     float best = middle;

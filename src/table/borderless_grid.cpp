@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <limits>
 #include <map>
 
 #include "base/numbers.h"
@@ -41,7 +42,7 @@ struct Piece {
 
 struct Slot {
     std::vector<Piece> pieces;
-    std::optional<Box> extent;  // of the texts that stand here whole
+    std::optional<Box> extent;  // of the texts that stand here whole; amounts stay in their column
 };
 
 // What may stand beside a label in the same line of text: a code, a reference, an amount.
@@ -82,7 +83,7 @@ std::vector<Slot> place_tokens(const TokenRow& row, const ColumnGrid& columns) {
         if (!parts.empty()) continue;
         Slot& slot = slots[columns.column_at(token.box.center().x)];
         slot.pieces.push_back({token.text, token.box.x0, token.box.y0, token.score});
-        slot.extent = slot.extent ? united(*slot.extent, token.box) : token.box;
+        if (!has_amount(token.text)) slot.extent = slot.extent ? united(*slot.extent, token.box) : token.box;
     }
     return slots;
 }
@@ -198,41 +199,62 @@ bool is_full(const GridRow& row) {
         row, [](const auto& cell) { return cell && cell->row_span == 1 && cell->col_span == 1; });
 }
 
-// Which rows of text are one row of the table.
+// Puts the lines of long labels together: which rows of text are one row of the table.
 class ContinuationRows {
   public:
-    ContinuationRows(const Grid& grid, std::span<const TokenRow> block) : rows_(grid.rows), block_(block) {}
+    ContinuationRows(const Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row)
+        : rows_(grid.rows) {
+        for (const TokenRow& row : block) boxes_.push_back(row_box(row));
+        std::vector<float> pitches;
+        for (std::size_t r = first_body_row + 1; r < rows_.size(); ++r)
+            if (row_has_value(rows_[r - 1]) && row_has_value(rows_[r])) pitches.push_back(pitch_above(r));
+        if (pitches.empty()) return;
+        std::ranges::stable_sort(pitches, TotalOrder{});
+        usual_pitch_ = pitches[pitches.size() / 2];
+    }
 
     // One past the last row that belongs to row `r` of the body.
     [[nodiscard]] std::size_t end_of_row(std::size_t r) const {
-        if (!is_full(rows_[r])) return r + 1;
-        if (wraps_into_next(r)) return r + 2;
-        if (!row_has_value(rows_[r])) return r + 1;
-        std::size_t end = r + 1;
-        while (end < rows_.size() && is_full(rows_[end]) && !row_has_value(rows_[end]) &&
-               !wraps_into_next(end) && is_close_below(end) && !starts_new_item(rows_[end][0]->text))
+        std::size_t end = end_of_label(r);
+        if (!is_full(rows_[end - 1]) || !row_has_value(rows_[end - 1])) return end;
+        // Lines below the values, unless they begin the label of the next ones.
+        while (end < rows_.size() && is_lone_label(end) && continues_above(end) &&
+               !row_has_value(rows_[end_of_label(end) - 1]))
             ++end;
         return end;
     }
 
   private:
-    [[nodiscard]] bool is_close_below(std::size_t r) const {
-        return row_box(block_[r]).y0 - row_box(block_[r - 1]).y1 <= 14;
+    // Follows the label of row `r` down, at most to the line that carries the values.
+    [[nodiscard]] std::size_t end_of_label(std::size_t r) const {
+        std::size_t end = r + 1;
+        while (end < rows_.size() && is_lone_label(end - 1) && is_full(rows_[end]) && continues_above(end))
+            ++end;
+        return end;
     }
 
-    // A label whose second line carries the values.
-    [[nodiscard]] bool wraps_into_next(std::size_t r) const {
-        if (r + 1 >= rows_.size() || !is_full(rows_[r]) || !is_full(rows_[r + 1])) return false;
+    [[nodiscard]] bool is_lone_label(std::size_t r) const {
+        return is_full(rows_[r]) && !rows_[r][0]->text.empty() && count_texts(rows_[r]) == 1 &&
+               !row_has_value(rows_[r]);
+    }
+
+    // Whether the label of row `r` goes on with the one above: it begins in the middle of a
+    // sentence, or it stands closer to it than the rows of the table do.
+    [[nodiscard]] bool continues_above(std::size_t r) const {
+        const std::string_view above = rows_[r - 1][0]->text;
         const std::string_view label = rows_[r][0]->text;
-        const std::string_view rest = rows_[r + 1][0]->text;
-        return !row_has_value(rows_[r]) && row_has_value(rows_[r + 1]) && count_texts(rows_[r]) == 1 &&
-               !label.empty() && !rest.empty() && !starts_new_item(label) && is_close_below(r + 1) &&
-               (label.ends_with(',') || label.ends_with('-') || count_characters(label) > 27 ||
-                starts_with_lowercase(rest));
+        if (label.empty() || above.ends_with(':') || boxes_[r].y0 - boxes_[r - 1].y1 > 14) return false;
+        if (starts_with_lowercase(label) || above.ends_with(',') || above.ends_with('-')) return true;
+        return !starts_new_item(label) && pitch_above(r) < 0.88f * usual_pitch_;
+    }
+
+    [[nodiscard]] float pitch_above(std::size_t r) const {
+        return boxes_[r].center().y - boxes_[r - 1].center().y;
     }
 
     const std::vector<GridRow>& rows_;
-    std::span<const TokenRow> block_;
+    std::vector<Box> boxes_;
+    float usual_pitch_ = std::numeric_limits<float>::infinity();  // between two rows with values
 };
 
 // Several rows are full ones: no cell of theirs spans.
@@ -295,7 +317,7 @@ void merge_continuation_rows(Grid& grid, std::span<const TokenRow> block, std::s
     const std::size_t count = grid.rows.size();
     if (first_body_row + 1 >= count) return;
     std::vector<std::size_t> starts;
-    const ContinuationRows continuation(grid, block);
+    const ContinuationRows continuation(grid, block, first_body_row);
     for (std::size_t r = 0; r < count; r = r < first_body_row ? r + 1 : continuation.end_of_row(r))
         starts.push_back(r);
 
