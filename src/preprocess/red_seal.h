@@ -10,6 +10,10 @@ namespace lumora::preprocess {
 
 struct PageSketch;
 
+[[nodiscard]] constexpr bool is_red_ink(int red, int green, int blue) {
+    return red > 80 && red - green > 22 && red - blue > 22;
+}
+
 // A red stamp on a page: where it lies, in pixels of the sketch, and how to see through it.
 struct RedSeal {
     std::vector<Point> outline;
@@ -18,7 +22,7 @@ struct RedSeal {
     float black = 0;               // red channel of text under it
 };
 
-// Round and nearly square stamps. Red text, bars and solid emblems are none.
+// Round stamps, also those cut by the edge of the page. Red text, boxes and solid emblems are none.
 [[nodiscard]] std::vector<RedSeal> find_red_seals(const PageSketch& sketch);
 
 // Turns the stamp's ink into paper. Black text under it stays, and so does blue ink. `scale`:
