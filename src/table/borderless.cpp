@@ -57,11 +57,66 @@ bool is_two_column_duration_list(const Grid& grid) {
     return durations >= 2;
 }
 
-bool is_table(const Grid& grid) {
+// "1.234.567", "(12,5)", "40": a count or an amount, no telephone number and no date.
+bool is_quantity(std::string_view word) {
+    while (word.starts_with('(') || word.starts_with('-')) word.remove_prefix(1);
+    while (word.ends_with(')')) word.remove_suffix(1);
+    if (word.find_first_not_of("0123456789.,") != word.npos) return false;
+    std::size_t separators = 0;
+    while (true) {
+        const std::size_t digits = std::min(word.find_first_of(".,"), word.size());
+        const bool last = digits == word.size();
+        const bool inner = separators > 0 && !last;
+        if (digits == 0 || digits > (last && separators == 0 ? 6u : 3u) || (inner && digits != 3))
+            return false;
+        if (last) return true;
+        word.remove_prefix(digits + 1);
+        ++separators;
+    }
+}
+
+// A column of figures is what tells a table from the particulars of a person or a company,
+// which stand in columns too. Page numbers behind a list of contents are none.
+bool has_column_of_figures(const Grid& grid) {
+    const auto is_figure = [&](std::string_view text) {
+        const auto words = split_words(text);
+        const bool page_number =
+            grid.column_count() == 2 && text.find_first_not_of("0123456789") == text.npos;
+        return is_dash(text) || is_percent_word(text) ||
+               (words.size() <= 2 && !page_number && is_quantity(words.front()));
+    };
+    for (std::size_t c = 0; c < grid.column_count(); ++c) {
+        std::size_t texts = 0;
+        std::size_t figures = 0;
+        for (const GridRow& row : grid.rows) {
+            if (!row[c] || row[c]->text.empty()) continue;
+            texts += 1;
+            figures += is_figure(row[c]->text);
+        }
+        if (figures >= 2 && figures * 5 >= texts * 2) return true;
+    }
+    return false;
+}
+
+// A heading over each of three columns or more: a list of names may do without figures.
+bool has_whole_header(const Grid& grid, std::size_t first_body_row) {
+    return first_body_row > 0 && grid.column_count() >= 3 &&
+           std::ranges::all_of(grid.rows.front(), [](const auto& cell) {
+               return cell && !cell->text.empty() && !cell->text.contains(':');
+           });
+}
+
+bool is_table(const Grid& grid, std::size_t first_body_row) {
     std::size_t texts = 0;
+    std::size_t leaders = 0;
     for (const GridRow& row : grid.rows)
-        for (const auto& cell : row) texts += cell && !cell->text.empty();
+        for (const auto& cell : row) {
+            texts += cell && !cell->text.empty();
+            leaders += cell && (cell->text.contains("....") || cell->text.contains("………"));
+        }
     if (grid.rows.size() < 4 && texts < 6) return false;
+    if (leaders * 2 >= grid.rows.size()) return false;  // a list of contents, or a form
+    if (!has_column_of_figures(grid) && !has_whole_header(grid, first_body_row)) return false;
     return grid.column_count() != 2 || !(is_two_column_prose(grid) || is_two_column_duration_list(grid));
 }
 
@@ -78,8 +133,9 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
     const ColumnGrid columns = find_columns(block, page.width);
     if (columns.count() == 0) return std::nullopt;
     Grid grid = build_grid(block, columns, page.height);
-    merge_continuation_rows(grid, block, merge_header_rows(grid));
-    if (!is_table(grid)) return std::nullopt;
+    const std::size_t first_body_row = merge_header_rows(grid);
+    merge_continuation_rows(grid, block, first_body_row);
+    if (!is_table(grid, first_body_row)) return std::nullopt;
 
     const Box box{grid.column_bounds.front(), grid.row_bounds.front(), grid.column_bounds.back(),
                   grid.row_bounds.back()};
