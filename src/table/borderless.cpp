@@ -121,15 +121,17 @@ bool is_table(const Grid& grid, std::size_t first_body_row) {
 }
 
 // Whether a rule runs along the table's upper or lower edge, or through it.
-bool has_rule_near_table_edge(std::span<const HorizontalRuleSpan> rules, const Box& table) {
+bool has_rule_near_table_edge(std::span<const HorizontalRuleSpan> rules, const Box& table,
+                              float text_height) {
+    const float reach = std::max(14.0f, text_height / 2);
     return std::ranges::any_of(rules, [&](const HorizontalRuleSpan& rule) {
-        return rule.y >= table.y0 - 14 && rule.y <= table.y1 + 14 &&
+        return rule.y >= table.y0 - reach && rule.y <= table.y1 + reach &&
                shared_length(rule.x0, rule.x1, table.x0, table.x1) >= 0.45f * std::max(1.0f, table.width());
     });
 }
 
 std::optional<Table> build_table(const BorderlessPage& page, std::span<const TokenRow> block,
-                                 std::size_t number) {
+                                 float text_height, std::size_t number) {
     const ColumnGrid columns = find_columns(block, page.width);
     if (columns.count() == 0) return std::nullopt;
     Grid grid = build_grid(block, columns, page.height);
@@ -139,8 +141,8 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
 
     const Box box{grid.column_bounds.front(), grid.row_bounds.front(), grid.column_bounds.back(),
                   grid.row_bounds.back()};
-    const FrameStyle style =
-        has_rule_near_table_edge(page.rules, box) ? FrameStyle::HalfBordered : FrameStyle::Borderless;
+    const FrameStyle style = has_rule_near_table_edge(page.rules, box, text_height) ? FrameStyle::HalfBordered
+                                                                                    : FrameStyle::Borderless;
     Table table{.id = fmt::format("p{}-tbl-bdless-{}", page.index, number),
                 .polygon = box_polygon(box),
                 .rows = grid.rows.size(),
@@ -174,8 +176,8 @@ std::vector<Table> detect_borderless_tables(const BorderlessPage& page) {
         const std::size_t free_to = i + 1 < groups.size() ? groups[i + 1].first : rows.size();
         const auto block = finder.shape_block(groups[i], {free_from, free_to});
         if (!block) continue;
-        auto table =
-            build_table(page, std::span(rows).subspan(block->first, block->size()), tables.size() + 1);
+        auto table = build_table(page, std::span(rows).subspan(block->first, block->size()), text_height,
+                                 tables.size() + 1);
         if (!table || !is_accepted(*table, page)) continue;
         tables.push_back(std::move(*table));
         free_from = block->end;

@@ -26,8 +26,7 @@ bool is_caption(const RowTraits& row) {
         return true;
     const bool period =
         text.starts_with("TẠI NGÀY") || text.starts_with("CHO NĂM") || text.starts_with("CHO KỲ");
-    const bool unit = text.contains(':') && holds_any(text, {"ĐƠN VỊ TÍNH", "ĐVT"});
-    return row.tokens == 1 && (period || unit || starts_with_organisation(text));
+    return row.tokens == 1 && (period || starts_with_organisation(text));
 }
 
 // "BẢNG CÂN ĐỐI KẾ TOÁN"
@@ -213,7 +212,8 @@ std::size_t BlockFinder::climb_header(std::size_t first, std::size_t lowest) con
         if (rows_[first].box.y0 - row.box.y1 > limits_.climb_gap || row.signature || is_caption(row)) break;
         if (row.tokens == 1) {
             const std::size_t characters = count_characters(text);
-            const bool sentence = characters > 14 && (text.ends_with(':') || text.ends_with('.'));
+            // "Đơn vị tính: VND" and "Kính gửi: ..." stand above a header, not in it.
+            const bool sentence = text.contains(':') || (characters > 14 && text.ends_with('.'));
             const bool date = has_date_token(text);
             const bool header_word = has_column_header_word(row.upper_text);
             if (sentence || is_note_marker(text) || (characters >= 53 && !date) || !(header_word || date))

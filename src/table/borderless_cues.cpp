@@ -117,11 +117,12 @@ bool starts_with_organisation(std::string_view upper_text) {
 
 bool has_column_header_word(std::string_view upper_text) {
     return holds_any(upper_text,
-                     {"CHỈ TIÊU",   "CHI TIEU",  "MÃ SỐ",   "MA SO",      "THUYẾT",   "THUÝET MINH",
-                      "SỐ CUỐI",    "SỐ ĐẦU",    "QUÝ",     "GIAI ĐOẠN",  "KỲ NÀY",   "KỲ TRƯỚC",
-                      "NĂM NAY",    "NĂM TRƯỚC", "VND",     "USD",        "ĐVT",      "ĐƠN VỊ TÍNH",
-                      "STT",        "NỘI DUNG",  "ĐƠN GIÁ", "THÀNH TIỀN", "SỐ LƯỢNG", "ĐÃ PHÂN LOẠI LẠI",
-                      "CHÊNH LỆCH", "VỐN",       "CỔ PHẦN", "TỔNG",       "LOẠI",     "TIỀN TỆ"});
+                     {"CHỈ TIÊU",   "CHI TIEU",  "MÃ SỐ",     "MA SO",      "THUYẾT",   "THUÝET MINH",
+                      "SỐ CUỐI",    "SỐ ĐẦU",    "QUÝ I",     "QUÝ 1",      "QUÝ 2",    "QUÝ 3",
+                      "QUÝ 4",      "QUÝ NÀY",   "QUÝ TRƯỚC", "GIAI ĐOẠN",  "KỲ NÀY",   "KỲ TRƯỚC",
+                      "NĂM NAY",    "NĂM TRƯỚC", "VND",       "USD",        "ĐVT",      "ĐƠN VỊ TÍNH",
+                      "STT",        "NỘI DUNG",  "ĐƠN GIÁ",   "THÀNH TIỀN", "SỐ LƯỢNG", "ĐÃ PHÂN LOẠI LẠI",
+                      "CHÊNH LỆCH", "VỐN",       "CỔ PHẦN",   "TỔNG",       "LOẠI",     "TIỀN TỆ"});
 }
 
 bool has_header_block_word(std::string_view upper_text) {

@@ -157,5 +157,70 @@ TEST(BorderlessTables, IncomeStatement) {
     }
 }
 
+// What stands above and below a statement stays outside; labels on several lines and titles
+// of sections stay inside.
+TEST(BorderlessTables, CashFlowOnAWholePage) {
+    PageText page;
+    page.left(200, 150, "CÔNG TY CỔ PHẦN HOÀNG LONG").right(2290, 150, "Mẫu số B 03 - DN");
+    page.left(200, 210, "Số 12 phố Huế, Hà Nội")
+        .right(2290, 210, "(Ban hành theo Thông tư số 200/2014/TT-BTC)");
+    page.center(1240, 330, "BÁO CÁO LƯU CHUYỂN TIỀN TỆ").center(1240, 400, "Tại ngày 31/12/2023");
+    page.right(2290, 480, "Đơn vị tính: VND");
+    page.row(560, {"CHỈ TIÊU", "Mã số", "Thuyết minh", "Năm nay", "Năm trước"});
+    page.left(200, 630, "I. Lưu chuyển tiền từ hoạt động kinh").left(200, 680, "doanh");
+    page.row(750, {"1. Lợi nhuận trước thuế", "01", "", "75.100.245", "10.060.628"});
+    page.left(200, 820, "2. Điều chỉnh cho các khoản");
+    page.left(200, 890, "- Khấu hao tài sản cố định và bất động");
+    page.row(940, {"sản đầu tư", "02", "V.08", "(910.716.869.868)", "46.600.917"});
+    page.row(1010, {"- Các khoản dự phòng", "03", "", "883.643.440", "-"});
+    page.left(200, 1080, "3. Lợi nhuận từ hoạt động kinh doanh");
+    page.row(1130, {"trước thay đổi vốn lưu động", "08", "V.09", "9.786.142.000", "4.935.451.371"});
+    page.right(2290, 1230, "Hà Nội, ngày 25 tháng 3 năm 2024");
+    page.center(400, 1290, "Người lập biểu")
+        .center(1200, 1290, "Kế toán trưởng")
+        .center(2000, 1290, "Tổng Giám đốc");
+    page.center(400, 1450, "Trần Thị Bình")
+        .center(1200, 1450, "Lê Văn Cường")
+        .center(2000, 1450, "Phạm Minh Đức");
+
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    const Table& table = tables[0];
+    ASSERT_EQ(table.rows, 7u);
+    EXPECT_EQ(text_at(table, 0, 0), "CHỈ TIÊU");
+    EXPECT_EQ(text_at(table, 1, 0), "I. Lưu chuyển tiền từ hoạt động kinh doanh");
+    EXPECT_EQ(text_at(table, 3, 0), "2. Điều chỉnh cho các khoản");
+    EXPECT_EQ(row_texts(table, 4), (Texts{"- Khấu hao tài sản cố định và bất động sản đầu tư", "02", "V.08",
+                                          "(910.716.869.868)", "46.600.917"}));
+    EXPECT_EQ(row_texts(table, 6), (Texts{"3. Lợi nhuận từ hoạt động kinh doanh trước thay đổi vốn lưu động",
+                                          "08", "V.09", "9.786.142.000", "4.935.451.371"}));
+}
+
+TEST(BorderlessTables, TextInColumnsIsNoTable) {
+    PageText party;  // of a contract
+    for (const float y : {300.0f, 750.0f}) {
+        party.left(200, y, "BÊN A: CÔNG TY CỔ PHẦN XÂY DỰNG SỐ 10");
+        party.left(200, y + 70, "Địa chỉ").left(650, y + 70, "Số 12 phố Huế, Hà Nội");
+        party.left(200, y + 140, "Điện thoại")
+            .left(650, y + 140, "024.32058756")
+            .left(1500, y + 140, "Fax: 024.38765432");
+        party.left(200, y + 210, "Mã số thuế").left(650, y + 210, "0373878287");
+        party.left(200, y + 280, "Đại diện")
+            .left(650, y + 280, "Ông Nguyễn Văn An")
+            .left(1500, y + 280, "Chức vụ: Giám đốc");
+    }
+    PageText contents;
+    PageText two_columns;
+    for (int i = 0; i < 12; ++i) {
+        const float y = 300 + 70 * static_cast<float>(i);
+        contents.left(200, y, "Quy định về thanh toán ……………………………………").right(2200, y, "17");
+        two_columns.left(200, y, "giao cho bên kia toàn bộ hồ sơ của công trình trong");
+        two_columns.left(1300, y, "thời hạn 10 ngày và chịu phạt 0,05% giá trị của phần");
+    }
+    EXPECT_TRUE(party.tables().empty());
+    EXPECT_TRUE(contents.tables().empty());
+    EXPECT_TRUE(two_columns.tables().empty());
+}
+
 }  // namespace
 }  // namespace lumora::table
