@@ -4,116 +4,37 @@
 #include <cstring>
 #include <tuple>
 
+#include "table/dash_chains.h"
+
 namespace lumora::table {
 namespace {
 
-struct Run {
-    int start;
-    int end;
-    [[nodiscard]] int length() const { return end - start; }
-};
-
-// A chain of dashes whose lengths and gaps are alike; grows run by run.
-class DashChain {
+// Solid rules of the other direction that pass a row.
+class Crossings {
   public:
-    explicit DashChain(const Run& first)
-        : start_(first.start),
-          end_(first.end),
-          shortest_(first.length()),
-          longest_(first.length()),
-          inked_(first.length()) {}
-
-    // Whether the run can follow at all; uneven chains go on but are refused in the end.
-    bool extend(const Run& run) {
-        constexpr int min_gap = 2, max_gap = 26, max_dash = 32;
-        const int gap = run.start - end_;
-        if (gap < min_gap || gap > max_gap || run.length() > max_dash) return false;
-        narrowest_gap_ = gaps_ == 0 ? gap : std::min(narrowest_gap_, gap);
-        widest_gap_ = std::max(widest_gap_, gap);
-        ++gaps_;
-        shortest_ = std::min(shortest_, run.length());
-        longest_ = std::max(longest_, run.length());
-        inked_ += run.length();
-        end_ = run.end;
-        return true;
+    Crossings(std::span<const RuleSegment> rules, int y) {
+        for (const RuleSegment& rule : rules)
+            if (rule.kind == RuleKind::Solid && rule.start <= y + reach && y <= rule.end + reach)
+                places_.push_back(rule.pos);
     }
 
-    [[nodiscard]] bool even() const {
-        return widest_gap_ <= 2 * narrowest_gap_ + 5 && longest_ <= 2 * shortest_ + 4;
+    [[nodiscard]] bool touch(const Run& run) const {
+        return std::ranges::any_of(places_, [&](int x) { return x >= run.start - 2 && x <= run.end + 1; });
     }
 
-    [[nodiscard]] bool is_rule(int min_length) const {
-        const float coverage = static_cast<float>(inked_) / static_cast<float>(end_ - start_);
-        return gaps_ >= 4 && end_ - start_ >= min_length && even() && coverage >= 0.14f && coverage <= 0.88f;
+    // Whether the run reaches from one rule to another.
+    [[nodiscard]] bool hold(const Run& run) const {
+        constexpr int shortest = 24;
+        const auto any_at = [&](int end) {
+            return std::ranges::any_of(places_, [&](int x) { return std::abs(x - end) <= reach; });
+        };
+        return run.length() >= shortest && any_at(run.start) && any_at(run.end);
     }
-
-    [[nodiscard]] RuleSegment rule(int pos) const {
-        const float mean = static_cast<float>(inked_) / static_cast<float>(gaps_ + 1);
-        return {pos, start_, end_, mean <= 4.0f ? RuleKind::Dotted : RuleKind::Dashed};
-    }
-
-    [[nodiscard]] int dashes() const { return gaps_ + 1; }
 
   private:
-    int start_, end_;
-    int shortest_, longest_, inked_;
-    int gaps_ = 0, narrowest_gap_ = 0, widest_gap_ = 0;
+    static constexpr int reach = 5;
+    std::vector<int> places_;
 };
-
-struct InkPlane {
-    const std::vector<std::uint8_t>& ink;
-    int width;
-    int height;
-
-    // How far the ink reaches above and below a pixel, at most a little more than a rule's width.
-    [[nodiscard]] int thickness(int x, int y) const {
-        constexpr int enough = 9;
-        const auto reach = [&](int step) {
-            int count = 0;
-            for (int v = y + step; v >= 0 && v < height && count < enough; v += step, ++count)
-                if (!ink[std::size_t(v) * width + x]) break;
-            return count;
-        };
-        return reach(-1) + 1 + reach(1);
-    }
-};
-
-// Strokes of letters in a row look like dashes, but go on above or below the row.
-bool is_row_of_letters(const InkPlane& plane, std::span<const Run> dashes, int y) {
-    constexpr int thickest_rule = 7;
-    const auto is_thick = [&](const Run& dash) {
-        return plane.thickness((dash.start + dash.end) / 2, y) > thickest_rule;
-    };
-    return std::ranges::count_if(dashes, is_thick) * 4 > std::ssize(dashes);
-}
-
-void find_dash_chains(const InkPlane& plane, const std::vector<Run>& runs, int y, int min_length,
-                      std::vector<RuleSegment>& found) {
-    for (std::size_t i = 0; i + 4 < runs.size();) {
-        DashChain chain(runs[i]);
-        // An uneven chain stays uneven: no need to follow it to its end.
-        for (std::size_t k = i + 1; k < runs.size() && chain.even() && chain.extend(runs[k]);) ++k;
-        if (chain.is_rule(min_length)) {
-            const std::span<const Run> dashes = std::span(runs).subspan(i, chain.dashes());
-            if (!is_row_of_letters(plane, dashes, y)) found.push_back(chain.rule(y));
-            i += dashes.size();
-        } else {
-            ++i;
-        }
-    }
-}
-
-bool joins_rules(const Run& run, int pos, std::span<const RuleSegment> crossing) {
-    constexpr int shortest = 24, reach = 5;
-    if (run.length() < shortest) return false;
-    const auto ends_at = [&](int place) {
-        return std::ranges::any_of(crossing, [&](const RuleSegment& rule) {
-            return rule.kind == RuleKind::Solid && std::abs(rule.pos - place) <= reach &&
-                   rule.start <= pos + reach && pos <= rule.end + reach;
-        });
-    };
-    return ends_at(run.start) && ends_at(run.end);
-}
 
 int priority(RuleKind kind) {
     switch (kind) {
@@ -175,6 +96,7 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
     for (int y = margin; y < height - margin; ++y) {
         const std::uint8_t* row = ink.data() + std::size_t(y) * width;
         const std::uint8_t* const end = row + width;
+        const Crossings crossings(crossing, y);
         dashes.clear();
         for (const std::uint8_t* p = row; p < end;) {
             p = static_cast<const std::uint8_t*>(std::memchr(p, 1, end - p));
@@ -184,11 +106,13 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
             while (stop && stop + 1 < end && stop[1])
                 stop = static_cast<const std::uint8_t*>(std::memchr(stop + 1, 0, end - stop - 1));
             if (!stop) stop = end;
-            const Run run{static_cast<int>(p - row), static_cast<int>(stop - row)};
-            if (run.length() >= min_length || joins_rules(run, y, crossing))
+            Run run{static_cast<int>(p - row), static_cast<int>(stop - row)};
+            if (run.length() >= min_length || crossings.hold(run)) {
                 found.push_back({y, run.start, run.end, RuleKind::Solid});
-            else if (run.length() >= 2)
+            } else if (run.length() >= 2) {
+                run.crossed = crossings.touch(run);
                 dashes.push_back(run);
+            }
             p = stop;
         }
         find_dash_chains({ink, width, height}, dashes, y, min_length, found);

@@ -10,8 +10,9 @@
 namespace lumora::table {
 
 // Rules along the rows of an ink plane, row by row: unbroken runs of at least `min_length`
-// pixels, and chains of dashes or dots of that length. Shorter runs count when they reach from
-// one of the `crossing` solid rules to another: the side of a low cell.
+// pixels, and chains of dashes or dots of that length. `crossing` are rules of the other
+// direction: shorter runs count when they reach from one solid one to another (the side of a low
+// cell), and they may run through dashes.
 [[nodiscard]] std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink, int width,
                                                           int height, int min_length,
                                                           std::span<const RuleSegment> crossing = {});

@@ -43,11 +43,14 @@ WiredRules extract_wired_rules(const RgbImage& image, std::span<const Line> line
     InkMaskImage mask = build_red_ink_mask(image);
     const int w = mask.width, h = mask.height;
 
-    std::vector<RuleSegment> horizontal = find_rules_in_rows(mask.ink, w, h, std::max(60, w / 25));
+    const int min_horizontal = std::max(60, w / 25), min_vertical = std::max(50, h / 35);
+    const std::vector<std::uint8_t> turned = transposed(mask.ink, w, h);
+    const std::vector<RuleSegment> long_vertical =
+        merge_rule_pieces(find_rules_in_rows(turned, h, w, min_vertical), 6, false);
+    std::vector<RuleSegment> horizontal = find_rules_in_rows(mask.ink, w, h, min_horizontal, long_vertical);
     std::ranges::copy(find_shade_edges(mask.grey, w, h), std::back_inserter(horizontal));
     horizontal = join_leaning_pieces(merge_rule_pieces(std::move(horizontal), 8, true));
-    std::vector<RuleSegment> vertical =
-        find_rules_in_rows(transposed(mask.ink, w, h), h, w, std::max(50, h / 35), horizontal);
+    std::vector<RuleSegment> vertical = find_rules_in_rows(turned, h, w, min_vertical, horizontal);
 
     WiredRules rules{.ink = std::move(mask.ink),
                      .horizontal = std::move(horizontal),
