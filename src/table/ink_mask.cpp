@@ -86,6 +86,14 @@ std::vector<std::uint8_t> find_ink(const std::vector<std::uint8_t>& grey, int w,
     std::vector<std::uint16_t> column_sums(w);
     std::vector<std::uint32_t> row_sums(w + 1);
     const auto row_at = [&](int y) { return grey.data() + std::size_t(y) * w; };
+    // Beside text the mean is dark and would hide a faint rule: there the two pixels on its sides
+    // tell it.
+    const auto is_thin_stroke = [&](int x, int y, std::uint32_t limit) {
+        constexpr int side = 3;
+        const std::uint8_t* p = row_at(y) + x;
+        return (x >= side && x + side < w && p[-side] >= limit && p[side] >= limit) ||
+               (y >= side && y + side < h && p[-side * w] >= limit && p[side * w] >= limit);
+    };
     for (int y = 0; y < std::min(background_reach, h); ++y)
         for (int x = 0; x < w; ++x) column_sums[x] += row_at(y)[x];
 
@@ -114,7 +122,7 @@ std::vector<std::uint8_t> find_ink(const std::vector<std::uint8_t>& grey, int w,
             const int x0 = std::max(x - background_reach, 0), x1 = std::min(x + background_reach, w - 1) + 1;
             const std::uint32_t limit = row[x] + contrast;
             out[x] = row_sums[x1] - row_sums[x0] >= limit * std::uint32_t(x1 - x0) ||
-                     column_sums[x] >= limit * rows;
+                     column_sums[x] >= limit * rows || is_thin_stroke(x, y, limit);
         }
     }
     return ink;

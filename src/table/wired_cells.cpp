@@ -44,7 +44,8 @@ class CellBuilder {
         const auto is_long_solid = [](const RuleSegment& v) {
             return v.kind == RuleKind::Solid && v.length() >= 120;
         };
-        if (std::ranges::count_if(vertical_, is_long_solid) >= 2)
+        only_solid_ = std::ranges::count_if(vertical_, is_long_solid) >= 2;
+        if (only_solid_)
             std::erase_if(vertical_, [](const RuleSegment& v) { return v.kind != RuleKind::Solid; });
     }
 
@@ -126,13 +127,20 @@ class CellBuilder {
     [[nodiscard]] bool column_rule_drawn(int r0, int r1, int c) const {
         const int x = grid_.columns[c], top = grid_.rows[r0], bottom = grid_.rows[r1 + 1];
         const int height = bottom - top;
-        if (height < 10 || covered(vertical_, x, 7, top, bottom) * 100 >= height * 72) return true;
-        if (text_runs_across(x, top, bottom)) return false;
+        if (height < 10) return true;
+        const bool found = covered(vertical_, x, 7, top, bottom) * 100 >= height * 72;
+        // A letter on the line can close the gap that a merged cell leaves in it.
+        if (text_runs_across(x, top, bottom))
+            return found && (!only_solid_ || has_stroke(x, top, bottom, 0.9f));
+        return found || has_stroke(x, top, bottom, 0.78f);
+    }
 
-        const int inset = std::min(height / 8, 3);
+    // Whether ink runs down over this share of the height.
+    [[nodiscard]] bool has_stroke(int x, int top, int bottom, float share) const {
+        const int inset = std::min((bottom - top) / 8, 3);
         const int y0 = top + inset, y1 = bottom - inset;
         if (y1 <= y0 + 5) return true;
-        const int needed = static_cast<int>(std::ceil(0.78f * static_cast<float>(y1 - y0 + 1)));
+        const int needed = static_cast<int>(std::ceil(share * static_cast<float>(y1 - y0 + 1)));
         for (int u = std::max(x - 5, 0); u <= std::min(x + 5, page_.width - 1); ++u) {
             InkScan scan(needed);
             for (int y = y0; y <= y1; ++y)
@@ -168,6 +176,7 @@ class CellBuilder {
     const WiredRules& page_;
     std::vector<Box> text_;
     std::vector<RuleSegment> vertical_;  // those that can part two columns
+    bool only_solid_ = false;
     int rows_, cols_;
     std::vector<bool> taken_;
 };
