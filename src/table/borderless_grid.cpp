@@ -45,12 +45,6 @@ struct Slot {
     std::optional<Box> extent;  // of the texts that stand here whole; amounts stay in their column
 };
 
-bool is_short_heading(std::string_view text) {
-    constexpr std::string_view headings[] = {"MÃ",   "VND",   "USD",    "STT",        "SỐ",
-                                             "MINH", "MÃ SỐ", "THUYẾT", "THUYẾT MINH"};
-    return std::ranges::find(headings, to_upper(text)) != std::end(headings);
-}
-
 // What may stand beside a label in the same line of text: a code, a reference, an amount.
 bool stands_alone(std::string_view text) {
     if (is_grouped_number(text)) return true;
@@ -60,14 +54,32 @@ bool stands_alone(std::string_view text) {
     });
     if (plain && count_words(text) < 3 && std::ranges::any_of(text, [](char c) { return is_ascii_digit(c); }))
         return true;
-    return is_short_heading(text);
+    constexpr std::string_view headings[] = {"MÃ",   "VND",   "USD",    "STT",        "SỐ",
+                                             "MINH", "MÃ SỐ", "THUYẾT", "THUYẾT MINH"};
+    return std::ranges::find(headings, to_upper(text)) != std::end(headings);
+}
+
+// "Mã số Thuyết minh" is two headings: their words stay together.
+std::vector<PlacedWord> join_headings(const std::vector<PlacedWord>& words) {
+    std::vector<PlacedWord> joined;
+    for (const PlacedWord& word : words) {
+        if (!joined.empty()) {
+            PlacedWord& last = joined.back();
+            const std::string_view both(last.text.data(), word.text.data() + word.text.size());
+            if (const std::string upper = to_upper(both); upper == "MÃ SỐ" || upper == "THUYẾT MINH") {
+                last = {both, last.x0, word.x1};
+                continue;
+            }
+        }
+        joined.push_back(word);
+    }
+    return joined;
 }
 
 // The words of a text by column, when they belong to several.
 std::map<std::size_t, std::string> split_over_columns(const Token& token, const ColumnGrid& columns) {
     std::map<std::size_t, std::string> parts;
-    if (is_short_heading(token.text)) return parts;  // wider than the codes below it
-    for (const PlacedWord& word : place_words(token.text, token.box.x0, token.box.x1)) {
+    for (const PlacedWord& word : join_headings(place_words(token.text, token.box.x0, token.box.x1))) {
         std::string& part = parts[columns.column_at((word.x0 + word.x1) / 2)];
         if (!part.empty()) part += ' ';
         part += word.text;

@@ -166,7 +166,7 @@ TEST(BorderlessTables, CashFlowOnAWholePage) {
         .right(2290, 210, "(Ban hành theo Thông tư số 200/2014/TT-BTC)");
     page.center(1240, 330, "BÁO CÁO LƯU CHUYỂN TIỀN TỆ").center(1240, 400, "Tại ngày 31/12/2023");
     page.right(2290, 480, "Đơn vị tính: VND");
-    page.row(560, {"CHỈ TIÊU", "Mã số", "Thuyết minh", "Năm nay", "Năm trước"});
+    page.row(560, {"CHỈ TIÊU", "", "", "Năm nay", "Năm trước"}).left(1080, 560, "Mã số Thuyết minh");
     page.left(200, 630, "I. Lưu chuyển tiền từ hoạt động kinh").left(200, 680, "doanh");
     page.row(750, {"1. Lợi nhuận trước thuế", "01", "", "75.100.245", "10.060.628"});
     page.left(200, 820, "2. Điều chỉnh cho các khoản");
@@ -187,7 +187,7 @@ TEST(BorderlessTables, CashFlowOnAWholePage) {
     ASSERT_EQ(tables.size(), 1u);
     const Table& table = tables[0];
     ASSERT_EQ(table.rows, 7u);
-    EXPECT_EQ(text_at(table, 0, 0), "CHỈ TIÊU");
+    EXPECT_EQ(row_texts(table, 0), (Texts{"CHỈ TIÊU", "Mã số", "Thuyết minh", "Năm nay", "Năm trước"}));
     EXPECT_EQ(text_at(table, 1, 0), "I. Lưu chuyển tiền từ hoạt động kinh doanh");
     EXPECT_EQ(text_at(table, 3, 0), "2. Điều chỉnh cho các khoản");
     EXPECT_EQ(row_texts(table, 4), (Texts{"- Khấu hao tài sản cố định và bất động sản đầu tư", "02", "V.08",
