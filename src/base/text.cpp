@@ -188,12 +188,6 @@ void append_utf8(std::string& text, char32_t character) {
         text.append(bytes, static_cast<std::size_t>(size));
 }
 
-std::string to_utf8(std::u16string_view text) {
-    std::string result;
-    icu::UnicodeString(false, text.data(), static_cast<int32_t>(text.size())).toUTF8String(result);
-    return result;
-}
-
 std::string to_utf8(std::u32string_view text) {
     std::string result;
     result.reserve(text.size() * 2);

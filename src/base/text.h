@@ -45,7 +45,6 @@ namespace lumora {
 [[nodiscard]] char32_t next_character(std::string_view text, std::size_t& position);
 [[nodiscard]] std::u32string to_utf32(std::string_view text);
 [[nodiscard]] std::string to_utf8(std::u32string_view text);
-[[nodiscard]] std::string to_utf8(std::u16string_view text);  // lone surrogates become U+FFFD
 void append_utf8(std::string& text, char32_t character);
 [[nodiscard]] std::u16string to_utf16(std::string_view text);
 

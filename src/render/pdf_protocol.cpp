@@ -30,16 +30,21 @@ struct KindRules {
     const char* too_long;  // the worker's message for text beyond max_payload
 };
 
-constexpr std::array<KindRules, 6> rules = {{
+constexpr std::array<KindRules, 7> rules = {{
     {4, too_much_data},
     {image_header_bytes + 3 * max_image_pixels, too_much_data},
     {30'032, too_much_data},
     {8 * 1024 * 1024, "Dữ liệu chữ trích xuất vượt giới hạn"},
     {64 * 1024 * 1024, "Dữ liệu chữ trích xuất toàn tài liệu vượt giới hạn"},
     {16 * 1024 * 1024, "Dữ liệu chữ trong dải trang vượt giới hạn"},
+    {16 * 1024 * 1024, "Dữ liệu chữ trích xuất vượt giới hạn"},
 }};
 
 constexpr std::array<std::string_view, 4> content_kind_names = {"TextPdf", "ScannedPdf", "Mixed", "Empty"};
+
+bool names_page(Kind kind) {
+    return kind != Kind::PageCount && kind != Kind::Classify && kind != Kind::DocumentText;
+}
 
 template <typename T>
 std::span<const std::uint8_t> bytes_of(const T& value) {
@@ -225,8 +230,7 @@ Result<std::string> encode_pdf_request(const PdfJob& job) {
     append(frame, static_cast<std::uint8_t>(std::to_underlying(request.kind) + 1));
     append(frame, static_cast<std::uint32_t>(units.size()));
     frame.append(reinterpret_cast<const char*>(units.data()), units.size() * 2);
-    if (request.kind == Kind::RenderPage || request.kind == Kind::PageText || request.kind == Kind::RangeText)
-        append(frame, request.page);
+    if (names_page(request.kind)) append(frame, request.page);
     if (request.kind == Kind::RenderPage) append(frame, request.dpi);
     if (request.kind == Kind::RangeText) append(frame, request.count);
     return frame;
@@ -243,8 +247,7 @@ Result<std::optional<PdfJob>> read_pdf_request(const ReadBytes& read) {
 
     PdfJob job{decode_path(units), {.kind = static_cast<Kind>(code - 1)}};
     PdfWorkerRequest& request = job.request;
-    if (request.kind == Kind::RenderPage || request.kind == Kind::PageText || request.kind == Kind::RangeText)
-        request.page = TRY(read_value<std::uint32_t>(read));
+    if (names_page(request.kind)) request.page = TRY(read_value<std::uint32_t>(read));
     if (request.kind == Kind::RenderPage) request.dpi = TRY(read_value<float>(read));
     if (request.kind == Kind::RangeText) request.count = TRY(read_value<std::uint32_t>(read));
     return job;

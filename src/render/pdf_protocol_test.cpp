@@ -39,10 +39,13 @@ TEST(PdfProtocol, RequestsKeepTheirPathAndFields) {
     const PdfJob render{"/ạ", {.kind = Kind::RenderPage, .page = 2, .dpi = 150}};
     EXPECT_EQ(encode_pdf_request(render).value(), "\x02\x02\0\0\0/\0\xA1\x1E\x02\0\0\0\0\0\x16\x43"s);
 
-    const PdfWorkerRequest requests[] = {
-        {.kind = Kind::PageCount},    render.request,
-        {.kind = Kind::Classify},     {.kind = Kind::PageText, .page = 7},
-        {.kind = Kind::DocumentText}, {.kind = Kind::RangeText, .page = 3, .count = 32}};
+    const PdfWorkerRequest requests[] = {{.kind = Kind::PageCount},
+                                         render.request,
+                                         {.kind = Kind::Classify},
+                                         {.kind = Kind::PageText, .page = 7},
+                                         {.kind = Kind::DocumentText},
+                                         {.kind = Kind::RangeText, .page = 3, .count = 32},
+                                         {.kind = Kind::PageWords, .page = 4}};
     // Linux names are bytes: some are no text, some only look like the escapes of those.
     for (const char* path : {"/a", "/Quyết định 𝟙.pdf", "/\xFF\xC3(\x80", "/\xED\xB2\x80"})
         for (const PdfWorkerRequest& request : requests) {
@@ -66,7 +69,7 @@ TEST(PdfProtocol, WorkerEndsQuietlyOrSaysWhatIsWrongWithARequest) {
     };
     EXPECT_EQ(message("\x01\0\0\0\0"s), "Độ dài đường dẫn PDF không hợp lệ");
     EXPECT_EQ(message("\x01\x01\x80\0\0"s), "Độ dài đường dẫn PDF không hợp lệ");
-    EXPECT_EQ(message("\x07\x01\0\0\0a\0"s), "Mã lệnh xử lý PDF không hợp lệ");
+    EXPECT_EQ(message("\x08\x01\0\0\0a\0"s), "Mã lệnh xử lý PDF không hợp lệ");
     EXPECT_EQ(message("\x01\x02\0\0\0a\0"s), "cut off");
 }
 

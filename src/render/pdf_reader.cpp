@@ -38,6 +38,11 @@ Result<PdfPageSpans> PdfReader::extract_pdf_page_text(const std::filesystem::pat
     return ask<PdfPageSpans>(path, {.kind = PdfWorkerRequest::Kind::PageText, .page = page});
 }
 
+Result<std::vector<PdfPageSpans>> PdfReader::extract_pdf_page_words(const std::filesystem::path& path,
+                                                                    std::uint32_t page) {
+    return ask<std::vector<PdfPageSpans>>(path, {.kind = PdfWorkerRequest::Kind::PageWords, .page = page});
+}
+
 Result<std::vector<PdfPageSpans>> PdfReader::extract_pdf_range_text(const std::filesystem::path& path,
                                                                     std::uint32_t first,
                                                                     std::uint32_t count) {

@@ -31,9 +31,13 @@ class PdfReader {
     // Looks at 16 pages at most; the others count as scans when the file is mixed.
     [[nodiscard]] Result<PdfClassification> classify_pdf_content(const std::filesystem::path& path);
 
-    // Runs of text with their boxes on the page as shown, in the file's order.
+    // Lines of text, cut where a new column begins, with their boxes on the page as shown.
     [[nodiscard]] Result<std::vector<PdfTextSpan>> extract_pdf_page_text(const std::filesystem::path& path,
                                                                          std::uint32_t page);
+
+    // The words of each of those lines, every one with its own box: to cover or mark a part of a line.
+    [[nodiscard]] Result<std::vector<std::vector<PdfTextSpan>>> extract_pdf_page_words(
+        const std::filesystem::path& path, std::uint32_t page);
 
     // One list for each of 1 to 32 pages; a page that cannot be read has an empty one.
     [[nodiscard]] Result<std::vector<std::vector<PdfTextSpan>>> extract_pdf_range_text(

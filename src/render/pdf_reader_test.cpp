@@ -75,5 +75,26 @@ TEST(PdfReader, BoxesLieOnTheirWordsHoweverThePageIsTurnedAndCut) {
         }
 }
 
+TEST(PdfReader, WordsStayWholeAcrossFontsAndColumnsApart) {
+    // A line as word processors write it: in pieces, the second column right after the first.
+    const TestPdfFile file(make_test_pdf(
+        {{test_pdf_text("Dien tho", 50, 700, 12) + test_pdf_text("ai: 0912 345", 95.4, 700, 12) +
+          test_pdf_text("1.250.000", 300, 700, 12) + test_pdf_text("- so TT-", 50, 686, 12) +
+          test_pdf_text("BTC", 50, 672, 12)}}));
+    PdfReader& reader = isolated_pdf_reader();
+    std::vector<std::string> texts;
+    const auto spans = reader.extract_pdf_page_text(file.path, 0).value();
+    for (const PdfTextSpan& span : spans) texts.push_back(span.text);
+    EXPECT_EQ(texts, (std::vector<std::string>{"Dien thoai: 0912 345", "1.250.000", "- so TT-", "BTC"}));
+
+    const auto lines = reader.extract_pdf_page_words(file.path, 0).value();
+    ASSERT_EQ(lines.size(), 4u);
+    ASSERT_EQ(lines[0].size(), 4u);
+    EXPECT_EQ(lines[0][2].text, "0912");
+    const auto page = reader.render_pdf_page(file.path, 0, 100).value();
+    EXPECT_NEAR(lines[3][0].bounds_norm[3], ink_bounds(page)[3], 0.005f);
+    EXPECT_NEAR(lines[1][0].bounds_norm[2], ink_bounds(page)[2], 0.005f);
+}
+
 }  // namespace
 }  // namespace lumora

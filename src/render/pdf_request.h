@@ -26,9 +26,17 @@ struct PdfClassification {
 
 // One reading of one PDF.
 struct PdfWorkerRequest {
-    enum class Kind : std::uint8_t { PageCount, RenderPage, Classify, PageText, DocumentText, RangeText };
+    enum class Kind : std::uint8_t {
+        PageCount,
+        RenderPage,
+        Classify,
+        PageText,
+        DocumentText,
+        RangeText,
+        PageWords
+    };
     Kind kind = Kind::PageCount;
-    std::uint32_t page = 0;   // RenderPage, PageText; first page of RangeText
+    std::uint32_t page = 0;   // RenderPage, PageText, PageWords; first page of RangeText
     std::uint32_t count = 0;  // RangeText
     float dpi = 0;            // RenderPage
     bool operator==(const PdfWorkerRequest&) const = default;
@@ -36,7 +44,7 @@ struct PdfWorkerRequest {
 
 using PdfPageSpans = std::vector<PdfTextSpan>;
 
-// PageCount, RenderPage, Classify, PageText, and a list of pages for the last two.
+// In the order of the kinds up to PageText; the last is a list of pages, or of lines for PageWords.
 using PdfAnswer =
     std::variant<std::uint32_t, RgbImage, PdfClassification, PdfPageSpans, std::vector<PdfPageSpans>>;
 

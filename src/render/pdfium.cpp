@@ -37,10 +37,8 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDFText_LoadPage);
     BIND(FPDFText_ClosePage);
     BIND(FPDFText_CountChars);
-    BIND(FPDFText_GetText);
-    BIND(FPDFText_CountRects);
-    BIND(FPDFText_GetRect);
-    BIND(FPDFText_GetBoundedText);
+    BIND(FPDFText_GetUnicode);
+    BIND(FPDFText_GetCharBox);
 #undef BIND
     if (missing) return fail(failure, Error(missing));
     pdfium.FPDF_InitLibrary();

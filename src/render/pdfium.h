@@ -50,14 +50,9 @@ struct Pdfium {
     PdfiumTextPage* (*FPDFText_LoadPage)(PdfiumPage*);
     void (*FPDFText_ClosePage)(PdfiumTextPage*);
     int (*FPDFText_CountChars)(PdfiumTextPage*);
-    // Needs room for `count` characters and a NUL.
-    int (*FPDFText_GetText)(PdfiumTextPage*, int start, int count, unsigned short* text);
-    int (*FPDFText_CountRects)(PdfiumTextPage*, int start, int count);
-    int (*FPDFText_GetRect)(PdfiumTextPage*, int index, double* left, double* top, double* right,
-                            double* bottom);
-    // With a buffer the result counts the closing NUL, without one it doesn't.
-    int (*FPDFText_GetBoundedText)(PdfiumTextPage*, double left, double top, double right, double bottom,
-                                   unsigned short* text, int size);
+    unsigned int (*FPDFText_GetUnicode)(PdfiumTextPage*, int index);
+    int (*FPDFText_GetCharBox)(PdfiumTextPage*, int index, double* left, double* right, double* bottom,
+                               double* top);
 };
 
 // Verifies, loads and initialises libpdfium.so beside the executable.
