@@ -8,6 +8,7 @@
 #include <optional>
 #include <thread>
 
+#include "base/text.h"
 #include "ocr/line_reader.h"
 #include "ocr/page_rows.h"
 #include "ocr/row_text.h"
@@ -24,7 +25,11 @@ constexpr std::uint32_t least_side = 8;
 bool is_noise(const RawOcrLine& line) {
     if (line.words.empty()) return true;
     if (line.text == "-" || line.text.starts_with("....")) return false;
-    if (line.text.find_first_not_of("|_~-.'\"` ") == std::string::npos) return true;
+    // Without a letter or digit: a lone mark can be the bullet of a list or a sum's sign.
+    const std::u32string text = to_utf32(line.text);
+    if (std::ranges::none_of(text, [](char32_t c) { return is_alphabetic(c) || is_numeric(c); }) &&
+        (text.size() > 1 || !std::u32string_view(U"+*•%…").contains(text[0])))
+        return true;
     return line.text.find_first_of("0123456789") == std::string::npos &&
            std::ranges::max(line.words, {}, &RawOcrWord::confidence).confidence < 0.5f;
 }

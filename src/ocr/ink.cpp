@@ -49,6 +49,7 @@ std::vector<Blob> find_blobs(const GrayImage& ink) {
                     run.blob = other;
                 } else if (const int own = root(run.blob); own != other) {
                     Blob &a = blobs[own], &b = blobs[other];
+                    if (b.top < a.top) a.seed = b.seed;
                     a.left = std::min(a.left, b.left), a.right = std::max(a.right, b.right);
                     a.top = std::min(a.top, b.top), a.bottom = std::max(a.bottom, b.bottom);
                     a.area += b.area;
@@ -59,7 +60,7 @@ std::vector<Blob> find_blobs(const GrayImage& ink) {
             if (run.blob < 0) {
                 run.blob = static_cast<int>(blobs.size());
                 parent.push_back(run.blob);
-                blobs.push_back({run.left, row, run.right, row + 1, run.right - run.left});
+                blobs.push_back({run.left, row, run.right, row + 1, run.right - run.left, run.left});
             } else {
                 Blob& blob = blobs[run.blob = root(run.blob)];
                 blob.left = std::min(blob.left, run.left), blob.right = std::max(blob.right, run.right);
@@ -74,6 +75,35 @@ std::vector<Blob> find_blobs(const GrayImage& ink) {
         if (parent[i] == static_cast<int>(i)) blobs[kept++] = blobs[i];
     blobs.resize(kept);
     return blobs;
+}
+
+void erase(GrayImage& grey, GrayImage& ink, const Blob& blob, int paper) {
+    const int width = static_cast<int>(ink.width()), height = static_cast<int>(ink.height());
+    struct Pixel {
+        int x, y;
+    };
+    const auto is_ink = [&](int x, int y) {
+        return x >= 0 && y >= 0 && x < width && y < height && ink.row(y)[x] != 0;
+    };
+    const auto for_square = [](Pixel p, int reach, const auto& act) {
+        for (int y = p.y - reach; y <= p.y + reach; ++y)
+            for (int x = p.x - reach; x <= p.x + reach; ++x) act(x, y);
+    };
+    std::vector<Pixel> pixels;
+    const auto take = [&](int x, int y) {
+        if (!is_ink(x, y)) return;
+        ink.row(y)[x] = 0;
+        pixels.push_back({x, y});
+    };
+    take(blob.seed, blob.top);
+    for (std::size_t i = 0; i < pixels.size(); ++i) for_square(Pixel(pixels[i]), 1, take);
+    for (const Pixel& pixel : pixels)
+        for_square(pixel, 2, [&](int x, int y) {
+            if (x < 0 || y < 0 || x >= width || y >= height) return;
+            bool free = true;
+            for_square({x, y}, 1, [&](int nx, int ny) { free = free && !is_ink(nx, ny); });
+            if (free) grey.row(y)[x] = static_cast<std::uint8_t>(paper);
+        });
 }
 
 }  // namespace lumora::ocr

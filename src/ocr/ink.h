@@ -11,6 +11,7 @@ namespace lumora::ocr {
 struct Blob {
     int left = 0, top = 0, right = 0, bottom = 0;
     int area = 0;  // pixels of ink
+    int seed = 0;  // where the ink of its top row begins
     int dots = 0;  // of a leader, which counts as one piece; 0: no leader
 
     [[nodiscard]] int width() const { return right - left; }
@@ -19,5 +20,9 @@ struct Blob {
 
 // Pieces of the pixels that are not 0; pixels that touch at a corner belong together.
 [[nodiscard]] std::vector<Blob> find_blobs(const GrayImage& ink);
+
+// Takes a piece off both pictures: its pixels and their blurred rim, but not the rim of other
+// ink.
+void erase(GrayImage& grey, GrayImage& ink, const Blob& blob, int paper);
 
 }  // namespace lumora::ocr

@@ -21,7 +21,7 @@ Blob joined(const std::vector<Blob>& pieces) {
 }
 
 Blob turned(const Blob& b) {
-    return {b.top, b.left, b.bottom, b.right, b.area, b.dots};
+    return {b.top, b.left, b.bottom, b.right, b.area, b.seed};
 }
 
 // Chains of small pieces at one height, each close to the one before it. They leave `blobs`.
@@ -43,6 +43,16 @@ std::vector<std::vector<Blob>> take_flat_chains(std::vector<Blob>& blobs, double
                 std::abs(b.top + b.bottom - a.top - a.bottom) <= 0.12 * letter + 1)
                 chain.push_back(small[next]);
         }
+        // The lower dot of a colon before the leader, and that of a letter.
+        const auto has_partner = [&](int i) {
+            const Blob& dot = blobs[i];
+            return std::ranges::any_of(blobs, [&](const Blob& b) {
+                return b.bottom <= dot.top && dot.top - b.bottom < letter && b.left < dot.right &&
+                       dot.left < b.right;
+            });
+        };
+        while (chain.size() >= least_pieces && has_partner(chain.front())) chain.erase(chain.begin());
+        while (chain.size() >= least_pieces && has_partner(chain.back())) chain.pop_back();
         if (chain.size() < least_pieces) continue;
         std::vector<int> heights, widths;
         for (const int i : chain) heights.push_back(blobs[i].height()), widths.push_back(blobs[i].width());

@@ -22,6 +22,32 @@ cv::Mat square(int side) {
     return cv::Mat::ones(side, side, CV_8U);
 }
 
+// Electronic seals lie on the text like paint: nothing of it shows through. Such a seal hides
+// many a place that has ink above and below; fills what lies between two ends of a stroke.
+void mend_under_paint(const cv::Mat& rgb, cv::Mat& grey, int page) {
+    const int stroke = page / 250 | 1;  // of a seal
+    cv::Mat painted(rgb.size(), CV_8U), text(rgb.size(), CV_8U);
+    int shining = 0;  // text darkens the red above it
+    for (int y = 0; y < rgb.rows; ++y)
+        for (int x = 0; x < rgb.cols; ++x) {
+            const auto& p = rgb.at<cv::Vec3b>(y, x);
+            const int redness = p[0] - p[1];
+            painted.at<uchar>(y, x) = p[0] > 80 && redness > 22 ? 255 : 0;
+            text.at<uchar>(y, x) = p[0] < 100 && redness < 25 ? 255 : 0;
+            shining += p[0] < 130 && redness > 25;
+        }
+    if (shining * 200 > rgb.rows * rgb.cols) return;
+    cv::Mat upright, level;
+    cv::morphologyEx(text, upright, cv::MORPH_CLOSE, cv::Mat::ones(stroke, 1, CV_8U));
+    const auto share = [&](const cv::Mat& of) {
+        return cv::countNonZero(upright & of) / std::max(1.0, static_cast<double>(cv::countNonZero(of)));
+    };
+    const double hidden = share(painted);
+    if (hidden < 0.008 || hidden < 1.4 * share(~(painted | text))) return;
+    cv::morphologyEx(text, level, cv::MORPH_CLOSE, cv::Mat::ones(1, stroke, CV_8U));
+    grey.setTo(0, (upright | level) & painted);
+}
+
 // Lifts round red stamps: they are nearly as bright as paper in the red channel, so that
 // channel is stretched until they are quite so.
 void remove_seals(const cv::Mat& rgb, cv::Mat& grey) {
@@ -62,6 +88,8 @@ void remove_seals(const cv::Mat& rgb, cv::Mat& grey) {
                 const double stretched = black + (r - black) * (white - black) / (faint - black);
                 grey.at<uchar>(y, x) = cv::saturate_cast<uchar>(r <= black ? r : std::min(stretched, white));
             }
+        cv::Mat cleaned = grey(zone);
+        mend_under_paint(rgb(zone), cleaned, page * shrink);
     }
 }
 
@@ -149,6 +177,22 @@ void even_light(cv::Mat& grey) {
     if (percentile(levels, 0.02) > 0.93 * white) return;
     cv::resize(light, light, grey.size(), 0, 0, cv::INTER_LINEAR);
     cv::divide(grey, light, grey, white);
+}
+
+// The feet and heads of bold letters can touch each other for the length of a rule. Then ink
+// goes on above or below; of such a run nothing is left in `level`.
+void spare_letters(const GrayImage& ink, GrayImage& level, int letter) {
+    const int reach = std::max(2, letter / 10), height = static_cast<int>(ink.height());
+    for (const Blob& b : find_blobs(level)) {
+        if (b.width() > 8 * letter) continue;
+        int attached = 0;
+        for (int x = b.left; x < b.right; ++x) {
+            const int above = b.top - reach, below = b.bottom - 1 + reach;
+            attached += (above >= 0 && ink.row(above)[x]) || (below < height && ink.row(below)[x]);
+        }
+        if (attached * 4 > b.width())
+            mat_view(level)(cv::Rect(b.left, b.top, b.width(), b.height())).setTo(0);
+    }
 }
 
 }  // namespace
@@ -270,21 +314,21 @@ std::vector<Blob> erase_rules(GrayImage& picture, GrayImage& ink_picture, int le
         cv::dilate(ink, wide, shape(1, 3));  // keeps a slightly slanted rule in one run
         cv::morphologyEx(wide, runs, cv::MORPH_OPEN, shape(static_cast<int>(rule_length * letter), 1));
         cv::morphologyEx(runs, bars, cv::MORPH_OPEN, shape(1, std::max(7, letter / 2)));
-        return cv::Mat(runs - bars);
+        GrayImage rules = ink_picture.clone();
+        cv::Mat result = mat_view(rules);
+        cv::subtract(runs, bars, result);
+        return rules;
     };
-    GrayImage upright = ink_picture.clone();
-    find(true).copyTo(mat_view(upright));
-    cv::Mat drawn = find(false) | mat_view(upright);
+    GrayImage upright = find(true), level = find(false);
+    spare_letters(ink_picture, level, letter);
+    // Strokes that cross a rule stay whole.
+    cv::Mat text = ink & ~(mat_view(upright) | mat_view(level)), whole;
+    cv::morphologyEx(text, whole, cv::MORPH_CLOSE, cv::Mat::ones(std::max(7, letter / 3), 1, CV_8U));
+    cv::Mat drawn = (mat_view(level) & ~whole) | mat_view(upright);
     ink.setTo(0, drawn);
     cv::dilate(drawn, drawn, square(3));
-    grey.setTo(paper, drawn);
+    grey.setTo(paper, drawn & ~(whole & mat_view(level)));
     return find_blobs(upright);
-}
-
-void fill(GrayImage& grey, PixelRect area, int level) {
-    const cv::Rect inside = cv::Rect(area.x, area.y, area.width, area.height) &
-                            cv::Rect(0, 0, static_cast<int>(grey.width()), static_cast<int>(grey.height()));
-    if (!inside.empty()) mat_view(grey)(inside).setTo(level);
 }
 
 }  // namespace lumora::ocr

@@ -48,6 +48,4 @@ std::vector<PixelRect> invert_dark_areas(GrayImage& grey, int letter, int paper)
 // the upright ones.
 std::vector<Blob> erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper);
 
-void fill(GrayImage& grey, PixelRect area, int level);
-
 }  // namespace lumora::ocr

@@ -34,10 +34,6 @@ int usual_height(const std::vector<Blob>& blobs) {
     return std::max(10, percentile(std::move(heights), 0.5));
 }
 
-void wipe(Page& page, const Blob& b) {
-    fill(page.grey, {b.left - 2, b.top - 2, b.width() + 4, b.height() + 4}, page.paper);
-}
-
 void measure(Row& row, const std::vector<Blob>& blobs) {
     std::ranges::stable_sort(row.blobs, {}, [&](int i) { return blobs[i].left; });
     std::vector<int> tops, bottoms, heights;
@@ -242,7 +238,8 @@ void erase_dust(Page& page) {
     const std::vector<Blob>& blobs = page.blobs;
     std::vector<char> dust(blobs.size());
     std::vector<std::pair<int, double>> stops;  // with their area in squares of the row's height
-    for (const Row& row : page.rows) {
+    std::vector<std::pair<int, Row*>> moved;
+    for (Row& row : page.rows) {
         for (const int i : row.blobs) {
             const Blob& b = blobs[i];
             if (b.dots || row.blobs.size() == 1 || std::max(b.width(), b.height()) >= dot_size * row.height)
@@ -250,15 +247,24 @@ void erase_dust(Page& page) {
             const Place place = find_place(b, row, blobs);
             if (place == Place::Foot)
                 stops.emplace_back(i, b.area / static_cast<double>(row.height * row.height));
+            if (place != Place::None) continue;
             // Between two lines it may have been given to the wrong one.
-            dust[i] = place == Place::None && std::ranges::none_of(page.rows, [&](const Row& other) {
-                          return &other != &row && b.left > other.left &&
-                                 b.left < other.right + other.height &&
-                                 b.top > other.bottom - 1.6 * other.height &&
-                                 b.bottom < other.bottom + 0.5 * other.height &&
-                                 find_place(b, other, blobs) != Place::None;
-                      });
+            const auto home = std::ranges::find_if(page.rows, [&](const Row& other) {
+                return &other != &row && b.left > other.left && b.left < other.right + other.height &&
+                       b.top > other.bottom - 1.8 * other.height &&
+                       b.bottom < other.bottom + 0.5 * other.height &&
+                       find_place(b, other, blobs) != Place::None;
+            });
+            if (home == page.rows.end())
+                dust[i] = 1;
+            else
+                moved.emplace_back(i, &*home);
         }
+    }
+    for (const auto& [i, home] : moved) {
+        for (Row& row : page.rows) std::erase(row.blobs, i);
+        home->blobs.push_back(i);
+        std::ranges::stable_sort(home->blobs, {}, [&](int k) { return blobs[k].left; });
     }
     std::vector<double> shares, areas;
     for (const auto& [i, share] : stops) shares.push_back(share), areas.push_back(blobs[i].area);
@@ -266,7 +272,7 @@ void erase_dust(Page& page) {
     for (const auto& [i, share] : stops)
         if (stops.size() >= 10 && share < share_limit && blobs[i].area < area_limit) dust[i] = 1;
     for (std::size_t i = 0; i < blobs.size(); ++i)
-        if (dust[i]) wipe(page, blobs[i]);
+        if (dust[i]) erase(page.grey, page.ink, blobs[i], page.paper);
     for (Row& row : page.rows) std::erase_if(row.blobs, [&](int i) { return dust[i] != 0; });
     std::erase_if(page.rows, [](const Row& row) { return row.blobs.empty(); });
 }
@@ -340,6 +346,15 @@ void cut_columns(Page& page) {
     });
 }
 
+// Whether text stands on the dots: then they are the line that it was written on.
+bool is_written_on(const Blob& leader, const std::vector<Blob>& blobs, int letter) {
+    int covered = 0;
+    for (const Blob& b : blobs)
+        if (b.height() * 2 > letter && b.top < leader.top && b.bottom > leader.top - letter / 2)
+            covered += std::max(0, std::min(b.right, leader.right) - std::max(b.left, leader.left));
+    return covered * 10 > leader.width();
+}
+
 // A row of nothing but dots is a line to write on when it goes on from one that begins with
 // words; otherwise it is a rule.
 void drop_dotted_rules(Page& page) {
@@ -404,7 +419,7 @@ void drop_dirt(Page& page, std::uint32_t width, bool cell, int zoom) {
         for (const int i : row.blobs) used[i] = 1;
     for (std::size_t i = 0; i < page.blobs.size(); ++i)
         if (const Blob& b = page.blobs[i]; !used[i] && std::max(b.width(), b.height()) < 0.35 * letter)
-            wipe(page, b);
+            erase(page.grey, page.ink, b, page.paper);
 }
 
 // "cm" has no tall letter to measure: where a row is as low as small letters are, the page's
@@ -468,7 +483,8 @@ Result<Page> find_page_rows(const RgbImage& image) {
     Page page;
     page.grey = clean_page(image);
     page.paper = paper_level(page.grey);
-    GrayImage ink = find_ink(page.grey);
+    GrayImage& ink = page.ink;
+    ink = find_ink(page.grey);
     // Straightens the text, and doubles letters so small that they touch.
     const bool cell = std::min(image.width(), image.height()) < least_page;  // too little to tell its slant
     const double skew = cell ? 0 : find_skew(ink);
@@ -485,7 +501,7 @@ Result<Page> find_page_rows(const RgbImage& image) {
     std::vector<Blob> upright = erase_rules(page.grey, ink, letter, page.paper);
     page.blobs = find_blobs(ink);
     const Chains chains = take_chains(page.blobs, letter);
-    for (const Blob& b : chains.erased) wipe(page, b);
+    for (const Blob& b : chains.erased) erase(page.grey, page.ink, b, page.paper);
     upright.insert(upright.end(), chains.upright.begin(), chains.upright.end());
     // Rules vanish in the dark head of a table, but those of its body run on through it.
     for (const PixelRect& area : dark_areas)
@@ -495,13 +511,15 @@ Result<Page> find_page_rows(const RgbImage& image) {
                                                          rule.top > area.y && rule.top < bottom + letter)
                 rule.top = area.y;
     std::erase_if(page.blobs, [&](const Blob& b) {  // dust, pictures, bars
-        const bool speck = std::max(b.width(), b.height()) < 0.12 * letter ||
+        const bool speck = std::max(b.width(), b.height()) < 0.07 * letter ||
                            b.width() * 12 < b.height();  // or the rest of a rule
-        if (speck) wipe(page, b);
+        if (speck) erase(page.grey, page.ink, b, page.paper);
         return speck || b.height() > 8 * letter ||
                (b.width() > 3 * letter && b.area * 5 > b.width() * b.height() * 4);
     });
-    page.blobs.insert(page.blobs.end(), chains.leaders.begin(), chains.leaders.end());
+    std::vector<Blob> leaders = chains.leaders;
+    std::erase_if(leaders, [&](const Blob& leader) { return is_written_on(leader, page.blobs, letter); });
+    page.blobs.insert(page.blobs.end(), leaders.begin(), leaders.end());
 
     page.rows = find_rows(page.blobs, UprightRules(std::move(upright)), letter);
     erase_dust(page);

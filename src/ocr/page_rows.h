@@ -22,6 +22,7 @@ struct Gap {
 // A straightened page on which only text is left.
 struct Page {
     GrayImage grey;
+    GrayImage ink;
     std::vector<Blob> blobs;
     std::vector<Row> rows;
     int letter = 0;   // usual height of its letters: small ones in prose
