@@ -352,7 +352,7 @@ bool is_written_on(const Blob& leader, const std::vector<Blob>& blobs, int lette
     for (const Blob& b : blobs)
         if (b.height() * 2 > letter && b.top < leader.top && b.bottom > leader.top - letter / 2)
             covered += std::max(0, std::min(b.right, leader.right) - std::max(b.left, leader.left));
-    return covered * 10 > leader.width();
+    return covered * 2 > letter;
 }
 
 // A row of nothing but dots is a line to write on when it goes on from one that begins with
