@@ -1,6 +1,7 @@
 #include "layout/body_blocks.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "layout/column_block.h"
 #include "layout/exam_layout.h"
@@ -8,6 +9,26 @@
 #include "layout/row_geometry.h"
 
 namespace lumora::layout {
+namespace {
+
+// "(Kèm theo Quyết định số      /QĐ-UBND ngày      tháng 02 năm 2025)": one remark with room
+// for what is written in by hand.
+bool is_remark_with_blanks(const Row& row) {
+    const std::string_view first = row.lines.front()->text;
+    return row.lines.size() > 1 && first.starts_with('(') && !first.contains(')') &&
+           row.lines.back()->text.ends_with(')');
+}
+
+void add_remark(const Row& row, const BodyContext& body) {
+    ParagraphBlock paragraph = line_paragraph(row.lines);
+    const float off_center = std::fabs(paragraph.box.center().x - body.page.width / 2);
+    if (off_center < 0.08f * body.page.width) paragraph.alignment = Alignment::Center;
+    paragraph.space_after = 100;
+    const float top = paragraph.box.y0;
+    body.add_paragraph(std::move(paragraph), top);
+}
+
+}  // namespace
 
 void build_body_blocks(LineList lines, const BodyContext& body) {
     std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
@@ -16,7 +37,8 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
     std::vector<Row> rows = is_exam(lines) ? build_exam_rows(lines, body) : build_rows(lines);
     const float min_gap = std::max(0.03f * body.page.width, 1.4f * body.text_area.line_height);
     for (Row& row : rows)
-        if (!row.is_exam) row.column_split = find_column_gap(row.lines, min_gap, body.page.width);
+        if (!row.is_exam && !is_remark_with_blanks(row))
+            row.column_split = find_column_gap(row.lines, min_gap, body.page.width);
 
     LineList pending;
     for (std::size_t i = 0; i < rows.size();) {
@@ -27,6 +49,9 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
         if (rows[i].is_exam) {
             body.flush(pending);
             add_exam_row(rows[i], body);
+        } else if (is_remark_with_blanks(rows[i])) {
+            body.flush(pending);
+            add_remark(rows[i], body);
         } else {
             pending.insert(pending.end(), rows[i].lines.begin(), rows[i].lines.end());
         }

@@ -7,6 +7,7 @@
 #include "layout/header_block.h"
 #include "layout/heading_text.h"
 #include "layout/official_text.h"
+#include "layout/row_geometry.h"
 #include "postprocess/line_cues.h"
 
 namespace lumora::layout {
@@ -33,7 +34,7 @@ bool names_recipients(const LineList& lines) {
 // The list of recipients is set small; office and name of the signer are centred, with
 // room for the signature.
 std::vector<ParagraphBlock> signature_column(LineList lines, bool recipients) {
-    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
+    lines = in_column_order(std::move(lines));
     std::vector<ParagraphBlock> paragraphs;
     for (const LineView* line : lines) {
         ParagraphBlock paragraph = line_paragraph({&line, 1});

@@ -6,13 +6,10 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "layout/official_text.h"
+#include "layout/row_geometry.h"
 
 namespace lumora::layout {
 namespace {
-
-void sort_by_top(LineList& lines) {
-    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
-}
 
 // The longer text gets the wider column, within narrow limits.
 float left_share(const LineList& left, const LineList& right, float by_place) {
@@ -119,8 +116,8 @@ std::array<BlockColumn, 2> make_columns(float share, std::uint64_t width_twips) 
 
 TwoColumnBlock build_header_block(LineList left, LineList right, float top, float split_x, float page_width,
                                   std::uint64_t content_width_twips) {
-    sort_by_top(left);
-    sort_by_top(right);
+    left = in_column_order(std::move(left));
+    right = in_column_order(std::move(right));
     TwoColumnBlock block{make_columns(left_share(left, right, split_x / page_width), content_width_twips),
                          TwoColumnKind::Header, top};
     auto& [left_column, right_column] = block.columns;

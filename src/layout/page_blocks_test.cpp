@@ -105,6 +105,20 @@ Page signature_at_page_end() {
     });
 }
 
+// Pieces of one printed line whose tops differ by a little.
+Page lines_in_pieces() {
+    return page_of({
+        text_line("(Kèm theo Quyết định số", 300, 404, 900),
+        text_line("/QĐ-UBND ngày", 1100, 400, 1500),
+        text_line("tháng 02 năm 2025)", 1650, 402, 2200),
+        text_line("Đoạn văn bản ngay phía trên chữ ký của người có thẩm quyền", 300, 1500, 2200),
+        text_line("Nơi nhận:", 300, 1700, 520),
+        text_line("GIÁM ĐỐC", 1600, 1700, 1900),
+        text_line("- Lưu:", 300, 1773, 420),
+        text_line("VT, TH.", 440, 1770, 600),
+    });
+}
+
 std::string describe(const ParagraphBlock& p) {
     std::string text = p.list_marker ? *p.list_marker + "|" + p.text : p.text;
     std::ranges::replace(text, '\n', '/');
@@ -262,6 +276,15 @@ TEST(PageBlocks, SplitAJoinedLetterhead) {
     EXPECT_EQ(motto.runs.front(), (TextRun{6, true, false}));  // the mark of word 4 went along as word 0
 }
 
+TEST(PageBlocks, KeepPiecesOfALineInOrder) {
+    const Page source = lines_in_pieces();
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    EXPECT_EQ(describe(page), (Texts{"(Kèm theo Quyết định số /QĐ-UBND ngày tháng 02 năm 2025)",
+                                     "Đoạn văn bản ngay phía trên chữ ký của người có thẩm quyền",
+                                     "<Nơi nhận:", "<- Lưu:", "<VT, TH.", ">GIÁM ĐỐC"}));
+    EXPECT_EQ(block_at<ParagraphEntry>(page, 0).paragraph.alignment, Alignment::Center);
+}
+
 TEST(PageBlocks, LayOutExams) {
     const Page source = exam();
     const SynthesizedPage page = synthesize_page_blocks(source);
@@ -314,6 +337,7 @@ TEST(PageBlocks, HoldEveryWordOnce) {
         {"flowing columns", newspaper_columns("", "phải ")},
         {"separate columns", newspaper_columns(".", "Phải ")},
         {"joined letterhead", joined_letterhead()},
+        {"lines in pieces", lines_in_pieces()},
         {"exam", exam()},
         {"signature", signature_at_page_end()},
     };

@@ -24,7 +24,8 @@ std::optional<float> find_column_gap(const LineList& lines, float min_gap, float
     return split;
 }
 
-std::vector<Row> build_rows(const LineList& lines) {
+std::vector<Row> build_rows(LineList lines) {
+    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
     std::vector<Row> rows;
     Box span;  // of the last row
     for (const LineView* line : lines) {
@@ -36,6 +37,13 @@ std::vector<Row> build_rows(const LineList& lines) {
     for (Row& row : rows)
         std::ranges::stable_sort(row.lines, {}, [](const LineView* line) { return line->box.x0; });
     return rows;
+}
+
+LineList in_column_order(LineList lines) {
+    LineList ordered;
+    for (const Row& row : build_rows(std::move(lines)))
+        ordered.insert(ordered.end(), row.lines.begin(), row.lines.end());
+    return ordered;
 }
 
 }  // namespace lumora::layout

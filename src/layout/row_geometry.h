@@ -14,7 +14,10 @@ namespace lumora::layout {
 // lines must be sorted by their left edges.
 [[nodiscard]] std::optional<float> find_column_gap(const LineList& lines, float min_gap, float page_width);
 
-// The visual lines of a page, top to bottom, for lines sorted by their tops.
-[[nodiscard]] std::vector<Row> build_rows(const LineList& lines);
+// The visual lines of a page from top to bottom.
+[[nodiscard]] std::vector<Row> build_rows(LineList lines);
+
+// The lines of one column from top to bottom; pieces of one visual line from left to right.
+[[nodiscard]] LineList in_column_order(LineList lines);
 
 }  // namespace lumora::layout
