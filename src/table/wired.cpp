@@ -123,11 +123,14 @@ bool has_cell_edge(const RuleCluster& cluster, const std::vector<RuleSegment>& r
 
 std::vector<int> find_row_lines(const std::vector<RuleSegment>& row_rules,
                                 const std::vector<RuleSegment>& vertical, int frame_width) {
-    const int min_coverage = frame_width < 300 ? 0 : std::max(frame_width * 15 / 100, 80);
     std::vector<int> lines;
-    for (const RuleCluster& cluster : cluster_rule_positions(row_rules))
+    for (const RuleCluster& cluster : cluster_rule_positions(row_rules)) {
+        // Dots, dashes and shades may be text when they are short.
+        const int share = cluster.has_solid ? 15 : 30;
+        const int min_coverage = frame_width < 300 ? 0 : std::max(frame_width * share / 100, 80);
         if (cluster.coverage >= min_coverage || has_cell_edge(cluster, row_rules, vertical))
             lines.push_back(cluster.position);
+    }
     return lines;
 }
 
