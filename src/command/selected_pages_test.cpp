@@ -1,0 +1,61 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "command/export.h"
+#include "command/open_source.h"
+#include "render/test_pdf.h"
+#include "store/image_file.h"
+
+namespace lumora::command {
+namespace {
+
+Line line_of(std::string id, std::string text) {
+    Line line;
+    line.id = std::move(id);
+    line.text = line.auto_text = std::move(text);
+    return line;
+}
+
+TEST(SelectedPages, FollowTheOrderOfTheirPlaces) {
+    const TestPdfFile file(make_test_pdf({{""}, {""}, {""}}));
+    const auto folder = file.path.parent_path();
+    std::ofstream(folder / "scan.png", std::ios::binary)
+        << encode_png(RgbImage::create(9, 9).value()).value();
+    const auto context = create_command_context(folder / "projects");
+    const Document document = open_document_source(*context, file.path).value();
+    const Document scan = open_document_source(*context, folder / "scan.png").value();
+
+    Page third{.index = 2, .status = "done", .lines = {line_of("p2-l0", "third")}};
+    ASSERT_TRUE(context->store->save_page(document.doc_id, third));
+    ASSERT_TRUE(context->store->save_page(document.doc_id, {.index = 1, .status = "failed"}));
+    ASSERT_TRUE(context->store->save_page(
+        scan.doc_id, {.index = 0, .status = "done", .lines = {line_of("p0-l0", "scan")}}));
+
+    const std::vector<PageSource> places = {
+        {file.path, 2, true}, {folder / "absent.png"}, {file.path, 1, true}, {folder / "scan.png"}};
+    const auto selected = collect_selected_export_pages(*context, document, places);
+    ASSERT_EQ(selected.size(), 2u);
+    EXPECT_EQ(selected[0].page.index, 0u);
+    EXPECT_EQ(selected[0].page.lines[0].id, "p0-l0");
+    EXPECT_EQ(selected[0].stored_index, 2u);
+    EXPECT_EQ(selected[1].page.index, 3u);
+    EXPECT_EQ(selected[1].page.lines[0].id, "p3-l0");
+    EXPECT_EQ(selected[1].project_id, scan.doc_id);
+
+    const auto [path, count] =
+        export_selected_pages(*context, document, places, "TXT", folder / "report.final").value();
+    EXPECT_EQ(path, folder / "report.txt");
+    EXPECT_EQ(count, 2u);
+    std::ifstream text(path);
+    const std::string content{std::istreambuf_iterator<char>(text), {}};
+    EXPECT_LT(content.find("third"), content.find("scan"));
+    EXPECT_NE(content.find("scan"), content.npos);
+
+    EXPECT_EQ(collect_selected_export_pages(*context, document, {}).size(), 1u);
+    EXPECT_EQ(export_document_to_file(*context, document.doc_id, "xls", path).error().message,
+              "Định dạng xuất không được hỗ trợ: xls");
+}
+
+}  // namespace
+}  // namespace lumora::command
