@@ -34,6 +34,14 @@ int usual_height(const std::vector<Blob>& blobs) {
     return std::max(10, percentile(std::move(heights), 0.5));
 }
 
+// A cell may hold nothing but "-" or "III", which say little of how high its letters are.
+int cell_letter_height(const std::vector<Blob>& blobs) {
+    int height = usual_height(blobs);
+    if (height > 10) return height;
+    for (const Blob& b : blobs) height = std::max({height, b.height(), b.width() * 8 / 5});
+    return height;
+}
+
 void measure(Row& row, const std::vector<Blob>& blobs) {
     std::ranges::stable_sort(row.blobs, {}, [&](int i) { return blobs[i].left; });
     std::vector<int> tops, bottoms, heights;
@@ -495,7 +503,8 @@ Result<Page> find_page_rows(const RgbImage& image) {
         page.grey = std::move(straight.grey), page.back = straight.back;
         ink = find_ink(page.grey);
     }
-    const int letter = page.letter = usual_height(find_blobs(ink));
+    const int letter = page.letter =
+        cell ? cell_letter_height(find_blobs(ink)) : usual_height(find_blobs(ink));
     const auto dark_areas = invert_dark_areas(page.grey, letter, page.paper);
     if (!dark_areas.empty()) ink = find_ink(page.grey);
     std::vector<Blob> upright = erase_rules(page.grey, ink, letter, page.paper);
