@@ -15,8 +15,7 @@ namespace {
 
 using preprocess::mat_view;
 
-constexpr double rule_length = 3.5;  // usual letters; a shorter stroke may belong to a heading
-constexpr double faint_ink = 24;     // grey levels below paper; anything fainter is grain
+constexpr double faint_ink = 24;  // grey levels below paper; anything fainter is grain
 
 cv::Mat square(int side) {
     return cv::Mat::ones(side, side, CV_8U);
@@ -179,22 +178,6 @@ void even_light(cv::Mat& grey) {
     cv::divide(grey, light, grey, white);
 }
 
-// The feet and heads of bold letters can touch each other for the length of a rule. Then ink
-// goes on above or below; of such a run nothing is left in `level`.
-void spare_letters(const GrayImage& ink, GrayImage& level, int letter) {
-    const int reach = std::max(2, letter / 10), height = static_cast<int>(ink.height());
-    for (const Blob& b : find_blobs(level)) {
-        if (b.width() > 8 * letter) continue;
-        int attached = 0;
-        for (int x = b.left; x < b.right; ++x) {
-            const int above = b.top - reach, below = b.bottom - 1 + reach;
-            attached += (above >= 0 && ink.row(above)[x]) || (below < height && ink.row(below)[x]);
-        }
-        if (attached * 4 > b.width())
-            mat_view(level)(cv::Rect(b.left, b.top, b.width(), b.height())).setTo(0);
-    }
-}
-
 }  // namespace
 
 GrayImage clean_page(const RgbImage& image) {
@@ -301,34 +284,6 @@ std::vector<PixelRect> invert_dark_areas(GrayImage& picture, int letter, int pap
         areas.push_back({box.x, box.y, box.width, box.height});
     }
     return areas;
-}
-
-std::vector<Blob> erase_rules(GrayImage& picture, GrayImage& ink_picture, int letter, int paper) {
-    cv::Mat grey = mat_view(picture), ink = mat_view(ink_picture);
-    const auto find = [&](bool upright) {
-        const auto shape = [&](int along, int across) {
-            return cv::getStructuringElement(cv::MORPH_RECT,
-                                             upright ? cv::Size(across, along) : cv::Size(along, across));
-        };
-        cv::Mat wide, runs, bars;
-        cv::dilate(ink, wide, shape(1, 3));  // keeps a slightly slanted rule in one run
-        cv::morphologyEx(wide, runs, cv::MORPH_OPEN, shape(static_cast<int>(rule_length * letter), 1));
-        cv::morphologyEx(runs, bars, cv::MORPH_OPEN, shape(1, std::max(7, letter / 2)));
-        GrayImage rules = ink_picture.clone();
-        cv::Mat result = mat_view(rules);
-        cv::subtract(runs, bars, result);
-        return rules;
-    };
-    GrayImage upright = find(true), level = find(false);
-    spare_letters(ink_picture, level, letter);
-    // Strokes that cross a rule stay whole.
-    cv::Mat text = ink & ~(mat_view(upright) | mat_view(level)), whole;
-    cv::morphologyEx(text, whole, cv::MORPH_CLOSE, cv::Mat::ones(std::max(7, letter / 3), 1, CV_8U));
-    cv::Mat drawn = (mat_view(level) & ~whole) | mat_view(upright);
-    ink.setTo(0, drawn);
-    cv::dilate(drawn, drawn, square(3));
-    grey.setTo(paper, drawn & ~(whole & mat_view(level)));
-    return find_blobs(upright);
 }
 
 }  // namespace lumora::ocr

@@ -5,7 +5,6 @@
 
 #include "base/geometry.h"
 #include "base/image.h"
-#include "ocr/ink.h"
 
 // Steps that turn a scan into clean dark text on light paper. In pictures of ink, ink is
 // 255 and paper 0.
@@ -43,9 +42,5 @@ struct StraightPage {
 // Turns dark areas with light text, such as the heads of tables, into light ones with
 // dark text. Gives their frames.
 std::vector<PixelRect> invert_dark_areas(GrayImage& grey, int letter, int paper);
-
-// Erases drawn rules: thin straight runs, far longer than the strokes of a letter. Gives
-// the upright ones.
-std::vector<Blob> erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper);
 
 }  // namespace lumora::ocr

@@ -8,6 +8,7 @@
 #include <numeric>
 
 #include "ocr/leaders.h"
+#include "ocr/rules.h"
 #include "ocr/statistics.h"
 
 namespace lumora::ocr {

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "ocr/ink.h"
 #include "ocr/page_picture.h"
 
 namespace lumora::ocr {

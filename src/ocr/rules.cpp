@@ -1,0 +1,118 @@
+#include "ocr/rules.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <opencv2/imgproc.hpp>
+
+#include "preprocess/opencv_view.h"
+
+namespace lumora::ocr {
+namespace {
+
+using preprocess::mat_view;
+
+constexpr double rule_length = 3.5;  // usual letters; a shorter stroke may belong to a heading
+
+GrayImage blank_like(const GrayImage& picture) {
+    GrayImage result = picture.clone();
+    std::ranges::fill(result.bytes(), std::uint8_t{0});
+    return result;
+}
+
+// Runs of ink of at least `length` pixels from left to right. A pixel of slack above and below
+// keeps a slightly slanted rule in one run.
+GrayImage find_level_runs(const GrayImage& ink, int length) {
+    GrayImage runs = blank_like(ink);
+    const int width = static_cast<int>(ink.width()), height = static_cast<int>(ink.height());
+    std::vector<std::uint8_t> slack(width);
+    for (int y = 0; y < height; ++y) {
+        const std::uint8_t *above = ink.row(std::max(y - 1, 0)).data(), *own = ink.row(y).data(),
+                           *below = ink.row(std::min(y + 1, height - 1)).data();
+        for (int x = 0; x < width; ++x) slack[x] = above[x] | own[x] | below[x];
+        const auto end = slack.end();
+        for (auto start = std::find(slack.begin(), end, 255); start != end;) {
+            const auto stop = std::find(start, end, 0);
+            if (stop - start >= length)
+                std::fill_n(runs.row(y).begin() + (start - slack.begin()), stop - start, 255);
+            start = std::find(stop, end, 255);
+        }
+    }
+    return runs;
+}
+
+// The same from top to bottom.
+GrayImage find_upright_runs(const GrayImage& ink, int length) {
+    GrayImage runs = blank_like(ink);
+    const int width = static_cast<int>(ink.width()), height = static_cast<int>(ink.height());
+    std::vector<std::uint16_t> counts(width);  // of inked pixels that end at this row
+    std::vector<std::uint8_t> slack(width);
+    const auto limit = static_cast<std::uint16_t>(length);
+    const auto close = [&](int y, int x) {
+        for (int up = 1; up <= counts[x]; ++up) runs.row(y - up)[x] = 255;
+    };
+    for (int y = 0; y < height; ++y) {
+        const std::uint8_t* row = ink.row(y).data();
+        slack[0] = row[0] | row[std::min(1, width - 1)];
+        slack[width - 1] = row[width - 1] | row[std::max(width - 2, 0)];
+        for (int x = 1; x + 1 < width; ++x) slack[x] = row[x - 1] | row[x] | row[x + 1];
+        std::uint16_t ended = 0;
+        for (int x = 0; x < width; ++x) ended |= static_cast<std::uint16_t>(!slack[x] & (counts[x] >= limit));
+        if (ended)
+            for (int x = 0; x < width; ++x)
+                if (!slack[x] && counts[x] >= limit) close(y, x);
+        for (int x = 0; x < width; ++x) counts[x] = static_cast<std::uint16_t>(slack[x] ? counts[x] + 1 : 0);
+    }
+    for (int x = 0; x < width; ++x)
+        if (counts[x] >= limit) close(height, x);
+    return runs;
+}
+
+// The feet and heads of bold letters can touch each other for the length of a rule. Then ink
+// goes on above or below.
+bool is_text(const GrayImage& ink, const Blob& run, int letter) {
+    if (run.width() > 8 * letter) return false;
+    const int reach = std::max(2, letter / 10), height = static_cast<int>(ink.height());
+    int attached = 0;
+    for (int x = run.left; x < run.right; ++x) {
+        const int above = run.top - reach, below = run.bottom - 1 + reach;
+        attached += (above >= 0 && ink.row(above)[x]) || (below < height && ink.row(below)[x]);
+    }
+    return attached * 4 > run.width();
+}
+
+}  // namespace
+
+std::vector<Blob> erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper) {
+    const int length = static_cast<int>(rule_length * letter), thickest = std::max(7, letter / 2);
+    GrayImage level = find_level_runs(ink, length), upright = find_upright_runs(ink, length);
+    std::vector<Blob> level_rules = find_blobs(level), upright_rules = find_blobs(upright);
+    // Bars and pictures are no rules.
+    std::erase_if(level_rules,
+                  [&](const Blob& b) { return b.area > thickest * b.width() || is_text(ink, b, letter); });
+    std::erase_if(upright_rules, [&](const Blob& b) { return b.area > thickest * b.height(); });
+
+    cv::Mat grey_pixels = mat_view(grey), ink_pixels = mat_view(ink), level_pixels = mat_view(level),
+            upright_pixels = mat_view(upright);
+    const cv::Rect page({}, ink_pixels.size());
+    const int crossing = std::max(7, letter / 3);
+    const cv::Mat rules = level_pixels | upright_pixels;
+    const auto erase = [&](const Blob& b, const cv::Mat& own, bool spare_strokes) {
+        const cv::Rect frame =
+            cv::Rect(b.left - 1, b.top - crossing, b.width() + 2, b.height() + 2 * crossing) & page;
+        cv::Mat drawn = own(frame).clone(), rim, whole;
+        if (spare_strokes) {
+            cv::morphologyEx(ink_pixels(frame) & ~rules(frame), whole, cv::MORPH_CLOSE,
+                             cv::Mat::ones(crossing, 1, CV_8U));
+            drawn &= ~whole;
+        }
+        cv::dilate(drawn, rim, cv::Mat::ones(3, 3, CV_8U));
+        if (spare_strokes) rim &= ~(whole & own(frame));
+        ink_pixels(frame).setTo(0, drawn);
+        grey_pixels(frame).setTo(paper, rim);
+    };
+    for (const Blob& b : level_rules) erase(b, level_pixels, true);
+    for (const Blob& b : upright_rules) erase(b, upright_pixels, false);
+    return upright_rules;
+}
+
+}  // namespace lumora::ocr
