@@ -62,7 +62,14 @@ Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect li
             Letter& letter = letters.back();
             const double middle = static_cast<double>(start + place) / 2 * place_width + place_width / 2.0;
             letter.x = static_cast<float>(middle / scale);
-            letter.confidence = std::max(letter.confidence, row[best]);
+            if (row[best] > letter.confidence) {
+                letter.confidence = row[best];
+                std::size_t second = best == 1 ? 2 : 1;
+                for (std::size_t k = 1; k < classes; ++k)
+                    if (k != best && row[k] > row[second]) second = k;
+                letter.second = letters_[second - 1];
+                letter.second_confidence = row[second];
+            }
         }
         last = best;
     }

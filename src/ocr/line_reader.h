@@ -14,6 +14,8 @@ struct Letter {
     char32_t character = 0;
     float x = 0;           // its middle, in pixels of the picture
     float confidence = 0;  // 0 to 1, as the model sees it
+    char32_t second = 0;   // what else it may be
+    float second_confidence = 0;
 };
 
 // Turns the picture of one line into letters, blanks among them.

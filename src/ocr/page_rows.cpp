@@ -32,6 +32,18 @@ int usual_height(const std::vector<Blob>& blobs) {
     for (const Blob& b : blobs)
         if (b.height() >= 8 && b.height() < 150 && b.width() < 3 * b.height() && b.height() < 6 * b.width())
             heights.push_back(b.height());
+    // A form can hold more dots than letters, so the height that half of the ink belongs to
+    // tells first what is a dot.
+    std::ranges::sort(heights);
+    double all = 0, below = 0;
+    for (const int height : heights) all += height * height;
+    int middle = 0;
+    for (const int height : heights)
+        if ((below += height * height) * 2 >= all) {
+            middle = height;
+            break;
+        }
+    std::erase_if(heights, [&](int height) { return height * 5 < middle * 2; });
     return std::max(10, percentile(std::move(heights), 0.5));
 }
 

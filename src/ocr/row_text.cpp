@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 
 #include "base/text.h"
@@ -91,19 +92,60 @@ void add_blanks(std::vector<Letter>& letters, const std::vector<Gap>& gaps, int 
     }
 }
 
-// The words of a row without leaders.
-Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page, const Row& row) {
-    PixelRect crop = crop_of(page, row);
-    std::vector<Letter> letters = TRY(reader.read(page.grey, crop));
-    // A row of small letters looks like one of low capitals: another height tells.
+// The letter without its marks, in its own case.
+char32_t base_letter(char32_t letter) {
+    std::string text;
+    append_utf8(text, letter);
+    text = without_marks(text);
+    std::size_t start = 0;
+    const char32_t base = next_character(text, start);
+    return is_uppercase(letter) ? base - U'a' + U'A' : base;
+}
+
+// The marks of small print come out one way at one height and another at the next: each letter
+// gets those that most readings see, and is as sure as they agree.
+void vote_on_marks(std::vector<Letter>& best, const std::vector<std::vector<Letter>>& readings) {
+    for (std::size_t i = 0; i < best.size(); ++i) {
+        if (!is_alphabetic(best[i].character)) continue;
+        const char32_t base = base_letter(best[i].character);
+        std::map<char32_t, float> sums;
+        float count = 0;
+        for (const std::vector<Letter>& reading : readings) {
+            if (reading.size() != best.size()) continue;
+            const Letter& letter = reading[i];
+            if (!is_alphabetic(letter.character) || base_letter(letter.character) != base) continue;
+            sums[letter.character] += letter.confidence;
+            if (is_alphabetic(letter.second) && base_letter(letter.second) == base)
+                sums[letter.second] += letter.second_confidence;
+            ++count;
+        }
+        const auto most = std::ranges::max_element(sums, {}, [](const auto& sum) { return sum.second; });
+        best[i].character = most->first;
+        best[i].confidence = most->second / count;
+    }
+}
+
+// Reads a row again at other heights when a letter is in doubt: a row of small letters looks like
+// one of low capitals.
+Result<std::vector<Letter>> read_letters(const LineReader& reader, const Page& page, const Row& row,
+                                         const PixelRect& crop) {
+    std::vector<Letter> best = TRY(reader.read(page.grey, crop));
+    if (weakest(best) >= weak_reading) return best;
+    std::vector<std::vector<Letter>> readings = {best};
     for (const double share : other_heights) {
-        if (weakest(letters) >= weak_reading) break;
         Row other = row;
         other.height = static_cast<int>(row.height * share);
-        const PixelRect other_crop = crop_of(page, other);
-        std::vector<Letter> again = TRY(reader.read(page.grey, other_crop));
-        if (weakest(again) > weakest(letters) + 0.02f) letters = std::move(again), crop = other_crop;
+        readings.push_back(TRY(reader.read(page.grey, crop_of(page, other))));
+        if (weakest(readings.back()) > weakest(best) + 0.02f) best = readings.back();
     }
+    vote_on_marks(best, readings);
+    return best;
+}
+
+// The words of a row without leaders.
+Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page, const Row& row) {
+    const PixelRect crop = crop_of(page, row);
+    std::vector<Letter> letters = TRY(read_letters(reader, page, row, crop));
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
     add_blanks(letters, gaps, crop.x, row.height);
     std::vector<Word> words;
