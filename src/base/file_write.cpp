@@ -39,11 +39,14 @@ Result<> write_all(int file, std::string_view content) {
 }
 
 // `fill` gets the open file and its path.
-Result<> replace_file(const fs::path& path, Durability durability,
+Result<> replace_file(const fs::path& path, Durability durability, const SaveMessages* messages,
                       const std::function<Result<>(int, const std::string&)>& fill) {
     std::string temporary = (path.parent_path() / ".tmpXXXXXX").string();
     const int file = mkostemp(temporary.data(), O_CLOEXEC);
-    if (file < 0) return cannot_save(path, system_error(errno));
+    if (file < 0) {
+        const Error cause = system_error(errno);
+        return messages ? fail(messages->cannot_create, cause) : cannot_save(path, cause);
+    }
 
     Result<> result = fill(file, temporary);
     // A writer with a path of its own may have put another file there, so the
@@ -52,8 +55,10 @@ Result<> replace_file(const fs::path& path, Durability durability,
         const int written = open(temporary.c_str(), O_RDONLY | O_CLOEXEC);
         const bool ready = written >= 0 && fchmod(written, mode_for(path)) == 0 &&
                            (durability == Durability::Cached || fdatasync(written) == 0);
-        if (!ready || rename(temporary.c_str(), path.c_str()) != 0)
-            result = cannot_save(path, system_error(errno));
+        if (!ready || rename(temporary.c_str(), path.c_str()) != 0) {
+            const Error cause = system_error(errno);
+            result = messages ? fail(messages->cannot_replace, cause) : cannot_save(path, cause);
+        }
         if (written >= 0) close(written);
     }
     close(file);
@@ -64,15 +69,15 @@ Result<> replace_file(const fs::path& path, Durability durability,
 }  // namespace
 
 Result<> write_file_atomic(const fs::path& path, std::string_view content, Durability durability) {
-    return replace_file(path, durability, [&](int file, const std::string&) -> Result<> {
+    return replace_file(path, durability, nullptr, [&](int file, const std::string&) -> Result<> {
         if (auto written = write_all(file, content); !written) return cannot_save(path, written.error());
         return {};
     });
 }
 
 Result<> write_file_atomic(const fs::path& path, const std::function<Result<>(const fs::path&)>& write,
-                           Durability durability) {
-    return replace_file(path, durability,
+                           Durability durability, const SaveMessages* messages) {
+    return replace_file(path, durability, messages,
                         [&](int, const std::string& temporary) -> Result<> { return write(temporary); });
 }
 

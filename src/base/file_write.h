@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <string>
 #include <string_view>
 
 #include "base/result.h"
@@ -18,10 +19,17 @@ enum class Durability { Cached, Synced };
 [[nodiscard]] Result<> write_file_atomic(const std::filesystem::path& path, std::string_view content,
                                          Durability durability = Durability::Synced);
 
+// What a caller says instead of "Không thể lưu {path}".
+struct SaveMessages {
+    std::string cannot_create;
+    std::string cannot_replace;
+};
+
 // The same for a writer that wants a path of its own: `write` fills the temporary file.
 // The error that it returns comes back unchanged.
 [[nodiscard]] Result<> write_file_atomic(const std::filesystem::path& path,
                                          const std::function<Result<>(const std::filesystem::path&)>& write,
-                                         Durability durability = Durability::Synced);
+                                         Durability durability = Durability::Synced,
+                                         const SaveMessages* messages = nullptr);
 
 }  // namespace lumora

@@ -1,6 +1,9 @@
 #include "command/export.h"
 
 #include "base/text.h"
+#include "command/docx_sheets.h"
+#include "command/open_source.h"
+#include "export/docx/docx_file.h"
 #include "export/json_export.h"
 #include "export/text_export.h"
 #include "export/xlsx_export.h"
@@ -21,10 +24,20 @@ std::vector<Page> collect_pages(const ProjectStore& store, const Document& docum
     return pages;
 }
 
+Result<> export_docx(CommandContext& context, const Document& document, std::span<const Page> pages,
+                     const fs::path& path) {
+    const fs::path pages_folder = TRY(context.store->project_subdir(document.doc_id, "pages"));
+    std::vector<docx::PageGeometry> sheets;  // without them the pages become A4
+    if (is_pdf_source(document.source_path))
+        sheets =
+            classify_pages_for_docx(context.pdf, document.source_path, pages).value_or(std::move(sheets));
+    return docx::write_docx_file(pages, sheets, docx::images_in_folder(pages, pages_folder), path);
+}
+
 }  // namespace
 
-Result<fs::path> export_document(CommandContext&, const Document& document, std::span<const Page> pages,
-                                 std::string_view format, const fs::path& path) {
+Result<fs::path> export_document(CommandContext& context, const Document& document,
+                                 std::span<const Page> pages, std::string_view format, const fs::path& path) {
     const std::string word = to_lower(format);
     fs::path target = path;
     if (word == "txt") {
@@ -33,6 +46,8 @@ Result<fs::path> export_document(CommandContext&, const Document& document, std:
         TRY(export_json(document, pages, target.replace_extension("json")));
     } else if (word == "xlsx" || word == "excel") {
         TRY(export_xlsx(pages, target.replace_extension("xlsx")));
+    } else if (word == "docx" || word == "word") {
+        TRY(export_docx(context, document, pages, target.replace_extension("docx")));
     } else {
         return fail("Định dạng xuất không được hỗ trợ: " + std::string(format));
     }

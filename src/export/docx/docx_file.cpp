@@ -1,0 +1,47 @@
+#include "export/docx/docx_file.h"
+
+#include <fmt/format.h>
+
+#include "base/file_write.h"
+#include "export/docx/package.h"
+#include "platform/files.h"
+#include "preprocess/stored_page_image.h"
+
+namespace lumora::docx {
+
+namespace fs = std::filesystem;
+
+Result<> write_docx_file(std::span<const Page> pages, std::span<const PageGeometry> geometry,
+                         const PageImages& images, const fs::path& path) {
+    const Document document = TRY(build_docx_document(pages, geometry, images));
+    const fs::path folder = path.parent_path().empty() ? "." : path.parent_path();
+    TRY(reject_redirected_path(path));
+    TRY(reject_redirected_path(folder));
+    const SaveMessages messages{"Không thể tạo file trong " + folder.string(),
+                                "Không thể lưu file DOCX: " + path.string()};
+    return write_file_atomic(
+        path,
+        [&](const fs::path& temporary) -> Result<> {
+            if (auto written = write_package(document, temporary); !written)
+                return fail("Không thể ghi nội dung file DOCX: " + path.string(), written.error());
+            return {};
+        },
+        Durability::Synced, &messages);
+}
+
+PageImages images_in_folder(std::span<const Page> pages, const fs::path& pages_folder) {
+    PageImages images;
+    images.stored = [=](std::size_t position) {
+        return preprocess::load_page_image_checked(pages[position], pages_folder, pages[position].index);
+    };
+    images.has_stored = [=](std::size_t position) {
+        std::error_code ignored;
+        const auto exists = [&](const char* ending) {
+            return fs::exists(pages_folder / fmt::format("{:04}{}", pages[position].index, ending), ignored);
+        };
+        return exists(".png") || exists(".processed.png");
+    };
+    return images;
+}
+
+}  // namespace lumora::docx

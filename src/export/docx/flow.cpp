@@ -1,0 +1,180 @@
+#include "export/docx/flow.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/text.h"
+
+namespace lumora::docx {
+namespace {
+
+using layout::Alignment;
+using layout::ParagraphBlock;
+
+// The paragraphs that share the document's sizes. Letterheads and signatures keep theirs.
+template <typename Visit>
+void for_each_flowing_paragraph(std::vector<layout::PageBlock>& blocks, Visit visit) {
+    for (layout::PageBlock& block : blocks) {
+        if (auto* entry = std::get_if<layout::ParagraphEntry>(&block)) {
+            visit(entry->paragraph);
+        } else if (auto* section = std::get_if<layout::ColumnSection>(&block)) {
+            for (ParagraphBlock& paragraph : section->paragraphs) visit(paragraph);
+        } else if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
+                   columns && columns->kind == layout::TwoColumnKind::SideBySide) {
+            for (layout::BlockColumn& column : columns->columns)
+                for (ParagraphBlock& paragraph : column.paragraphs) visit(paragraph);
+        }
+    }
+}
+
+bool in_page_margin_region(const Page& page, const ParagraphBlock& paragraph) {
+    const float area = std::max(1.0f, paragraph.box.width() * paragraph.box.height());
+    return std::ranges::any_of(page.layout_regions, [&](const LayoutRegion& region) {
+        const bool margin = region.role == LayoutRole::Header || region.role == LayoutRole::Footer;
+        return margin && shared_area(polygon_box(region.polygon), paragraph.box) >= 0.45f * area;
+    });
+}
+
+// Notes and running heads: they may be smaller than the body, but never larger.
+bool is_side_text(const Page& page, const ParagraphBlock& paragraph) {
+    const bool compact = paragraph.line_spacing == 240 && paragraph.space_after == 40;
+    return compact || in_page_margin_region(page, paragraph);
+}
+
+std::uint64_t usual_size(std::uint64_t half_points) {
+    const float points = static_cast<float>(half_points) / 2;
+    float best = 9;
+    for (const float size : {10.0f, 11.0f, 12.0f, 13.0f, 14.0f, 16.0f, 18.0f, 20.0f})
+        if (std::abs(size - points) < std::abs(best - points)) best = size;
+    return static_cast<std::uint64_t>(best * 2);
+}
+
+std::uint64_t median(std::vector<std::uint64_t>& sizes) {
+    std::ranges::sort(sizes);
+    return sizes[sizes.size() / 2];
+}
+
+bool is_upper_or_digit(char32_t c) {
+    return is_ascii_digit(c) || is_uppercase(c);
+}
+
+std::string_view trim_end(std::string_view text) {
+    const std::string_view trimmed = trim(text);
+    return text.substr(0, static_cast<std::size_t>(trimmed.data() + trimmed.size() - text.data()));
+}
+
+bool ends_sentence(std::string_view text) {
+    for (const std::string_view end : {"!", "\"", ".", ":", ";", "?", "”"})
+        if (text.ends_with(end)) return true;
+    return false;
+}
+
+// Whether `next`, the first paragraph of a page, goes on where `last` broke off.
+bool goes_on(const PageEntry& page, const ParagraphBlock& last, const PageEntry& next_page,
+             const ParagraphBlock& next) {
+    const auto stands_alone = [](const ParagraphBlock& p) {
+        return p.heading_level || p.alignment == Alignment::Center || p.alignment == Alignment::Right ||
+               p.keep_with_next || p.toc;
+    };
+    if (stands_alone(last) || stands_alone(next) || next.is_list_item || next.first_line_indent != 0)
+        return false;
+    const std::string_view end = trim(last.text), start = trim(next.text);
+    if (end.empty() || start.empty() || ends_sentence(end)) return false;
+    std::size_t position = 0;
+    const char32_t c = next_character(start, position);
+    if (is_lowercase(c) || std::u32string_view(U"),.;]").find(c) != std::u32string_view::npos) return true;
+    const bool at_the_break = last.box.y1 > 0.7f * static_cast<float>(page.page->height) &&
+                              next.box.y0 < 0.28f * static_cast<float>(next_page.page->height);
+    return at_the_break && is_upper_or_digit(c);
+}
+
+void append(ParagraphBlock& paragraph, const ParagraphBlock& next) {
+    const std::string_view start = trim(next.text);
+    const std::string_view rest = next.text;
+    const auto skipped = static_cast<std::size_t>(start.data() - rest.data());
+    const std::size_t kept = trim_end(paragraph.text).size();
+    const bool close = std::string_view("?!]),.:;").find(start.front()) != std::string_view::npos;
+    const std::size_t joint = kept + (close ? 0 : 1);
+
+    const bool same_style = paragraph.bold == next.bold && paragraph.italic == next.italic;
+    if (!paragraph.runs.empty() || !next.runs.empty() || !same_style) {
+        if (paragraph.runs.empty()) paragraph.runs.push_back({kept, paragraph.bold, paragraph.italic});
+        for (layout::TextRun& run : paragraph.runs) run.end = std::min<std::uint64_t>(run.end, kept);
+        for (const layout::TextRun& run : next.runs)
+            paragraph.runs.push_back(
+                {joint + (run.end > skipped ? run.end - skipped : 0), run.bold, run.italic});
+        if (next.runs.empty())
+            paragraph.runs.push_back({joint + rest.size() - skipped, next.bold, next.italic});
+    }
+    paragraph.text.resize(kept);
+    if (!close) paragraph.text += ' ';
+    paragraph.text += rest.substr(skipped);
+    paragraph.line_count += next.line_count;
+    paragraph.box = next.box;
+    paragraph.space_after = next.space_after;
+    if (paragraph.alignment == Alignment::Left && next.alignment == Alignment::Justify)
+        paragraph.alignment = Alignment::Justify;
+}
+
+ParagraphBlock* as_paragraph(layout::PageBlock& block) {
+    auto* entry = std::get_if<layout::ParagraphEntry>(&block);
+    return entry ? &entry->paragraph : nullptr;
+}
+
+}  // namespace
+
+void normalize_font_sizes(std::span<layout::SynthesizedPage> pages) {
+    std::vector<std::uint64_t> body_sizes, heading_sizes, title_sizes;
+    for (layout::SynthesizedPage& page : pages)
+        for_each_flowing_paragraph(page.blocks, [&](const ParagraphBlock& p) {
+            if (p.heading_level)
+                (*p.heading_level == 0 ? title_sizes : heading_sizes).push_back(p.font_size);
+            else if (!is_side_text(*page.page, p))
+                body_sizes.insert(body_sizes.end(), std::clamp<std::size_t>(p.line_count, 1, 6), p.font_size);
+        });
+
+    std::uint64_t body = 24;
+    if (!body_sizes.empty()) {
+        const std::uint64_t size = median(body_sizes);
+        body = size >= 22 && size <= 26 ? 24 : usual_size(size);
+    }
+    const std::uint64_t heading =
+        heading_sizes.empty() ? body : std::max(body, usual_size(median(heading_sizes)));
+    std::uint64_t title = std::max(body + 4, heading);
+    if (!title_sizes.empty()) title = std::max(title, usual_size(median(title_sizes)));
+
+    for (layout::SynthesizedPage& page : pages) {
+        for_each_flowing_paragraph(page.blocks, [&](ParagraphBlock& p) {
+            if (p.heading_level)
+                p.font_size = *p.heading_level == 0 ? title : heading;
+            else
+                p.font_size = is_side_text(*page.page, p) ? std::min(p.font_size, body) : body;
+        });
+        for (layout::PageBlock& block : page.blocks)
+            if (auto* table = std::get_if<layout::TableBlock>(&block)) table->font_size = body;
+    }
+}
+
+void join_paragraphs_across_pages(std::vector<PageEntry>& entries) {
+    for (std::size_t i = 0; i + 1 < entries.size();) {
+        PageEntry &page = entries[i], &next = entries[i + 1];
+        const bool connected = page.same_paper(next) && !page.paper.image_page && !next.paper.image_page &&
+                               next.continues && !page.blocks.empty() && !next.blocks.empty();
+        ParagraphBlock* last = connected ? as_paragraph(page.blocks.back()) : nullptr;
+        ParagraphBlock* first = connected ? as_paragraph(next.blocks.front()) : nullptr;
+        if (!last || !first || !goes_on(page, *last, next, *first)) {
+            ++i;
+            continue;
+        }
+        append(*last, *first);
+        next.blocks.erase(next.blocks.begin());
+        if (next.blocks.empty()) {
+            entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(i) + 1);
+        } else {
+            next.page_break = false;
+            ++i;
+        }
+    }
+}
+
+}  // namespace lumora::docx

@@ -1,0 +1,171 @@
+#include "export/docx/page_numbers.h"
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+#include <optional>
+#include <set>
+
+#include "base/text.h"
+
+namespace lumora::docx {
+namespace {
+
+constexpr std::uint32_t largest_page_number = 5000;
+constexpr std::uint32_t largest_lone_number = 999;  // a larger one alone is rather a year
+
+struct PrintedNumber {
+    std::uint32_t value = 0;
+    bool prefixed = false;  // "Trang 2"
+};
+
+std::optional<std::uint32_t> parse_number(std::string_view text) {
+    text = trim(text);
+    if (text.starts_with('+')) text.remove_prefix(1);
+    std::uint32_t value = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (text.empty() || error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+    return value;
+}
+
+// Takes off one pair of marks around the number.
+std::string_view unwrap(std::string_view text) {
+    constexpr std::pair<std::string_view, std::string_view> marks[] = {
+        {"-", "-"}, {"–", "–"}, {"—", "—"}, {"[", "]"}, {"(", ")"}};
+    for (const auto& [open, close] : marks)
+        if (text.size() >= open.size() + close.size() && text.starts_with(open) && text.ends_with(close))
+            return trim(text.substr(open.size(), text.size() - open.size() - close.size()));
+    return text;
+}
+
+std::optional<PrintedNumber> parse_page_number(std::string_view line) {
+    const std::string lower = to_lower(trim(line));
+    std::string_view text = lower;
+    PrintedNumber number;
+    for (const std::string_view word : {"trang", "page"}) {
+        if (!text.starts_with(word)) continue;
+        number.prefixed = true;
+        text = trim(text.substr(word.size()));
+        while (text.starts_with(':')) text.remove_prefix(1);
+        text = trim(text);
+        break;
+    }
+    text = unwrap(text);
+    for (const std::string_view separator : {"/", " of ", " trên "}) {
+        const std::size_t at = text.find(separator);
+        if (at == text.npos) continue;
+        const auto value = parse_number(text.substr(0, at)),
+                   total = parse_number(text.substr(at + separator.size()));
+        if (!value || !total || *total < *value) return std::nullopt;
+        number.value = *value;
+        return number;
+    }
+    const auto value = parse_number(text);
+    if (!value) return std::nullopt;
+    number.value = *value;
+    return number;
+}
+
+bool inside_other_content(const Page& page, Point center) {
+    for (const lumora::Table& table : page.tables)
+        if (polygon_contains(table.polygon, center)) return true;
+    for (const LayoutRegion& region : page.layout_regions) {
+        const bool other = region.role == LayoutRole::Table || region.role == LayoutRole::Figure ||
+                           region.role == LayoutRole::Seal;
+        if (other && polygon_contains(region.polygon, center)) return true;
+    }
+    return false;
+}
+
+enum class Band { Top, Bottom };
+
+// The margin that a line of the size of a page number stands in.
+std::optional<Band> margin_band(const Page& page, const Line& line) {
+    if (page.width == 0 || page.height == 0) return std::nullopt;
+    const auto width = static_cast<float>(page.width), height = static_cast<float>(page.height);
+    const Point center = polygon_center(line.polygon);
+    const float x = center.x / width, y = center.y / height;
+    if (!(x >= 0 && x <= 1 && y >= 0 && y <= 1) || (y >= 0.075f && y <= 0.9f)) return std::nullopt;
+    const Box box = polygon_box(line.polygon);
+    if (!(box.width() > 0 && box.width() <= 0.28f * width)) return std::nullopt;
+    if (!(box.height() > 0 && box.height() <= 0.035f * height)) return std::nullopt;
+    if (inside_other_content(page, center)) return std::nullopt;
+    return y < 0.075f ? Band::Top : Band::Bottom;
+}
+
+struct Candidate {
+    std::size_t page = 0;  // in the run
+    std::size_t line = 0;
+    PrintedNumber number;
+};
+
+using Group = std::vector<Candidate>;  // numbers that rise by one a page, in one margin
+
+std::size_t count_pages(const Group& group) {
+    std::set<std::size_t> pages;
+    for (const Candidate& candidate : group) pages.insert(candidate.page);
+    return pages.size();
+}
+
+std::size_t count_prefixes(const Group& group) {
+    return static_cast<std::size_t>(
+        std::ranges::count_if(group, [](const Candidate& c) { return c.number.prefixed; }));
+}
+
+bool is_believable(const Group& group, std::size_t run_length) {
+    if (count_pages(group) >= 2 || count_prefixes(group) >= 1) return true;
+    const Candidate& first = group.front();
+    const bool only_page = run_length == 1;
+    const bool all_but_the_first = first.page == 1 && run_length == count_pages(group) + 1;
+    return (only_page || all_but_the_first) && first.number.value <= largest_lone_number;
+}
+
+void strip_run(std::span<Page> run) {
+    std::map<std::pair<std::uint32_t, Band>, Group> groups;
+    for (std::size_t p = 0; p < run.size(); ++p)
+        for (std::size_t i = 0; i < run[p].lines.size(); ++i) {
+            const Line& line = run[p].lines[i];
+            const auto band = margin_band(run[p], line);
+            if (!band) continue;
+            const auto number = parse_page_number(line.text);
+            if (!number || number->value <= p || number->value > largest_page_number) continue;
+            groups[{number->value - static_cast<std::uint32_t>(p), *band}].push_back({p, i, *number});
+        }
+
+    const Group* best = nullptr;
+    std::pair<std::size_t, std::size_t> best_rank;
+    bool tied = false;
+    for (const auto& [key, group] : groups) {
+        if (!is_believable(group, run.size())) continue;
+        const std::pair rank(count_pages(group), count_prefixes(group));
+        if (best && rank == best_rank) tied = true;
+        if (best && rank <= best_rank) continue;
+        best = &group;
+        best_rank = rank;
+        tied = false;
+    }
+    if (!best || tied) return;
+    // From the back, so that the places of the others stay right.
+    for (auto c = best->rbegin(); c != best->rend(); ++c)
+        run[c->page].lines.erase(run[c->page].lines.begin() + static_cast<std::ptrdiff_t>(c->line));
+}
+
+}  // namespace
+
+void strip_running_page_numbers(std::span<Page> pages, std::span<const PageGeometry> geometry) {
+    const auto is_picture = [&](std::size_t p) { return p < geometry.size() && geometry[p].image_page; };
+    const auto goes_on = [&](std::size_t p) {
+        if (p < geometry.size()) return !geometry[p].image_page && geometry[p].follows_previous;
+        return pages[p].index == pages[p - 1].index + 1;
+    };
+    for (std::size_t start = 0; start < pages.size();) {
+        std::size_t end = start + 1;
+        if (!is_picture(start)) {
+            while (end < pages.size() && goes_on(end)) ++end;
+            strip_run(pages.subspan(start, end - start));
+        }
+        start = end;
+    }
+}
+
+}  // namespace lumora::docx

@@ -1,0 +1,208 @@
+#include "export/docx/paragraph.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "layout/text_runs.h"
+
+namespace lumora::docx {
+namespace {
+
+using Raise = RunStyle::Raise;
+
+constexpr std::uint32_t smallest_font = 14;
+
+struct Raised {
+    Raise raise = Raise::None;
+    char32_t plain = 0;
+};
+
+Raised raised_character(char32_t c) {
+    switch (c) {
+        case U'²':
+            return {Raise::Superscript, U'2'};
+        case U'³':
+            return {Raise::Superscript, U'3'};
+        case U'¹':
+            return {Raise::Superscript, U'1'};
+        case U'⁰':
+            return {Raise::Superscript, U'0'};
+        default:
+            break;
+    }
+    if (c >= U'⁴' && c <= U'⁹') return {Raise::Superscript, U'4' + (c - U'⁴')};
+    constexpr std::u32string_view digits = U"0123456789+-=()", letters = U"aeox\0hklmnpst";
+    if (c >= U'₀' && c < U'₀' + digits.size()) return {Raise::Subscript, digits[c - U'₀']};
+    if (c >= U'ₐ' && c < U'ₐ' + letters.size() && letters[c - U'ₐ'])
+        return {Raise::Subscript, letters[c - U'ₐ']};
+    return {Raise::None, c};
+}
+
+// An empty text has no lines; one that ends in a line break has an empty line at its end.
+std::vector<std::string_view> split_lines(std::string_view text) {
+    std::vector<std::string_view> lines;
+    for (std::size_t end = 0; !text.empty() && end != text.npos;) {
+        end = text.find('\n');
+        std::string_view line = text.substr(0, end);
+        if (end != text.npos && line.ends_with('\r')) line.remove_suffix(1);
+        lines.push_back(line);
+        if (end != text.npos) text.remove_prefix(end + 1);
+        if (end != text.npos && text.empty()) lines.emplace_back();
+    }
+    return lines;
+}
+
+void append_lines(Paragraph& paragraph, const std::vector<std::string_view>& lines, const RunStyle& style) {
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        if (i > 0) paragraph.runs.push_back({style, LineBreak{}});
+        append_text_runs(paragraph, lines[i], style);
+    }
+}
+
+bool runs_fit(std::string_view text, std::span<const layout::TextRun> runs) {
+    if (runs.empty() || runs.back().end != text.size()) return false;
+    std::uint64_t before = 0;
+    for (const layout::TextRun& run : runs) {
+        const bool inside_character = run.end < text.size() && (text[run.end] & 0xC0) == 0x80;
+        if (run.end < before || inside_character) return false;
+        before = run.end;
+    }
+    return true;
+}
+
+// The runs of the part of a text between two offsets, counted from the first.
+std::vector<layout::TextRun> runs_between(std::span<const layout::TextRun> runs, std::size_t from,
+                                          std::size_t to) {
+    std::vector<layout::TextRun> part;
+    for (const layout::TextRun& run : runs)
+        if (run.end > from && (part.empty() || part.back().end < to - from))
+            part.push_back({std::min<std::uint64_t>(run.end, to) - from, run.bold, run.italic});
+    return part;
+}
+
+// An entry of a table of contents: the title, a row of dots, the page at the right edge.
+void append_entry(Paragraph& paragraph, const layout::ParagraphBlock& block, const RunStyle& style,
+                  std::uint32_t text_width) {
+    const layout::TocEntry& toc = *block.toc;
+    const auto left = static_cast<std::int32_t>(block.left_indent);
+    const auto position = std::min(std::max(static_cast<std::int32_t>(text_width), 2400),
+                                   std::max(static_cast<std::int32_t>(toc.tab_stop), left + 1800));
+    paragraph.tabs.push_back({TabStop::Kind::Right, position, toc.leader == layout::TabLeader::Dots});
+    const auto append_part = [&](std::string_view part, std::size_t at, bool found) {
+        const auto runs =
+            found ? runs_between(block.runs, at, at + part.size()) : std::vector<layout::TextRun>();
+        append_styled_text(paragraph, part, style, runs);
+    };
+    append_part(toc.title, 0, !toc.title.empty() && block.text.starts_with(toc.title));
+    paragraph.runs.push_back({style, TabCharacter{}});
+    append_part(toc.page, block.text.size() - std::min(block.text.size(), toc.page.size()),
+                block.text.ends_with(toc.page));
+}
+
+void write_marker(Paragraph& paragraph, const layout::ParagraphBlock& block, const RunStyle& marker_style) {
+    append_text_runs(paragraph, block.list_marker.value_or("•"), marker_style);
+    paragraph.runs.push_back({marker_style, TabCharacter{}});
+}
+
+}  // namespace
+
+Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_t text_width,
+                               DocxNumberingState& numbering) {
+    const RunStyle style{.size = std::max(static_cast<std::uint32_t>(block.font_size), smallest_font),
+                         .bold = block.bold,
+                         .italic = block.italic};
+    const auto left = static_cast<std::int32_t>(block.left_indent);
+    Paragraph paragraph;
+    paragraph.align = static_cast<Align>(block.alignment);
+    paragraph.mark = RunStyle{.size = style.size};
+    paragraph.keep_with_next = block.keep_with_next;
+    paragraph.spacing =
+        Spacing{static_cast<std::int32_t>(block.space_before), static_cast<std::int32_t>(block.space_after),
+                static_cast<std::int32_t>(block.line_spacing), false};
+    if (block.heading_level) {
+        paragraph.outline_level =
+            static_cast<std::uint32_t>(std::min<std::uint64_t>(*block.heading_level, 9));
+        numbering.begin_heading();
+    }
+    if (block.is_list_item) {
+        const RunStyle marker{.size = style.size, .bold = block.marker_bold, .italic = block.marker_italic};
+        paragraph.indent = Indent{left, -static_cast<std::int32_t>(block.hanging_indent)};
+        if (!block.heading_level) paragraph.list = numbering.place_item(block);
+        paragraph.tabs.push_back({paragraph.list ? TabStop::Kind::Number : TabStop::Kind::Left, left, false});
+        if (paragraph.list)
+            paragraph.mark = marker;
+        else
+            write_marker(paragraph, block, marker);
+    } else if (block.first_line_indent != 0 || left != 0) {
+        paragraph.indent = Indent{left, static_cast<std::int32_t>(block.first_line_indent)};
+    }
+    if (block.toc)
+        append_entry(paragraph, block, style, text_width);
+    else
+        append_styled_text(paragraph, block.text, style, block.runs);
+    return paragraph;
+}
+
+void append_text_runs(Paragraph& paragraph, std::string_view text, const RunStyle& style) {
+    RunStyle current = style;
+    current.size = std::max(style.size, smallest_font);
+    std::string stretch;
+    for (std::size_t i = 0; i < text.size();) {
+        const Raised c = raised_character(next_character(text, i));
+        if (c.raise != current.raise && !stretch.empty())
+            paragraph.runs.push_back({current, std::exchange(stretch, {})});
+        current.raise = c.raise;
+        append_utf8(stretch, c.plain);
+    }
+    paragraph.runs.push_back({current, std::move(stretch)});
+}
+
+void append_styled_text(Paragraph& paragraph, std::string_view text, const RunStyle& style,
+                        std::span<const layout::TextRun> runs) {
+    if (!runs_fit(text, runs)) {
+        if (text.ends_with('\n')) text.remove_suffix(1);
+        return append_lines(paragraph, split_lines(text), style);
+    }
+    std::size_t start = 0;
+    for (const layout::TextRun& run : runs) {
+        RunStyle own = style;
+        own.bold = run.bold;
+        own.italic = run.italic;
+        append_lines(paragraph, split_lines(text.substr(start, run.end - start)), own);
+        start = run.end;
+    }
+}
+
+std::vector<Paragraph> build_docx_text_paragraphs(std::span<const std::string_view> segments,
+                                                  const CellText& cell) {
+    std::vector<Paragraph> paragraphs;
+    for (std::size_t i = 0; i < segments.size(); ++i) {
+        const std::string_view segment = segments[i];
+        Paragraph& paragraph = paragraphs.emplace_back();
+        paragraph.align = cell.align;
+        paragraph.spacing = Spacing{0, i + 1 < segments.size() ? 20 : 0, 240, false};
+        std::vector<const Line*> lines;
+        for (const Line& line : cell.lines)
+            if ((segments.size() == 1 && segment == cell.whole) || trim(line.text) == segment)
+                lines.push_back(&line);
+        RunStyle style{.size = cell.font_size, .bold = cell.bold};
+        if (lines.empty()) {
+            append_text_runs(paragraph, segment, style);
+            continue;
+        }
+        const layout::TextStyle usual = layout::count_bold_lines(lines);
+        style.bold = cell.bold || usual.bold;
+        style.italic = usual.italic;
+        const auto runs = layout::build_paragraph_runs(lines, trim(lines.front()->text).size());
+        append_styled_text(paragraph, segment, style, runs);
+    }
+    return paragraphs;
+}
+
+Paragraph spacer_paragraph(std::int32_t space_after) {
+    Paragraph paragraph;
+    paragraph.spacing = Spacing{0, space_after, 20, true};
+    return paragraph;
+}
+
+}  // namespace lumora::docx

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "export/docx/model.h"
+#include "export/docx/numbering.h"
+#include "layout/paragraph.h"
+#include "store/records.h"
+
+namespace lumora::docx {
+
+// One paragraph of the page synthesis as a paragraph of the document. Call it in the order of
+// the document: numbered lists go on from call to call.
+[[nodiscard]] Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_t text_width,
+                                             DocxNumberingState& numbering);
+
+// Appends a text as runs. Raised and lowered digits (m², H₂O) become ordinary ones with their
+// position as style.
+void append_text_runs(Paragraph& paragraph, std::string_view text, const RunStyle& style);
+
+// The same with the style of each stretch. Where `runs` don't fit the text, all of it gets
+// `style`. Line breaks in the text stay.
+void append_styled_text(Paragraph& paragraph, std::string_view text, const RunStyle& style,
+                        std::span<const layout::TextRun> runs);
+
+struct CellText {
+    Align align = Align::Left;
+    std::string_view whole;   // the texts of the cell's lines, joined by blanks
+    std::vector<Line> lines;  // of the cell
+    std::uint32_t font_size = 24;
+    bool bold = false;
+};
+
+// The paragraphs of a table cell, one for each segment of its text.
+[[nodiscard]] std::vector<Paragraph> build_docx_text_paragraphs(std::span<const std::string_view> segments,
+                                                                const CellText& cell);
+
+// Empty, and so low that it only parts what stands around it.
+[[nodiscard]] Paragraph spacer_paragraph(std::int32_t space_after);
+
+}  // namespace lumora::docx

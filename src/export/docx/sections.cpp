@@ -1,0 +1,190 @@
+#include "export/docx/sections.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+
+#include "base/numbers.h"
+#include "base/text.h"
+
+namespace lumora::docx {
+namespace {
+
+constexpr Margins usual_margins{1701, 1134, 850, 1134};
+constexpr std::size_t samples_needed = 8;
+
+// Wide margins would leave small paper without room.
+std::int32_t capped(std::uint32_t side, std::int32_t margin) {
+    return std::min(static_cast<std::int32_t>(side / 5), margin);
+}
+
+bool is_landscape(std::uint32_t width, std::uint32_t height) {
+    return height < width;
+}
+
+// Pages that the recognition turned have their paper turned too; a run of scans of one
+// orientation lies on one paper, however unevenly it was cut.
+void follow_recognition(std::span<const Page> pages, std::span<PageGeometry> geometry) {
+    const PageGeometry* previous = nullptr;
+    for (std::size_t i = 0; i < std::min(pages.size(), geometry.size()); ++i) {
+        PageGeometry& paper = geometry[i];
+        if (paper.image_page || !paper.scanned) {
+            previous = nullptr;
+            continue;
+        }
+        const Page& page = pages[i];
+        const bool known = page.width != 0 && page.height != 0 && page.width != page.height;
+        if (known && is_landscape(page.width, page.height) != is_landscape(paper.width, paper.height))
+            std::swap(paper.width, paper.height);
+        if (previous &&
+            is_landscape(previous->width, previous->height) == is_landscape(paper.width, paper.height)) {
+            paper.margins = previous->margins;
+            paper.width = previous->width;
+            paper.height = previous->height;
+        }
+        previous = &paper;
+    }
+}
+
+struct MarginSamples {
+    std::vector<float> left, top, right, bottom;  // shares of the page's side
+};
+
+void sample_margins(const Page& page, MarginSamples& samples) {
+    const auto width = static_cast<float>(page.width), height = static_cast<float>(page.height);
+    float top = 1, bottom = 0;
+    for (const Line& line : page.lines) {
+        const Box box = polygon_box(line.polygon);
+        if (!(box.width() >= 0.46f * width) || count_characters(line.text) < 18) continue;
+        const float left = box.x0 / width, right = 1 - box.x1 / width;
+        if (left >= 0.01f && left <= 0.25f && right >= 0.01f && right <= 0.25f) {
+            samples.left.push_back(left);
+            samples.right.push_back(right);
+        }
+        top = std::min(top, box.y0 / height);
+        bottom = std::max(bottom, box.y1 / height);
+    }
+    if (bottom < 0.99f && top > 0.01f && bottom - top > 0.68f) {
+        samples.top.push_back(top);
+        samples.bottom.push_back(1 - bottom);
+    }
+}
+
+// A fifth of the pages may have text further out.
+std::int32_t learnt_margin(std::vector<float>& samples, std::uint32_t side) {
+    std::ranges::stable_sort(samples, TotalOrder{});
+    const float share = clamp_to(samples[samples.size() / 5], 0.025f, 0.17f);
+    return std::max(360, to_integer<std::int32_t>(std::round(share * static_cast<float>(side) / 60)) * 60);
+}
+
+Margins learn_margins(MarginSamples& samples, const PageGeometry& paper) {
+    const Margins fallback = paper.margins.value_or(
+        Margins{0, capped(paper.height, usual_margins.top), 0, capped(paper.height, usual_margins.bottom)});
+    return {learnt_margin(samples.left, paper.width),
+            samples.top.size() >= 2 ? learnt_margin(samples.top, paper.height) : fallback.top,
+            learnt_margin(samples.right, paper.width),
+            samples.bottom.size() >= 2 ? learnt_margin(samples.bottom, paper.height) : fallback.bottom};
+}
+
+Section blank_section(const PageEntry& entry) {
+    Section section;
+    section.width = entry.paper.width;
+    section.height = entry.paper.height;
+    section.top = section.left = section.bottom = section.right = 0;
+    section.header = section.footer = 0;
+    return section;
+}
+
+}  // namespace
+
+void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> geometry) {
+    follow_recognition(pages, geometry);
+    using Paper =
+        std::tuple<std::uint32_t, std::uint32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t>;
+    const auto key_of = [](const PageGeometry& paper) {
+        const Margins m = paper.margins.value_or(Margins{-1, -1, -1, -1});
+        return Paper(paper.width, paper.height, m.left, m.top, m.right, m.bottom);
+    };
+    std::map<Paper, MarginSamples> samples;
+    for (std::size_t i = 0; i < std::min(pages.size(), geometry.size()); ++i) {
+        const Page& page = pages[i];
+        const PageGeometry& paper = geometry[i];
+        if (paper.image_page || page.width == 0 || page.height == 0) continue;
+        if (is_landscape(page.width, page.height) != is_landscape(paper.width, paper.height)) continue;
+        sample_margins(page, samples[key_of(paper)]);
+    }
+    for (PageGeometry& paper : geometry) {
+        const auto found = samples.find(key_of(paper));
+        if (found != samples.end() && found->second.left.size() >= samples_needed)
+            paper.margins = learn_margins(found->second, paper);
+        else
+            paper.margins.reset();
+    }
+}
+
+std::uint32_t text_width(std::uint32_t page_width, const std::optional<Margins>& margins) {
+    const Margins& m = margins ? *margins : usual_margins;
+    return page_width - static_cast<std::uint32_t>(capped(page_width, m.left) + capped(page_width, m.right));
+}
+
+std::vector<PageEntry> make_page_entries(std::span<const Page> pages, std::span<const PageGeometry> geometry,
+                                         std::vector<layout::SynthesizedPage> synthesized) {
+    std::vector<PageEntry> entries;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        PageEntry entry;
+        entry.blocks = std::move(synthesized[i].blocks);
+        entry.page = &pages[i];
+        entry.position = i;
+        if (i < geometry.size()) {
+            entry.paper = geometry[i];
+        } else {
+            if (synthesized[i].landscape) std::swap(entry.paper.width, entry.paper.height);
+            entry.paper.follows_previous = i > 0 && pages[i].index == pages[i - 1].index + 1;
+        }
+        if (entry.blocks.empty() && pages[i].status != "done" && !entry.paper.image_page) continue;
+        if (!entries.empty()) {
+            const PageEntry& previous = entries.back();
+            entry.continues = entry.paper.follows_previous && previous.position + 1 == i;
+            entry.page_break = !entry.continues && entry.same_paper(previous) && !entry.paper.image_page &&
+                               !previous.paper.image_page;
+        }
+        entries.push_back(std::move(entry));
+    }
+    return entries;
+}
+
+bool ends_section(std::span<const PageEntry> entries, std::size_t i) {
+    if (i + 1 >= entries.size()) return false;
+    const PageEntry& next = entries[i + 1];
+    return !next.same_paper(entries[i]) || entries[i].paper.image_page || next.paper.image_page;
+}
+
+Section page_section(const PageEntry& entry) {
+    if (entry.paper.image_page) return blank_section(entry);
+    const auto& [margins, width, height, image_page, follows_previous, scanned] = entry.paper;
+    const Margins& m = margins ? *margins : usual_margins;
+    Section section;
+    section.width = width;
+    section.height = height;
+    section.top = capped(height, m.top);
+    section.left = capped(width, m.left);
+    section.bottom = capped(height, m.bottom);
+    section.right = capped(width, m.right);
+    section.header = section.footer = std::min(height / 10, 567u);
+    return section;
+}
+
+Section final_section(std::span<const PageEntry> entries) {
+    if (entries.empty()) return {};
+    const PageEntry& last = entries.back();
+    Section section = page_section(last);
+    if (last.paper.image_page || last.blocks.empty()) return section;
+    if (const auto* columns = std::get_if<layout::ColumnSection>(&last.blocks.back())) {
+        section.columns = static_cast<std::uint32_t>(std::max<std::uint64_t>(1, columns->column_count));
+        section.column_spacing = static_cast<std::uint32_t>(columns->column_spacing);
+    }
+    return section;
+}
+
+}  // namespace lumora::docx
