@@ -12,12 +12,27 @@
 namespace lumora::table {
 namespace {
 
-std::vector<PixelRect> select_rects(const RgbImage& image, std::span<const LayoutRegion> regions,
-                                    std::span<const Table> found) {
+// The region with room around all lines in it: where its edge cuts through text or runs
+// close beside it, the model would miss the whole column.
+Polygon grow_over_lines(const Polygon& region, std::span<const Line> lines) {
+    constexpr float room = 12;
+    const Box box = polygon_box(region);
+    Box grown = box;
+    for (const Line& line : lines) {
+        const Box text = polygon_box(line.polygon);
+        if (box.contains(text.center()))
+            grown = united(grown, {text.x0 - room, text.y0 - room, text.x1 + room, text.y1 + room});
+    }
+    return box_polygon(grown);
+}
+
+std::vector<PixelRect> select_rects(const RgbImage& image, std::span<const Line> lines,
+                                    std::span<const LayoutRegion> regions, std::span<const Table> found) {
     std::vector<PixelRect> rects;
     for (const LayoutRegion& region : regions) {
         if (region.role != LayoutRole::Table) continue;
-        if (const auto rect = select_slanet_region_rect(region.polygon, found, image.width(), image.height()))
+        if (const auto rect = select_slanet_region_rect(grow_over_lines(region.polygon, lines), found,
+                                                        image.width(), image.height()))
             rects.push_back(*rect);
     }
     if (rects.empty() && found.empty() && regions.empty())
@@ -63,7 +78,7 @@ bool has_sound_geometry(const Table& table, const RgbImage& page) {
 void add_model_tables(LazySlanetModel& lazy_model, const RgbImage& image, std::uint64_t page_index,
                       std::span<const Line> lines, std::span<const LayoutRegion> regions,
                       std::vector<Table>& found) {
-    const std::vector<PixelRect> rects = select_rects(image, regions, found);
+    const std::vector<PixelRect> rects = select_rects(image, lines, regions, found);
     const SlanetModel* model = rects.empty() ? nullptr : lazy_model.get();
     if (!model) return;
     const PixelRect whole{0, 0, static_cast<int>(image.width()), static_cast<int>(image.height())};

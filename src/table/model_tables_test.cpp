@@ -29,7 +29,9 @@ testing::PageDrawer page_with_table() {
 TEST(ModelTables, ReadsTheTableOfARegion) {
     const auto page = page_with_table();
     const LayoutRegion region{
-        .role = LayoutRole::Table, .polygon = box_polygon({300, 400, 1100, 700}), .score = 0.9f};
+        .role = LayoutRole::Table,
+        .polygon = box_polygon({345, 400, 1100, 700}),  // cuts through the first column's text
+        .score = 0.9f};
     LazySlanetModel model;
     std::vector<Table> found;
     add_model_tables(model, page.image(), 0, page.lines(), {&region, 1}, found);
