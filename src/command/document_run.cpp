@@ -22,10 +22,17 @@ constexpr float a4_square_inches = 8.27f * 11.69f;
 
 void record_page_error(const OcrJobRequest& request, std::uint64_t index, const std::string& message) {
     log(LogLevel::Error, log_target, fmt::format("Trang {}: {}", index + 1, message));
-    Page page = request.store->load_page(request.doc_id, index).value_or(Page{.index = index});
-    if (page.status != "done") page.status = "failed";
-    page.error = message;
-    if (const auto saved = request.store->save_page(request.doc_id, page); !saved)
+    const auto save = [&]() -> Result<> {
+        auto page = request.store->load_page(request.doc_id, index);
+        // A record that just cannot be read now may hold texts: leave it alone.
+        if (!page && !page.error().is_not_found() && !page.error().invalid_content)
+            return std::unexpected(page.error());
+        if (!page) page = Page{.index = index};
+        if (page->status != "done") page->status = "failed";
+        page->error = message;
+        return request.store->save_page(request.doc_id, *page);
+    };
+    if (const auto saved = save(); !saved)
         log(LogLevel::Error, log_target,
             fmt::format("Trang {}: Không thể lưu lỗi OCR: {}", index + 1, saved.error().with_causes()));
 }
