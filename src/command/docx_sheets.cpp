@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "base/numbers.h"
+#include "command/open_source.h"
 #include "platform/files.h"
 
 namespace lumora::command {
@@ -48,6 +50,32 @@ Result<std::vector<docx::PageGeometry>> classify_pages_for_docx(PdfReader& pdf,
         sheet.follows_previous = i > 0 && pages[i - 1].index + 1 == index;
         sheet.scanned = index < has_text.size() && !has_text[index];
     }
+    return sheets;
+}
+
+std::vector<docx::PageGeometry> describe_paper(PdfReader& pdf, std::span<const Page> pages,
+                                               std::span<const PageOrigin> origins) {
+    std::map<std::filesystem::path, std::vector<std::size_t>> positions;
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        if (is_pdf_source(origins[i].source)) positions[origins[i].source].push_back(i);
+
+    std::vector<docx::PageGeometry> sheets(pages.size());
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        if (pages[i].width > pages[i].height) std::swap(sheets[i].width, sheets[i].height);
+    bool any = false;
+    for (const auto& [source, places] : positions) {
+        std::vector<Page> source_pages;
+        for (const std::size_t place : places)
+            source_pages.push_back({.index = origins[place].index, .orientation = pages[place].orientation});
+        const auto known = classify_pages_for_docx(pdf, source, source_pages);
+        if (!known) continue;
+        any = true;
+        for (std::size_t i = 0; i < places.size(); ++i) sheets[places[i]] = (*known)[i];
+    }
+    if (!any) return {};
+    for (std::size_t i = 0; i < sheets.size(); ++i)
+        sheets[i].follows_previous = i > 0 && origins[i - 1].source == origins[i].source &&
+                                     origins[i - 1].index + 1 == origins[i].index;
     return sheets;
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "base/result.h"
@@ -15,6 +17,18 @@ namespace lumora::command {
 // The paper of each page to export, from the PDF that the pages came from.
 [[nodiscard]] Result<std::vector<docx::PageGeometry>> classify_pages_for_docx(
     PdfReader& pdf, const std::filesystem::path& source, std::span<const Page> pages);
+
+// Where a page to export was recognised. Its own index may be that of its place in the export.
+struct PageOrigin {
+    std::string project_id;
+    std::uint64_t index = 0;       // in the project and its source
+    std::filesystem::path source;  // the PDF or picture
+};
+
+// The same for pages out of several files, with an origin for each page. Empty when no PDF
+// tells anything, so that the export chooses the paper.
+[[nodiscard]] std::vector<docx::PageGeometry> describe_paper(PdfReader& pdf, std::span<const Page> pages,
+                                                             std::span<const PageOrigin> origins);
 
 // Points to twips. Word knows no side over 22 inches: larger pages shrink as a whole.
 [[nodiscard]] docx::PageGeometry docx_sheet(const pdf_ops::PdfPageSize& size);

@@ -39,5 +39,23 @@ TEST(DocxSheets, TellsScansOnMixedPaper) {
               "Thiếu khổ giấy nguồn");
 }
 
+TEST(DocxSheets, FollowsPagesToTheirOwnFiles) {
+    const TestPdfFile a4(make_test_pdf({{""}, {""}}));
+    const TestPdfFile wide(make_test_pdf({{"", "/MediaBox [0 0 900 500]"}}));
+    const std::vector<PageOrigin> origins = {
+        {"b", 0, wide.path}, {"a", 0, a4.path}, {"a", 1, a4.path}, {"c", 0, "x.png"}};
+    std::vector<Page> pages(4);
+    for (std::uint64_t i = 0; i < pages.size(); ++i) pages[i].index = i;
+    const auto sheets = describe_paper(isolated_pdf_reader(), pages, origins);
+    ASSERT_EQ(sheets.size(), 4u);
+    EXPECT_EQ(sheets[0].width, 18000u);
+    EXPECT_EQ(sheets[1].width, 11906u);
+    EXPECT_FALSE(sheets[1].follows_previous);
+    EXPECT_TRUE(sheets[2].follows_previous);
+    EXPECT_FALSE(sheets[3].follows_previous);
+    EXPECT_TRUE(
+        describe_paper(isolated_pdf_reader(), std::span(pages).last(1), std::span(origins).last(1)).empty());
+}
+
 }  // namespace
 }  // namespace lumora::command

@@ -1,8 +1,6 @@
 #include "command/export.h"
 
 #include "base/text.h"
-#include "command/docx_sheets.h"
-#include "command/open_source.h"
 #include "export/docx/docx_file.h"
 #include "export/json_export.h"
 #include "export/text_export.h"
@@ -24,20 +22,20 @@ std::vector<Page> collect_pages(const ProjectStore& store, const Document& docum
     return pages;
 }
 
-Result<> export_docx(CommandContext& context, const Document& document, std::span<const Page> pages,
-                     const fs::path& path) {
-    const fs::path pages_folder = TRY(context.store->project_subdir(document.doc_id, "pages"));
-    std::vector<docx::PageGeometry> sheets;  // without them the pages become A4
-    if (is_pdf_source(document.source_path))
-        sheets =
-            classify_pages_for_docx(context.pdf, document.source_path, pages).value_or(std::move(sheets));
-    return docx::write_docx_file(pages, sheets, docx::images_in_folder(pages, pages_folder), path);
+Result<> export_docx(CommandContext& context, std::span<const Page> pages,
+                     std::span<const PageOrigin> origins, const fs::path& path) {
+    std::vector<docx::StoredPicture> pictures;
+    for (const PageOrigin& origin : origins)
+        pictures.push_back({TRY(context.store->project_subdir(origin.project_id, "pages")), origin.index});
+    return docx::write_docx_file(pages, describe_paper(context.pdf, pages, origins),
+                                 docx::stored_page_images(pages, pictures), path);
 }
 
 }  // namespace
 
 Result<fs::path> export_document(CommandContext& context, const Document& document,
-                                 std::span<const Page> pages, std::string_view format, const fs::path& path) {
+                                 std::span<const Page> pages, std::string_view format, const fs::path& path,
+                                 std::span<const PageOrigin> origins) {
     const std::string word = to_lower(format);
     fs::path target = path;
     if (word == "txt") {
@@ -47,7 +45,12 @@ Result<fs::path> export_document(CommandContext& context, const Document& docume
     } else if (word == "xlsx" || word == "excel") {
         TRY(export_xlsx(pages, target.replace_extension("xlsx")));
     } else if (word == "docx" || word == "word") {
-        TRY(export_docx(context, document, pages, target.replace_extension("docx")));
+        std::vector<PageOrigin> own;
+        if (origins.empty()) {
+            for (const Page& page : pages) own.push_back({document.doc_id, page.index, document.source_path});
+            origins = own;
+        }
+        TRY(export_docx(context, pages, origins, target.replace_extension("docx")));
     } else {
         return fail("Định dạng xuất không được hỗ trợ: " + std::string(format));
     }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/result.h"
+#include "command/docx_sheets.h"
 #include "jobs/command_context.h"
 #include "store/page_source.h"
 #include "store/records.h"
@@ -17,11 +18,13 @@
 // that "report.final" becomes "report.txt". All calls give the path written.
 namespace lumora::command {
 
-// The given pages, in their order.
+// The given pages, in their order. `origins` has one for each page; without any the pages are
+// those of the document.
 [[nodiscard]] Result<std::filesystem::path> export_document(CommandContext& context, const Document& document,
                                                             std::span<const Page> pages,
                                                             std::string_view format,
-                                                            const std::filesystem::path& path);
+                                                            const std::filesystem::path& path,
+                                                            std::span<const PageOrigin> origins = {});
 
 // All stored pages of a project, whatever their status.
 [[nodiscard]] Result<std::filesystem::path> export_document_to_file(CommandContext& context,
@@ -40,18 +43,16 @@ namespace lumora::command {
     CommandContext& context, const Document& document, std::span<const PageSource> places,
     std::string_view format, const std::filesystem::path& path);
 
-// A page to export with the project and the index that it is stored under: pictures of it
-// are there, while the page itself is numbered by its place.
-struct SelectedPage {
-    Page page;
-    std::string project_id;
-    std::uint64_t stored_index = 0;
+// Pages numbered by their place, and where each was recognised.
+struct SelectedPages {
+    std::vector<Page> pages;
+    std::vector<PageOrigin> origins;
 };
 
 // Without places: all finished pages of the document.
-[[nodiscard]] std::vector<SelectedPage> collect_selected_export_pages(const CommandContext& context,
-                                                                      const Document& document,
-                                                                      std::span<const PageSource> places);
+[[nodiscard]] SelectedPages collect_selected_export_pages(const CommandContext& context,
+                                                          const Document& document,
+                                                          std::span<const PageSource> places);
 [[nodiscard]] std::size_t count_selected_export_pages(const CommandContext& context, const Document& document,
                                                       std::span<const PageSource> places);
 

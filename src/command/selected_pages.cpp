@@ -31,43 +31,47 @@ void renumber(Page& page, std::uint64_t index) {
 
 }  // namespace
 
-std::vector<SelectedPage> collect_selected_export_pages(const CommandContext& context,
-                                                        const Document& document,
-                                                        std::span<const PageSource> places) {
-    std::vector<SelectedPage> selected;
+SelectedPages collect_selected_export_pages(const CommandContext& context, const Document& document,
+                                            std::span<const PageSource> places) {
+    SelectedPages selected;
+    const auto add = [&](Page page, PageOrigin origin) {
+        selected.pages.push_back(std::move(page));
+        selected.origins.push_back(std::move(origin));
+    };
     if (places.empty())
-        for (const Page& page : collect_finished_pages(context, document))
-            selected.push_back({page, document.doc_id, page.index});
+        for (Page& page : collect_finished_pages(context, document)) {
+            const std::uint64_t index = page.index;
+            add(std::move(page), {document.doc_id, index, document.source_path});
+        }
 
     // Finding the project of a file means reading it: once is enough.
     std::map<std::filesystem::path, std::optional<std::string>> projects;
     for (std::uint64_t place = 0; place < places.size(); ++place) {
-        const auto [known, is_new] = projects.try_emplace(places[place].path);
-        if (is_new) known->second = project_id_for_slot_source(*context.store, document, places[place].path);
-        if (!known->second) continue;
-        auto page = context.store->load_page(*known->second, places[place].page_index);
+        const auto& [path, index, is_pdf_page] = places[place];
+        const auto [project, is_new] = projects.try_emplace(path);
+        if (is_new) project->second = project_id_for_slot_source(*context.store, document, path);
+        if (!project->second) continue;
+        auto page = context.store->load_page(*project->second, index);
         if (!page || page->status != "done") continue;
         renumber(*page, place);
-        selected.push_back({std::move(*page), *known->second, places[place].page_index});
+        add(std::move(*page), {*project->second, index, path});
     }
     return selected;
 }
 
 std::size_t count_selected_export_pages(const CommandContext& context, const Document& document,
                                         std::span<const PageSource> places) {
-    return collect_selected_export_pages(context, document, places).size();
+    return collect_selected_export_pages(context, document, places).pages.size();
 }
 
 Result<std::pair<std::filesystem::path, std::size_t>> export_selected_pages(
     CommandContext& context, const Document& document, std::span<const PageSource> places,
     std::string_view format, const std::filesystem::path& path) {
-    std::vector<Page> pages;
-    for (SelectedPage& selected : collect_selected_export_pages(context, document, places))
-        pages.push_back(std::move(selected.page));
+    const auto [pages, origins] = collect_selected_export_pages(context, document, places);
     if (pages.empty()) return fail("Chưa có trang OCR hoàn tất để xuất.");
     Document arranged = document;
     arranged.page_count = std::max(places.size(), pages.size());
-    return std::pair(TRY(export_document(context, arranged, pages, format, path)), pages.size());
+    return std::pair(TRY(export_document(context, arranged, pages, format, path, origins)), pages.size());
 }
 
 }  // namespace lumora::command

@@ -34,14 +34,14 @@ TEST(SelectedPages, FollowTheOrderOfTheirPlaces) {
 
     const std::vector<PageSource> places = {
         {file.path, 2, true}, {folder / "absent.png"}, {file.path, 1, true}, {folder / "scan.png"}};
-    const auto selected = collect_selected_export_pages(*context, document, places);
+    const auto [selected, origins] = collect_selected_export_pages(*context, document, places);
     ASSERT_EQ(selected.size(), 2u);
-    EXPECT_EQ(selected[0].page.index, 0u);
-    EXPECT_EQ(selected[0].page.lines[0].id, "p0-l0");
-    EXPECT_EQ(selected[0].stored_index, 2u);
-    EXPECT_EQ(selected[1].page.index, 3u);
-    EXPECT_EQ(selected[1].page.lines[0].id, "p3-l0");
-    EXPECT_EQ(selected[1].project_id, scan.doc_id);
+    EXPECT_EQ(selected[0].index, 0u);
+    EXPECT_EQ(selected[0].lines[0].id, "p0-l0");
+    EXPECT_EQ(origins[0].index, 2u);
+    EXPECT_EQ(selected[1].index, 3u);
+    EXPECT_EQ(selected[1].lines[0].id, "p3-l0");
+    EXPECT_EQ(origins[1].project_id, scan.doc_id);
 
     const auto [path, count] =
         export_selected_pages(*context, document, places, "TXT", folder / "report.final").value();
@@ -52,7 +52,10 @@ TEST(SelectedPages, FollowTheOrderOfTheirPlaces) {
     EXPECT_LT(content.find("third"), content.find("scan"));
     EXPECT_NE(content.find("scan"), content.npos);
 
-    EXPECT_EQ(collect_selected_export_pages(*context, document, {}).size(), 1u);
+    EXPECT_TRUE(export_selected_pages(*context, document, places, "Word", folder / "report"));
+    EXPECT_GT(std::filesystem::file_size(folder / "report.docx"), 1000u);
+
+    EXPECT_EQ(collect_selected_export_pages(*context, document, {}).pages.size(), 1u);
     EXPECT_EQ(export_document_to_file(*context, document.doc_id, "xls", path).error().message,
               "Định dạng xuất không được hỗ trợ: xls");
 }

@@ -29,15 +29,17 @@ Result<> write_docx_file(std::span<const Page> pages, std::span<const PageGeomet
         Durability::Synced, &messages);
 }
 
-PageImages images_in_folder(std::span<const Page> pages, const fs::path& pages_folder) {
+PageImages stored_page_images(std::span<const Page> pages, std::span<const StoredPicture> places) {
     PageImages images;
     images.stored = [=](std::size_t position) {
-        return preprocess::load_page_image_checked(pages[position], pages_folder, pages[position].index);
+        const auto& [folder, number] = places[position];
+        return preprocess::load_page_image_checked(pages[position], folder, number);
     };
     images.has_stored = [=](std::size_t position) {
         std::error_code ignored;
         const auto exists = [&](const char* ending) {
-            return fs::exists(pages_folder / fmt::format("{:04}{}", pages[position].index, ending), ignored);
+            const auto& [folder, number] = places[position];
+            return fs::exists(folder / fmt::format("{:04}{}", number, ending), ignored);
         };
         return exists(".png") || exists(".processed.png");
     };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <span>
 
@@ -12,8 +13,15 @@ namespace lumora::docx {
 [[nodiscard]] Result<> write_docx_file(std::span<const Page> pages, std::span<const PageGeometry> geometry,
                                        const PageImages& images, const std::filesystem::path& path);
 
-// The pictures of a project's pages, by the pages' own numbers.
-[[nodiscard]] PageImages images_in_folder(std::span<const Page> pages,
-                                          const std::filesystem::path& pages_folder);
+// Where the pictures of a page are kept: a project's folder of pages, and the page's number
+// in its file names.
+struct StoredPicture {
+    std::filesystem::path folder;
+    std::uint64_t number = 0;
+};
+
+// `places` has one for each page. Both must outlive the result.
+[[nodiscard]] PageImages stored_page_images(std::span<const Page> pages,
+                                            std::span<const StoredPicture> places);
 
 }  // namespace lumora::docx
