@@ -52,6 +52,8 @@ bool is_dirt(const Mark& mark, cv::Size page) {
     const auto longer = static_cast<float>(mark.longer()), shorter = static_cast<float>(mark.shorter());
     if (longer <= std::max(2.0f, speck * side)) return true;
     if (shorter < 0.004f * side && longer > 6 * shorter) return true;
+    const bool end_to_end = 10 * mark.box.width > 9 * page.width || 10 * mark.box.height > 9 * page.height;
+    if (end_to_end && shorter < 0.02f * side) return true;
     const float ring = hole_ring * side;
     const auto x = static_cast<float>(mark.box.x) + static_cast<float>(mark.box.width) / 2;
     const auto y = static_cast<float>(mark.box.y) + static_cast<float>(mark.box.height) / 2;
@@ -87,6 +89,25 @@ int letters_in_a_row(const std::vector<Mark>& marks, float side) {
         most = std::max(most, reached[i]);
     }
     return most;
+}
+
+// Two letters or digits side by side: of one size and on one line. Dirt hardly lies so.
+bool has_letter_pair(const std::vector<Mark>& marks, float side) {
+    for (const Mark& left : marks)
+        for (const Mark& right : marks) {
+            const int low = std::min(left.box.height, right.box.height);
+            const int high = std::max(left.box.height, right.box.height), gap = right.box.x - left.box.br().x;
+            if (static_cast<float>(low) < 1.4f * letter_low * side ||
+                static_cast<float>(high) > letter_high * side)
+                continue;
+            // Two scraps of a thin upright line are no letters.
+            if (5 * std::max(left.box.width, right.box.width) < 2 * high) continue;
+            if (gap >= -1 && 2 * gap <= high && 10 * low >= 6 * high &&
+                5 * std::abs(left.box.br().y - right.box.br().y) <= high && left.longer() < 2 * high &&
+                right.longer() < 2 * high)
+                return true;
+        }
+    return false;
 }
 
 // Pixels whose colour stands out from that of the paper.
@@ -126,11 +147,17 @@ BlankPageAnalysis analyze_blank_page(const PageSketch& sketch, float ink_thresho
         if (!is_dirt(mark, inside.size()))
             found.largest_colored = std::max(found.largest_colored, static_cast<float>(mark.longer()) / side);
     const bool written = found.ink_ratio >= ink_threshold;
-    // Counting compares each letter with those before it: needless on a full page.
-    if (!written) found.letters = letters_in_a_row(marks, side);
+    // Counting compares letters with each other: needless on a full page.
+    bool text = written;
+    for (int way = 0; way < 2 && !text; ++way) {
+        found.letters = std::max(found.letters, letters_in_a_row(marks, side));
+        text = found.letters >= least_letters || has_letter_pair(marks, side);
+        for (Mark& mark : marks)  // once more for a page that lies on its side
+            mark.box = {mark.box.y, mark.box.x, mark.box.height, mark.box.width};
+    }
 
     const double percent = 100.0 * found.ink_ratio;
-    if (written || found.letters >= least_letters) {
+    if (text) {
         found.reason = fmt::format("Có nội dung ({:.2f}% mực)", percent);
     } else if (found.largest_colored >= colored_mark) {
         found.reason = "Có dấu đỏ / chữ ký màu";

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "base/text.h"
+#include "preprocess/letter_network.h"
+#include "preprocess/letters.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/page_angle.h"
 #include "preprocess/page_sketch.h"
@@ -16,26 +18,18 @@ namespace {
 
 constexpr int side = 20;       // of a cut-out
 constexpr float reach = 1.8f;  // its side over the letter's
-constexpr int hidden = std::size(letter_offsets);
 constexpr std::size_t most_letters = 300;
 
 // A turn wins when its lead over the next best, in logarithms of chances, passes both.
 constexpr float least_lead = 8;
 constexpr float least_lead_per_letter = 0.15f;
 
-using Cutout = std::array<float, std::size_t{side} * side>;
-
-// High when the letter stands upright.
-float upright_score(const Cutout& cutout) {
-    float score = 0;
-    for (int unit = 0; unit < hidden; ++unit) {
-        const std::int8_t* weights = letter_weights + unit * side * side;
-        float sum = letter_offsets[unit];
-        for (std::size_t i = 0; i < cutout.size(); ++i) sum += cutout[i] * weights[i];
-        score += std::max(sum, 0.0f) * letter_shares[unit];
-    }
-    return score;
-}
+// The score is high when the letter stands upright.
+const LetterNetwork<std::size_t{side} * side, std::size(upright_offsets), 1> network(upright_weights,
+                                                                                     upright_offsets,
+                                                                                     upright_shares,
+                                                                                     upright_base);
+using Cutout = decltype(network)::Cutout;
 
 Cutout turned_clockwise(const Cutout& cutout) {
     Cutout turned;
@@ -44,22 +38,8 @@ Cutout turned_clockwise(const Cutout& cutout) {
     return turned;
 }
 
-std::vector<cv::Rect> find_letters(const cv::Mat& ink) {
-    cv::Mat labels, stats, centers;
-    const int count = cv::connectedComponentsWithStats(ink, labels, stats, centers);
-    std::vector<cv::Rect> letters;
-    for (int i = 1; i < count; ++i) {
-        const int* s = stats.ptr<int>(i);
-        const int width = s[cv::CC_STAT_WIDTH], height = s[cv::CC_STAT_HEIGHT];
-        const int longer = std::max(width, height), shorter = std::min(width, height);
-        if (longer >= 8 && longer <= 48 && 3 * shorter >= longer)
-            letters.emplace_back(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], width, height);
-    }
-    return letters;
-}
-
 // The letter with what stands around it: neighbours and marks tell as much as its own shape.
-Cutout cut_out(const cv::Mat& ink, const cv::Rect& letter) {
+Cutout cut_out(const cv::Mat& ink, const PixelRect& letter) {
     const float step = reach * static_cast<float>(std::max(letter.width, letter.height)) / side;
     const auto first = [&](int from, int length) {
         return static_cast<float>(from) + static_cast<float>(length) / 2 - step * (side - 1) / 2 - 0.5f;
@@ -75,19 +55,15 @@ Cutout cut_out(const cv::Mat& ink, const cv::Rect& letter) {
 
 }  // namespace
 
-int detect_page_rotation(const PageSketch& sketch) {
-    if (sketch.gray.empty()) return 0;
-    const GrayImage found = find_ink(sketch.gray, text_contrast(sketch.gray));
-    const cv::Mat ink = mat_view(found);
-    const std::vector<cv::Rect> letters = find_letters(ink);
+int detect_page_rotation(const GrayImage& ink, std::span<const PixelRect> letters) {
     const std::size_t step = letters.size() / most_letters + 1;
     std::array<float, 4> chances{};  // logarithms, by clockwise quarter turns that the page needs
     std::size_t seen = 0;
     for (std::size_t i = 0; i < letters.size(); i += step, ++seen) {
-        Cutout cutout = cut_out(ink, letters[i]);
+        Cutout cutout = cut_out(mat_view(ink), letters[i]);
         std::array<float, 4> scores{};
         for (float& score : scores) {
-            score = upright_score(cutout);
+            score = network.judge(cutout)[0];
             cutout = turned_clockwise(cutout);
         }
         const float highest = *std::ranges::max_element(scores);
@@ -106,7 +82,9 @@ int detect_page_rotation(const PageSketch& sketch) {
 
 int detect_page_rotation(const RgbImage& image) {
     if (image.width() < 100 || image.height() < 100) return 0;
-    return detect_page_rotation(sketch_page(image));
+    const PageSketch sketch = sketch_page(image);
+    const GrayImage ink = find_ink(sketch.gray, text_contrast(sketch.gray));
+    return detect_page_rotation(ink, find_letters(ink));
 }
 
 int infer_rotation_from_line_directions(std::span<const Line> lines) {

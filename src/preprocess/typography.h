@@ -5,11 +5,11 @@
 #include "base/image.h"
 #include "store/records.h"
 
-// Bold and italic, told from the ink. Both compare with the other text at hand, so give them
-// all lines of a page at once. A doubtful word stays plain.
+// Bold and italic, told from the ink. A doubtful word stays plain.
 namespace lumora::preprocess {
 
-// Marks single words with `word-bold:` and `word-italic:` flags. Needs the word records.
+// Marks single words with `word-bold:` and `word-italic:` flags, by the boxes in the line's word
+// records.
 void flag_bold_words(const RgbImage& image, std::span<Line> lines);
 
 // Marks whole lines as `bold` or `italic`, once each.

@@ -1,0 +1,59 @@
+#include "preprocess/red_seal.h"
+
+#include <gtest/gtest.h>
+
+#include "preprocess/page_sketch.h"
+#include "preprocess/page_test.h"
+
+namespace lumora::preprocess {
+namespace {
+
+using namespace test;
+
+// As ink on paper: a pixel is as dark as what was there and the stamp together.
+void stamp_over(RgbImage& page, const RgbImage& stamp) {
+    for (std::size_t i = 0; i < page.bytes().size(); ++i)
+        page.bytes()[i] = static_cast<std::uint8_t>(page.bytes()[i] * stamp.bytes()[i] / 255);
+}
+
+void lift_all(RgbImage& page) {
+    const PageSketch sketch = sketch_page(page);
+    for (const RedSeal& seal : find_red_seals(sketch)) lift_red_seal(page, seal, sketch.shrink);
+}
+
+TEST(RedSeal, TextUnderASealSurvives) {
+    RgbImage page = white_page(2480, 3508), stamp = white_page(2480, 3508);
+    write(page, "GIAM DOC", 1500, 2500, 40, 6, 0x202020);
+    const double text = darkness(page, 1450, 2300, 500, 400);
+    draw_seal(stamp, 1650, 2480, 200);
+    stamp_over(page, stamp);
+    ASSERT_GT(darkness(page, 1450, 2300, 500, 400), text + 5);
+    lift_all(page);
+    EXPECT_NEAR(darkness(page, 1450, 2300, 500, 400), text, 1);
+}
+
+TEST(RedSeal, TextUnderAnOpaqueSealIsBridged) {
+    RgbImage page = white_page(2480, 3508);
+    write(page, "GIAM DOC TAI CHINH", 1300, 2500, 40, 8);
+    const RgbImage before = page.clone();
+    for (int x = 1300; x < 1900; x += 30) fill(page, x, 2350, 4, 300, 0xe02020);  // inside the rings
+    draw_seal(page, 1600, 2480, 330, 0xe02020);
+    lift_all(page);
+    const double text = darkness(before, 1300, 2455, 600, 50);
+    EXPECT_NEAR(darkness(page, 1300, 2455, 600, 50), text, 0.1 * text);
+}
+
+TEST(RedSeal, OtherRedStays) {
+    RgbImage page = white_page();
+    write(page, "KHAN", 200, 200, 30, 5, 0xdc1e28);
+    fill(page, 700, 200, 300, 5, 0xdc1e28);  // a boxed stamp with a number to be read
+    fill(page, 700, 350, 300, 5, 0xdc1e28);
+    fill(page, 700, 200, 5, 150, 0xdc1e28);
+    fill(page, 1000, 200, 5, 155, 0xdc1e28);
+    write(page, "So den: 123", 730, 290, 20, 3, 0xdc1e28);
+    fill(page, 300, 900, 120, 120, 0xdc1e28);
+    EXPECT_TRUE(find_red_seals(sketch_page(page)).empty());
+}
+
+}  // namespace
+}  // namespace lumora::preprocess
