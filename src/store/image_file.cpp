@@ -82,6 +82,8 @@ Result<> check_decoded_size(std::uint64_t width, std::uint64_t height) {
 
 Result<RgbImage> decode_png(std::string_view bytes) {
     TRY(check_decoded_size(big_endian(bytes, 16, 4), big_endian(bytes, 20, 4)));
+    // The decoder would print a remark of its own on a file that breaks off.
+    if (bytes.rfind("IEND") == bytes.npos) return broken_image();
     return decode_with_opencv(bytes, cv::IMREAD_UNCHANGED);
 }
 
@@ -128,6 +130,14 @@ Result<RgbImage> decode_image(std::string_view bytes) {
         return fail("Ảnh vượt giới hạn bộ nhớ giải mã");
     }
     return fail("Định dạng ảnh không được hỗ trợ");
+}
+
+std::size_t count_image_pages(const std::filesystem::path& path) {
+    auto file = open_regular_file_limited(path, max_image_file_bytes);
+    if (!file) return 1;
+    const auto bytes = read_file(std::move(*file), max_image_file_bytes);
+    const bool tiff = bytes && (bytes->starts_with("II") || bytes->starts_with("MM"));
+    return tiff ? std::max<std::size_t>(count_tiff_pages(*bytes), 1) : 1;
 }
 
 Result<RgbImage> load_image_with_limits(const std::filesystem::path& path) {

@@ -136,6 +136,12 @@ Result<RgbImage> decode_tiff(std::string_view bytes) {
     return image;
 }
 
+std::size_t count_tiff_pages(std::string_view bytes) {
+    MemoryFile file{bytes};
+    const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(open_tiff(file), &TIFFClose);
+    return tiff ? TIFFNumberOfDirectories(tiff.get()) : 0;
+}
+
 Result<RgbImage> decode_webp(std::string_view bytes) {
     WebPBitstreamFeatures features;
     if (WebPGetFeatures(data_of(bytes), bytes.size(), &features) != VP8_STATUS_OK) return broken_image();

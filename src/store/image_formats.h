@@ -13,6 +13,7 @@ namespace lumora {
 [[nodiscard]] Result<RgbImage> decode_jpeg(std::string_view bytes);  // upright by its EXIF data
 [[nodiscard]] Result<RgbImage> decode_bmp(std::string_view bytes);
 [[nodiscard]] Result<RgbImage> decode_tiff(std::string_view bytes);
+[[nodiscard]] std::size_t count_tiff_pages(std::string_view bytes);  // 0: not readable
 [[nodiscard]] Result<RgbImage> decode_webp(std::string_view bytes);
 [[nodiscard]] Result<RgbImage> decode_gif(std::string_view bytes);
 [[nodiscard]] Result<RgbImage> decode_avif(std::string_view bytes);

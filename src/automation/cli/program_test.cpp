@@ -1,0 +1,151 @@
+// Runs the built program as a user would and looks at its files.
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <fstream>
+#include <sstream>
+#include <thread>
+
+#include "platform/files.h"
+#include "store/image_file.h"
+#include "store/record_json.h"
+
+namespace lumora {
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string content_of(const fs::path& path) {
+    std::stringstream text;
+    text << std::ifstream(path).rdbuf();
+    return text.str();
+}
+
+class Program : public ::testing::Test {
+  protected:
+    void SetUp() override {
+        std::string name = (fs::temp_directory_path() / "lumora-program-XXXXXX").string();
+        folder = mkdtemp(name.data());
+        write("white.png", encode_png(RgbImage::create(300, 200).value()).value());
+    }
+    void TearDown() override { fs::remove_all(folder); }
+
+    void write(const std::string& name, std::string_view content) const {
+        std::ofstream(folder / name, std::ios::binary) << content;
+    }
+
+    // In the test's own folder, with what it prints in the files "stdout" and "stderr".
+    [[nodiscard]] pid_t start(const std::string& arguments) const {
+        const pid_t child = fork();
+        if (child != 0) return child;
+        // ONNX Runtime keeps a few bytes until the end, which the leak check would call a failure.
+        const std::string command =
+            "cd '" + folder.string() + "' && ASAN_OPTIONS=detect_leaks=0 LUMORA_LOG=warn exec '" +
+            (executable_folder() / "lumora_ocr").string() + "' " + arguments + " >stdout 2>stderr";
+        execl("/bin/sh", "sh", "-c", command.c_str(), nullptr);
+        _exit(127);
+    }
+
+    [[nodiscard]] int run(const std::string& arguments) const {
+        int status = 0;
+        waitpid(start(arguments), &status, 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
+    }
+
+    fs::path folder;
+};
+
+TEST_F(Program, ReadsAScannedLetter) {
+    ASSERT_EQ(run("ocr '" EXAMPLE_SCAN "' -o ket-qua -f txt,json"), 0) << content_of(folder / "stderr");
+    const std::string text = content_of(folder / "ket-qua/cong-van.txt");
+    for (const auto expected :
+         {"CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", "Số: 247/SHTĐT-QLCX", "ngày 14 tháng 5 năm 2024", "Kính gửi",
+          "ban nhân dân tỉnh về phòng, chống thiên tai", "Phường Đông Khê", "528.450.000", "Trần Hữu Khoan",
+          "[BẢNG 1 (5x5)]"})
+        EXPECT_NE(text.find(expected), std::string::npos) << expected << "\n" << text;
+    const auto document = document_from_json(content_of(folder / "ket-qua/cong-van.json"));
+    ASSERT_TRUE(document);
+    ASSERT_EQ(document->pages.size(), 1u);
+    EXPECT_EQ(document->pages[0].tables.size(), 1u);
+    EXPECT_FALSE(fs::exists(folder / "ket-qua/cong-van.xlsx"));
+}
+
+TEST_F(Program, SaysWhatIsWrongWithBadInput) {
+    write("empty.png", "");
+    write("text.png", "không phải ảnh");
+    write("cut.png", content_of(EXAMPLE_SCAN).substr(0, 300'000));
+    write("huge.png", "");
+    fs::resize_file(folder / "huge.png", max_image_file_bytes + 1);
+    std::string wide = content_of(folder / "white.png");
+    wide.replace(16, 8, std::string_view("\0\0\x27\x10\0\0\x27\x10", 8));  // 10,000 x 10,000 pixels
+    write("wide.png", wide);
+    fs::create_directory(folder / "folder.png");
+    mkfifo((folder / "pipe.png").c_str(), 0600);
+    write("file", "");
+
+    for (const std::string arguments :
+         {"ocr missing.png -o out", "ocr empty.png -o out", "ocr text.png -o out", "ocr cut.png -o out",
+          "ocr huge.png -o out", "ocr wide.png -o out", "ocr folder.png -o out", "ocr pipe.png -o out",
+          "ocr white.png -o file", "ocr white.png -o file/out", "ocr white.png -o out -f xlsx,",
+          "deskew cut.png -o out/a.png", "deskew white.png -o file/a.png", "deskew white.png -o a.abc",
+          "table pipe.png -o out/a.xlsx", "pdf merge white.png -o a.pdf", "watch .", "",
+          "--explorer-action opens"}) {
+        EXPECT_EQ(run(arguments), 1) << arguments;
+        const std::string errors = content_of(folder / "stderr");
+        EXPECT_TRUE(errors.starts_with("Error: ")) << arguments << ": " << errors;
+        EXPECT_EQ(std::ranges::count(errors, '\n'), 1) << arguments << ": " << errors;
+        EXPECT_FALSE(fs::exists(folder / "out")) << arguments;
+        fs::remove_all(folder / "out");
+    }
+}
+
+TEST_F(Program, NamesWithDotsStayApart) {
+    fs::copy(folder / "white.png", folder / "scan.1.png");
+    fs::copy(folder / "white.png", folder / "scan.2.png");
+    ASSERT_EQ(run("ocr scan.1.png -o out"), 0) << content_of(folder / "stderr");
+    ASSERT_EQ(run("ocr scan.2.png -o out"), 0) << content_of(folder / "stderr");
+    for (const auto name : {"scan.1.txt", "scan.1.json", "scan.1.xlsx", "scan.2.txt", "scan.2.xlsx"})
+        EXPECT_TRUE(fs::is_regular_file(folder / "out" / name)) << name;
+}
+
+TEST_F(Program, OneFailedExportDoesNotStopTheOthers) {
+    fs::create_directories(folder / "out/white.txt/x");
+    EXPECT_EQ(run("ocr white.png -o out -f txt,json"), 1);
+    EXPECT_TRUE(fs::exists(folder / "out/white.json"));
+    const std::string errors = content_of(folder / "stderr");
+    EXPECT_NE(errors.find("! Lỗi xuất TXT: "), std::string::npos) << errors;
+}
+
+TEST_F(Program, KilledAtAnyMomentItLeavesWholeFiles) {
+    ASSERT_EQ(run("ocr white.png -o out"), 0) << content_of(folder / "stderr");
+    const std::string text = content_of(folder / "out/white.txt");
+    const auto start_time = std::chrono::steady_clock::now();
+    ASSERT_EQ(run("ocr white.png -o out"), 0);
+    const auto whole = std::chrono::steady_clock::now() - start_time;
+    for (int i = 1; i <= 12; ++i) {
+        const pid_t child = start("ocr white.png -o out");
+        std::this_thread::sleep_for(whole * i / 12);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        EXPECT_EQ(content_of(folder / "out/white.txt"), text);
+        EXPECT_TRUE(document_from_json(content_of(folder / "out/white.json")));
+        EXPECT_TRUE(content_of(folder / "out/white.xlsx").starts_with("PK"));
+    }
+    EXPECT_EQ(run("ocr white.png -o out"), 0) << content_of(folder / "stderr");
+}
+
+TEST_F(Program, StraightensAPicture) {
+    ASSERT_EQ(run("deskew '" EXAMPLE_SCAN "' -o new/straight.jpg"), 0) << content_of(folder / "stderr");
+    EXPECT_TRUE(load_image_with_limits(folder / "new/straight.jpg"));
+    ASSERT_EQ(run("deskew new/straight.jpg -o new/again.png"), 0);
+    const std::string printed = content_of(folder / "stdout");
+    const std::size_t number = printed.find("phát hiện: ") + std::string_view("phát hiện: ").size();
+    EXPECT_NEAR(std::stof(printed.substr(number)), 0, 0.1) << printed;
+}
+
+}  // namespace
+}  // namespace lumora
