@@ -67,6 +67,19 @@ bool shows_columns(const Table& table, std::span<const Line> lines, std::size_t 
            5 * rows_with_gap >= 2 * rows;
 }
 
+// The particulars of a party to a contract or of a person stand in columns, too.
+bool holds_particulars(const Table& table) {
+    constexpr std::string_view labels[] = {
+        "ĐỊA CHỈ", "ĐIỆN THOẠI", "MÃ SỐ THUẾ", "TÀI KHOẢN", "SỐ TÀI KHOẢN", "ĐẠI DIỆN", "CHỨC VỤ",
+        "FAX",     "EMAIL",      "HỌ VÀ TÊN",  "NGÀY SINH", "SỐ CCCD",      "SỐ CMND"};
+    const auto count = std::ranges::count_if(table.cells, [&](const TableCell& cell) {
+        const std::string text = to_upper(trim(cell.text));
+        return cell.col_idx == 0 &&
+               std::ranges::any_of(labels, [&](std::string_view label) { return text.starts_with(label); });
+    });
+    return count >= 2 && 2 * static_cast<std::uint64_t>(count) >= table.rows;
+}
+
 }  // namespace
 
 bool accept_slanet_table(const Table& table, std::span<const Line> lines,
@@ -74,7 +87,7 @@ bool accept_slanet_table(const Table& table, std::span<const Line> lines,
     if (lines.empty()) return true;
     const std::size_t needed_rows = table.rows >= 5 ? 3 : 2;
     return is_filled(table, needed_rows) && shows_columns(table, lines, needed_rows) &&
-           validate_table_candidate(table, false, regions).accepted;
+           !holds_particulars(table) && validate_table_candidate(table, false, regions).accepted;
 }
 
 }  // namespace lumora::table

@@ -49,13 +49,18 @@ TEST(ModelTables, ReadsTheTableOfARegion) {
     EXPECT_EQ(found.size(), 1u);
 }
 
-TEST(ModelTables, ProseInColumnsOfTheModelIsNoTable) {
+TEST(ModelTables, TextInColumnsIsNoTable) {
     const auto page = page_with_table();
     Table table{.polygon = box_polygon({300, 400, 1100, 700}), .rows = 5, .cols = 3};
     for (std::size_t r = 0; r < 5; ++r)
         for (std::size_t c = 0; c < 3; ++c)
             table.cells.push_back({.row_idx = r, .col_idx = c, .text = "1.234"});
     EXPECT_TRUE(accept_slanet_table(table, page.lines(), {}));
+
+    Table party = table;  // of a contract
+    for (TableCell& cell : party.cells)
+        if (cell.col_idx == 0) cell.text = cell.row_idx % 2 == 0 ? "Điện thoại" : "Mã số thuế";
+    EXPECT_FALSE(accept_slanet_table(party, page.lines(), {}));
 
     std::vector<Line> prose;  // no gaps in the rows
     for (float y = 410; y < 700; y += 40)
