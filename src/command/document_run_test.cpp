@@ -1,0 +1,137 @@
+#include "command/document_run.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <thread>
+
+#include "command/ocr_job.h"
+#include "command/open_source.h"
+#include "render/test_pdf.h"
+#include "store/image_file.h"
+
+namespace lumora::command {
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string page_of(const std::string& word) {
+    return test_pdf_text(word + " Lumora reads this page", 72, 700, 30) +
+           test_pdf_text("and this second line too", 72, 640, 30);
+}
+
+class DocumentRunTest : public testing::Test {
+  protected:
+    DocumentRunTest()
+        : file_(make_test_pdf({{page_of("First")}, {""}, {page_of("Third")}})),
+          context_(create_command_context(file_.path.parent_path() / "projects")),
+          document_(open_document_source(*context_, file_.path).value()) {}
+
+    // Waits for the job to end.
+    JobSnapshot run(OcrJobOptions options = {}) {
+        const std::string id = start_ocr_job(*context_, document_.doc_id, std::move(options)).value();
+        for (;;) {
+            const auto job = context_->jobs->get_job_snapshot(id).value();
+            if (job.status != "running") return job;
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    }
+
+    Page page(std::uint64_t index) { return context_->store->load_page(document_.doc_id, index).value(); }
+
+    fs::path image(std::uint64_t index, PageImageKind kind) {
+        return context_->store->page_image_path(document_.doc_id, index, kind).value();
+    }
+
+    TestPdfFile file_;
+    std::unique_ptr<CommandContext> context_;
+    Document document_;
+};
+
+TEST_F(DocumentRunTest, ReadsAllPages) {
+    const JobSnapshot job = run();
+    EXPECT_EQ(job.status, "done");
+    EXPECT_EQ(job.done, 3u);
+    ASSERT_GE(page(0).lines.size(), 2u);
+    EXPECT_EQ(page(0).lines[0].text, "First Lumora reads this page");
+    EXPECT_EQ(page(2).lines[0].text, "Third Lumora reads this page");
+    EXPECT_EQ(page(1).status, "done");
+    EXPECT_TRUE(page(1).lines.empty());
+    const auto processed = load_image_with_limits(image(2, PageImageKind::Processed));
+    ASSERT_TRUE(processed);
+    EXPECT_EQ(processed->width(), page(2).width);
+}
+
+TEST_F(DocumentRunTest, GoesOnAfterAPageThatFails) {
+    ASSERT_TRUE(context_->store->save_page_image(document_.doc_id, 0, PageImageKind::Raw,
+                                                 RgbImage::create(9, 9).value(), document_.options.dpi));
+    fs::resize_file(image(0, PageImageKind::Raw), 60);
+    const JobSnapshot job = run();
+    EXPECT_EQ(job.status, "failed");
+    EXPECT_EQ(job.done, 2u);
+    EXPECT_EQ(page(0).status, "failed");
+    EXPECT_TRUE(page(0).error->starts_with("Lỗi đọc ảnh gốc: ")) << *page(0).error;
+    EXPECT_EQ(page(2).status, "done");
+
+    // A page that was read before keeps its texts.
+    fs::resize_file(image(2, PageImageKind::Raw), 60);
+    run({.pages = std::vector<std::uint64_t>{2}});
+    EXPECT_EQ(page(2).status, "done");
+    EXPECT_TRUE(page(2).error);
+    EXPECT_FALSE(page(2).lines.empty());
+}
+
+TEST_F(DocumentRunTest, RendersAgainAtAnotherResolution) {
+    OcrJobOptions at_150{.pages = std::vector<std::uint64_t>{1}, .options = DocumentOptions{.dpi = 150}};
+    run(at_150);
+    EXPECT_EQ(page(1).width, 1240u);
+    run({.pages = std::vector<std::uint64_t>{1}, .options = DocumentOptions{.dpi = 100}});
+    EXPECT_EQ(page(1).width, 827u);
+    const auto written = fs::last_write_time(image(1, PageImageKind::Raw));
+    run({.pages = std::vector<std::uint64_t>{1}});
+    EXPECT_EQ(fs::last_write_time(image(1, PageImageKind::Raw)), written);
+}
+
+TEST_F(DocumentRunTest, KeepsPicturesDrawnByHand) {
+    run({.pages = std::vector<std::uint64_t>{0}});
+    Page stored = page(0);
+    const LayoutRegion drawn{"m", std::string(manual_image_label), LayoutRole::Figure, {}, 1};
+    stored.layout_regions = {drawn};
+    ASSERT_TRUE(context_->store->save_page(document_.doc_id, stored));
+    run({.pages = std::vector<std::uint64_t>{0}});
+    EXPECT_EQ(page(0).layout_regions.back(), drawn);
+    run({.pages = std::vector<std::uint64_t>{0}, .rotation_overrides = {{0, 180}}});
+    EXPECT_EQ(page(0).orientation, 180);
+    for (const auto& region : page(0).layout_regions) EXPECT_NE(region.label, manual_image_label);
+}
+
+TEST_F(DocumentRunTest, LeavesPagesAloneOnceCancelled) {
+    const CancelFlag cancel = context_->jobs->create_job("job", 3);
+    context_->jobs->cancel_job("job");
+    EXPECT_FALSE(run_document_command({{0, 1, 2},
+                                       file_.path,
+                                       document_.doc_id,
+                                       "job",
+                                       {},
+                                       context_->store,
+                                       context_->pdf,
+                                       cancel,
+                                       {},
+                                       context_->jobs,
+                                       context_->cleaner_patterns}));
+    EXPECT_TRUE(context_->store->load_page(document_.doc_id, 0).error().is_not_found());
+}
+
+TEST_F(DocumentRunTest, RefusesARunThatCannotBe) {
+    const auto start = [&](OcrJobOptions options) {
+        return start_ocr_job(*context_, document_.doc_id, std::move(options)).error().message;
+    };
+    for (const float dpi : {35.9f, 600.1f, std::nanf(""), std::numeric_limits<float>::infinity()})
+        EXPECT_EQ(start({.options = DocumentOptions{.dpi = dpi}}), "DPI OCR phải từ 36 đến 600");
+    EXPECT_EQ(start({.pages = std::vector<std::uint64_t>{}}), "Danh sách trang OCR không hợp lệ");
+    EXPECT_EQ(start({.pages = std::vector<std::uint64_t>{0, 3}}), "Danh sách trang OCR không hợp lệ");
+    EXPECT_EQ(context_->store->load_document(document_.doc_id).value(), document_);
+}
+
+}  // namespace
+}  // namespace lumora::command
