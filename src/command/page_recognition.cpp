@@ -107,20 +107,22 @@ void find_tables(PageWork& work, const RgbImage& oriented_raw) {
         work.reader, work.tables, work.lines);
 }
 
+// The raw image in the geometry of the processed one. Without cleaning they are the same.
+RgbImage orient_raw(PageWork& work) {
+    if (!work.prepared.cleaned) return {};
+    return preprocess::apply_page_rotation_and_skew(std::move(work.raw), work.prepared.orientation,
+                                                    page_record(work).effective_skew_angle());
+}
+
 void find_structure(PageWork& work) {
     find_regions(work);
-    const DocumentOptions& options = work.tools.options;
-    const bool seal_removed = work.prepared.seal_removed;
-    RgbImage oriented_raw;
-    if (options.detect_tables || seal_removed)
-        oriented_raw = preprocess::apply_page_rotation_and_skew(
-            std::move(work.raw), work.prepared.orientation, page_record(work).effective_skew_angle());
-    if (seal_removed || !work.regions.empty())
-        preprocess::retain_lines_with_ink(work.lines, work.prepared.image,
-                                          oriented_raw.empty() ? nullptr : &oriented_raw, work.regions,
+    const RgbImage turned = orient_raw(work);
+    const RgbImage& oriented_raw = turned.empty() ? work.prepared.image : turned;
+    if (work.prepared.seal_removed || !work.regions.empty())
+        preprocess::retain_lines_with_ink(work.lines, work.prepared.image, &oriented_raw, work.regions,
                                           work.width(), work.height());
     merge_line_fragments(work.lines);
-    if (options.detect_tables) find_tables(work, oriented_raw);
+    if (work.tools.options.detect_tables) find_tables(work, oriented_raw);
 }
 
 void finish_texts(PageWork& work) {

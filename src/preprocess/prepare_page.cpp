@@ -60,7 +60,12 @@ PreparedPage prepare(const RgbImage& raw, const DocumentOptions& options, float 
     if (page.blank) return page;
 
     if (options.remove_red_seal) page.seal_removed = remove_red_seals(page.image, sketch);
-    if (options.destripe) page.image = destripe_image(std::move(page.image), true, true).image;
+    page.cleaned = page.seal_removed || options.adaptive_binarize;
+    if (options.destripe) {
+        DestripedImage destriped = destripe_image(std::move(page.image), true, true);
+        page.image = std::move(destriped.image);
+        page.cleaned |= destriped.corrected > 0;
+    }
 
     const GrayImage ink = find_ink(sketch.gray, text_contrast(sketch.gray));
     const std::vector<PixelRect> letters = find_letters(ink);

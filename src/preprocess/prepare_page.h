@@ -14,6 +14,7 @@ struct PreparedPage {
     float auto_skew_angle = 0;  // found, not given; see estimate_skew_angle for the sign
     bool blank = false;         // then the image is the raw one
     bool seal_removed = false;
+    bool cleaned = false;  // more was done than turning and straightening the raw image
 };
 
 // Makes a scanned page ready for recognition: upright, straight, without scanner stripes and
