@@ -225,6 +225,8 @@ double find_skew(const GrayImage& picture) {
         for (int x = 0; x < small.cols; ++x)
             if (row[x] > 127) SET_DATA_BIT(line, x);
     }
+    // Leptonica writes on standard error whenever a search gives up, which is no news here.
+    [[maybe_unused]] static const l_int32 quiet = setMsgSeverity(L_SEVERITY_NONE);
     l_float32 angle = 0, confidence = 0;
     const bool failed = pixFindSkewSweepAndSearch(page.get(), &angle, &confidence, 4, 2, 7, 1, 0.01f) != 0;
     return failed || confidence < 3 ? 0 : -angle;
