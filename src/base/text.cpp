@@ -153,6 +153,15 @@ std::size_t count_letters(std::string_view text) {
     return count;
 }
 
+std::size_t count_letters_and_digits(std::string_view text) {
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < text.size();) {
+        const char32_t c = next_character(text, i);
+        count += is_alphabetic(c) || is_numeric(c);
+    }
+    return count;
+}
+
 char32_t next_character(std::string_view text, std::size_t& position) {
     auto i = static_cast<int32_t>(position);
     UChar32 c;

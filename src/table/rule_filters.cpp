@@ -93,7 +93,7 @@ bool lies_at_border(const RuleSegment& rule, int across, int along, float share)
 std::vector<Box> collect_text_boxes(std::span<const Line> lines) {
     std::vector<Box> boxes;
     for (const Line& line : lines)
-        if (!is_blank(line.text)) boxes.push_back(polygon_box(line.polygon));
+        if (count_letters_and_digits(line.text) > 0) boxes.push_back(polygon_box(line.polygon));
     return boxes;
 }
 

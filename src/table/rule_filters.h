@@ -9,7 +9,7 @@
 // What tells rules from strokes of letters and from the edges of a scan.
 namespace lumora::table {
 
-// The boxes of the lines that hold text.
+// The boxes of the lines that hold text. Rows of dots or dashes may be rules that were read as text.
 [[nodiscard]] std::vector<Box> collect_text_boxes(std::span<const Line> lines);
 
 // Removes horizontals that run through the inside of text.

@@ -172,13 +172,7 @@ bool is_page_furniture(const Box& box, std::size_t rows, std::size_t cols, int w
 
 bool holds_text(const Box& box, std::span<const Line> lines) {
     return std::ranges::any_of(lines, [&](const Line& line) {
-        if (!box.contains(polygon_center(line.polygon))) return false;
-        int count = 0;
-        for (std::size_t i = 0; i < line.text.size();) {
-            const char32_t c = next_character(line.text, i);
-            count += is_alphabetic(c) || is_numeric(c);
-        }
-        return count >= 2;
+        return box.contains(polygon_center(line.polygon)) && count_letters_and_digits(line.text) >= 2;
     });
 }
 

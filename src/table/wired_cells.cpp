@@ -103,12 +103,24 @@ class CellBuilder {
         const int inset = std::min(width / 4, 10);
         const int x0 = left + inset, x1 = right - inset;
         if (x1 <= x0 + 5 || width < 12) return true;  // too narrow to tell
+        if (covered(grid_.horizontal, y, 8, left, right) * 100 >= width * 55) return true;
+        if (text_stands_on(y, left, right)) return false;  // its letters are the only ink there
         for (int v = std::max(y - 6, 0); v <= std::min(y + 6, page_.height - 1); ++v) {
             InkScan scan((x1 - x0 + 2) / 2);
             for (int x = x0; x <= x1; ++x)
                 if (scan.add(x, ink(x, v))) return true;
         }
-        return covered(grid_.horizontal, y, 8, left, right) * 100 >= width * 55;
+        return false;
+    }
+
+    // Whether a line of text inside these columns has its middle at `y`.
+    [[nodiscard]] bool text_stands_on(int y, int left, int right) const {
+        constexpr float edge = 0.25f;
+        return std::ranges::any_of(text_, [&](const Box& box) {
+            const float x = (box.x0 + box.x1) / 2, margin = edge * box.height();
+            return x > static_cast<float>(left) && x < static_cast<float>(right) &&
+                   static_cast<float>(y) > box.y0 + margin && static_cast<float>(y) < box.y1 - margin;
+        });
     }
 
     [[nodiscard]] int find_last_column(int r0, int r1, int c) const {

@@ -178,6 +178,18 @@ TEST(WiredTables, LeaningRulesStayWhole) {
     EXPECT_EQ(tables[0].cells.size(), 4u);
 }
 
+TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
+    PageDrawer page(2339, 1654);
+    for (const int y : {200, 1300}) page.horizontal(y, 200, 1900);
+    page.horizontal(700, 200, 900).horizontal(700, 1300, 1900);
+    for (const int x : {200, 900, 1300, 1900}) page.vertical(x, 200, 1300);
+    page.text("thành phố", {920, 682, 1280, 718});
+    for (int x = 920; x < 1280; x += 7) page.fill(x, 690, x + 4, 712, testing::black);
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cells.size(), 5u);
+}
+
 TEST(WiredTables, LeavesLongRulesOutsideTables) {
     PageDrawer page(1200, 1000);
     page.horizontal(300, 100, 320).horizontal(500, 100, 250);
