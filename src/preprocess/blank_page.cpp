@@ -142,10 +142,6 @@ BlankPageAnalysis analyze_blank_page(const PageSketch& sketch, float ink_thresho
         found.largest_mark = std::max(found.largest_mark, static_cast<float>(mark.longer()) / side);
     }
     found.ink_ratio = static_cast<float>(area / inside.area());
-    for (const Mark& mark :
-         find_marks(find_colored(mat_view(sketch.color)(inside), mat_view(sketch.gray)(inside))))
-        if (!is_dirt(mark, inside.size()))
-            found.largest_colored = std::max(found.largest_colored, static_cast<float>(mark.longer()) / side);
     const bool written = found.ink_ratio >= ink_threshold;
     // Counting compares letters with each other: needless on a full page.
     bool text = written;
@@ -154,6 +150,13 @@ BlankPageAnalysis analyze_blank_page(const PageSketch& sketch, float ink_thresho
         text = found.letters >= least_letters || has_letter_pair(marks, side);
         for (Mark& mark : marks)  // once more for a page that lies on its side
             mark.box = {mark.box.y, mark.box.x, mark.box.height, mark.box.width};
+    }
+    if (!text) {
+        for (const Mark& mark :
+             find_marks(find_colored(mat_view(sketch.color)(inside), mat_view(sketch.gray)(inside))))
+            if (!is_dirt(mark, inside.size()))
+                found.largest_colored =
+                    std::max(found.largest_colored, static_cast<float>(mark.longer()) / side);
     }
 
     const double percent = 100.0 * found.ink_ratio;

@@ -15,7 +15,7 @@ struct BlankPageAnalysis {
     std::string reason;         // ready to show
     float ink_ratio = 0;        // share of the pixels that are ink, 0 to 1
     float largest_mark = 0;     // longer side of the largest mark, as a share of the page's
-    float largest_colored = 0;  // the same for marks in colour, such as seals
+    float largest_colored = 0;  // the same for marks in colour; 0 on a page with text
     int letters = 0;            // most marks of letter size that stand in one row
 };
 
