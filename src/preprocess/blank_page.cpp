@@ -24,6 +24,7 @@ constexpr float colored_mark = 0.015f;  // a seal, a signature in blue
 constexpr int least_letters = 4;         // that stand in one row
 constexpr double content_contrast = 38;  // grey levels; print showing through is fainter
 constexpr int color_strength = 60;
+constexpr int darkest_paper = 130;
 
 struct Mark {
     cv::Rect box;
@@ -110,6 +111,11 @@ bool has_letter_pair(const std::vector<Mark>& marks, float side) {
     return false;
 }
 
+// A soft photograph has no sharp edges, but it isn't as light as paper either.
+bool is_dark(const cv::Mat& gray) {
+    return 2 * cv::countNonZero(gray < darkest_paper) > gray.rows * gray.cols;
+}
+
 // Pixels whose colour stands out from that of the paper.
 cv::Mat find_colored(const cv::Mat& color, const cv::Mat& gray) {
     cv::Mat channels[3], strongest, weakest, strength;
@@ -164,7 +170,7 @@ BlankPageAnalysis analyze_blank_page(const PageSketch& sketch, float ink_thresho
         found.reason = fmt::format("Có nội dung ({:.2f}% mực)", percent);
     } else if (found.largest_colored >= colored_mark) {
         found.reason = "Có dấu đỏ / chữ ký màu";
-    } else if (found.largest_mark >= drawing) {
+    } else if (found.largest_mark >= drawing || is_dark(mat_view(sketch.gray)(inside))) {
         found.reason = "Có nét chữ ký / hình vẽ lớn";
     } else {
         found.blank = true;

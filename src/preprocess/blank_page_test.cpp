@@ -50,6 +50,8 @@ TEST(BlankPage, TellsDirtFromContent) {
         {"a seal", [](RgbImage& page) { draw_seal(page, 800, 900, 80); }, false, "Có"},
         {"a speck of red ink", [](RgbImage& page) { fill(page, 800, 900, 35, 20, 0xdc1e28); }, false,
          "Có dấu đỏ / chữ ký màu"},
+        {"a soft photograph", [](RgbImage& page) { fill(page, 0, 0, 1240, 1754, 0x405060); }, false,
+         "Có nét chữ ký / hình vẽ lớn"},
         {"a pen stroke",
          [](RgbImage& page) {
              for (int x = 0; x < 200; ++x) fill(page, 500 + x, 900 + x * x / 300, 3, 3, 0x202020);

@@ -34,6 +34,16 @@ bool is_round(const std::vector<cv::Point>& hull) {
     return arc > 0.5 * cv::arcLength(hull, true);
 }
 
+// Stamps are put on paper; what looks like one in a photograph belongs to the picture.
+bool lies_on_paper(const cv::Mat& area) {
+    const auto is_paper = [](const cv::Vec3b& p) {
+        const auto [low, high] = std::minmax({p[0], p[1], p[2]});
+        return low > 140 && high - low < 45;
+    };
+    return 10 * std::count_if(area.begin<cv::Vec3b>(), area.end<cv::Vec3b>(), is_paper) >
+           3 * area.rows * area.cols;
+}
+
 bool is_seal(const cv::Rect& box, int red_pixels, const std::vector<cv::Point>& hull, cv::Size page) {
     const int longer = std::max(box.width, box.height), shorter = std::min(box.width, box.height);
     const int side = std::max(page.width, page.height);
@@ -86,7 +96,7 @@ std::vector<RedSeal> find_red_seals(const PageSketch& sketch) {
         const cv::Rect box(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH],
                            s[cv::CC_STAT_HEIGHT]);
         const std::vector<cv::Point> hull = hull_of(labels(box) == i);
-        if (is_seal(box, cv::countNonZero(red(box)), hull, page.size()))
+        if (is_seal(box, cv::countNonZero(red(box)), hull, page.size()) && lies_on_paper(page(box)))
             seals.push_back(measure_seal(page, red, hull, box));
     }
     return seals;
