@@ -13,12 +13,21 @@
 #include "ocr/page_rows.h"
 #include "ocr/row_text.h"
 #include "postprocess/word_records.h"
+#include "preprocess/page_angle.h"
+#include "preprocess/transform.h"
 
 namespace lumora {
 namespace {
 
 constexpr std::size_t most_lines = 1000;
 constexpr std::uint32_t least_side = 8;
+
+// Upright text reads at 0.97 on average, turned text at 0.6 and less.
+constexpr float sure_reading = 0.85f;
+constexpr float clear_gain = 0.1f;
+constexpr std::uint32_t least_turned_side = 400;  // a cut-out is as upright as its page
+constexpr std::size_t sampled_rows = 5;
+constexpr std::ptrdiff_t usual_pieces = 15;  // of ink, in a row of three words
 
 // What signatures, pictures and dirt read as. Numbers stay whatever their confidence: one to
 // be checked is better than none.
@@ -31,7 +40,7 @@ bool is_noise(const RawOcrLine& line) {
         (text.size() > 1 || !std::u32string_view(U"+*•%…").contains(text[0])))
         return true;
     return line.text.find_first_of("0123456789") == std::string::npos &&
-           std::ranges::max(line.words, {}, &RawOcrWord::confidence).confidence < 0.5f;
+           std::ranges::max(line.words, {}, &RawOcrWord::confidence).confidence < 0.4f;
 }
 
 // Reads the rows on up to `threads` cores.
@@ -60,6 +69,46 @@ Result<std::vector<RawOcrLine>> read_rows(const ocr::LineReader& reader, const o
     return lines;
 }
 
+// How sure the reader is of a few rows of usual length, to tell whether a page is the right way up.
+Result<float> sample_confidence(const ocr::LineReader& reader, const ocr::Page& page) {
+    std::vector<const ocr::Row*> rows;
+    for (const ocr::Row& row : page.rows) rows.push_back(&row);
+    const auto distance = [](const ocr::Row* row) {
+        const auto pieces = static_cast<std::ptrdiff_t>(row->blobs.size());
+        return std::abs(pieces - usual_pieces);
+    };
+    std::ranges::stable_sort(rows, {}, distance);
+    rows.resize(std::min(rows.size(), sampled_rows));
+    float sum = 0, count = 0;
+    for (const ocr::Row* row : rows)
+        for (const RawOcrWord& word : TRY(ocr::read_row(reader, page, *row)).words)
+            sum += word.confidence, ++count;
+    return count > 0 ? sum / count : 0;
+}
+
+// Leads from a picture that was turned clockwise by `rotation` degrees back to the one before.
+ocr::Affine turn_back(const ocr::Affine& back, int rotation, const RgbImage& image) {
+    const auto& m = back.m;
+    const double width = image.width(), height = image.height();
+    if (rotation == 90) return {{m[3], m[4], m[5], -m[0], -m[1], height - m[2]}};
+    if (rotation == 180) return {{-m[0], -m[1], width - m[2], -m[3], -m[4], height - m[5]}};
+    return {{-m[3], -m[4], width - m[5], m[0], m[1], m[2]}};
+}
+
+// The rows of a page whichever way up it stands. Points of a turned page still run along its text.
+Result<ocr::Page> find_rows(const ocr::LineReader& reader, const RgbImage& image) {
+    ocr::Page page = TRY(ocr::find_page_rows(image));
+    if (std::min(image.width(), image.height()) < least_turned_side || page.rows.size() < 3) return page;
+    const float upright = TRY(sample_confidence(reader, page));
+    if (upright > sure_reading) return page;
+    const int rotation = preprocess::detect_page_rotation(image);
+    if (rotation == 0) return page;
+    ocr::Page turned = TRY(ocr::find_page_rows(preprocess::rotate_image_by_right_angle(image, rotation)));
+    if (TRY(sample_confidence(reader, turned)) < upright + clear_gain) return page;
+    turned.back = turn_back(turned.back, rotation, image);
+    return turned;
+}
+
 }  // namespace
 
 struct OneOcrEngine::Impl {
@@ -81,7 +130,7 @@ Result<OneOcrEngine> OneOcrEngine::create(int threads) {
 Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const RgbImage& image) {
     if (std::min(image.width(), image.height()) < least_side) return {};
     try {
-        const ocr::Page page = TRY(ocr::find_page_rows(image));
+        const ocr::Page page = TRY(find_rows(*impl_->reader, image));
         std::vector<RawOcrLine> lines = TRY(read_rows(*impl_->reader, page, impl_->threads));
         std::erase_if(lines, is_noise);
         if (lines.size() > most_lines) lines.resize(most_lines);

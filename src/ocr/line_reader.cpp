@@ -24,7 +24,15 @@ Result<std::shared_ptr<const LineReader>> LineReader::shared() {
     if (!reader) {
         OnnxSession session = TRY(create_onnx_session(TRY(get_onnx_environment()), "line-reader", 1));
         std::u32string letters = to_utf32(session.property("letters"));
-        reader.reset(new LineReader(std::move(session), std::move(letters)));
+        std::u32string bases;
+        for (const char32_t letter : letters) {
+            std::string text;
+            append_utf8(text, letter);
+            text = without_marks(text);
+            std::size_t start = 0;
+            bases += next_character(text, start);
+        }
+        reader.reset(new LineReader(std::move(session), std::move(letters), std::move(bases)));
     }
     return reader;
 }
@@ -55,7 +63,9 @@ Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect li
         const float* row = chances.values.data() + place * classes;
         const auto best = static_cast<std::size_t>(std::max_element(row, row + classes) - row);
         if (best != 0) {
-            if (best != last) {
+            // Two marks on one letter, or both its cases, follow each other without a blank.
+            const bool other_form = last != 0 && best != last && bases_[best - 1] == bases_[last - 1];
+            if (best != last && !other_form) {
                 letters.push_back({letters_[best - 1]});
                 start = place;
             }
@@ -63,6 +73,7 @@ Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect li
             const double middle = static_cast<double>(start + place) / 2 * place_width + place_width / 2.0;
             letter.x = static_cast<float>(middle / scale);
             if (row[best] > letter.confidence) {
+                letter.character = letters_[best - 1];
                 letter.confidence = row[best];
                 std::size_t second = best == 1 ? 2 : 1;
                 for (std::size_t k = 1; k < classes; ++k)

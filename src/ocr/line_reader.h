@@ -30,10 +30,11 @@ class LineReader {
     [[nodiscard]] Result<std::vector<Letter>> read(const GrayImage& page, PixelRect line) const;
 
   private:
-    LineReader(OnnxSession session, std::u32string letters)
-        : session_(std::move(session)), letters_(std::move(letters)) {}
+    LineReader(OnnxSession session, std::u32string letters, std::u32string bases)
+        : session_(std::move(session)), letters_(std::move(letters)), bases_(std::move(bases)) {}
     OnnxSession session_;
     std::u32string letters_;
+    std::u32string bases_;  // the same in lower case, without marks
 };
 
 }  // namespace lumora::ocr

@@ -178,23 +178,37 @@ void even_light(cv::Mat& grey) {
     cv::divide(grey, light, grey, white);
 }
 
+std::vector<std::uint8_t> sample_levels(const GrayImage& grey) {
+    std::vector<std::uint8_t> sample;
+    const std::uint32_t down = grey.height() > 400 ? 37 : 3, across = grey.width() > 400 ? 11 : 3;
+    for (std::uint32_t y = 0; y < grey.height(); y += down)
+        for (std::uint32_t x = 0; x < grey.width(); x += across) sample.push_back(grey.row(y)[x]);
+    return sample;
+}
+
+// Light text on a dark screen. A dark picture may cover most of a page, too: then the rest is turned
+// back with the page's other dark areas.
+bool is_dark(const GrayImage& grey) {
+    const std::vector<std::uint8_t> levels = sample_levels(grey);
+    return 2 * percentile(levels, 0.5) < percentile(levels, 0.01) + percentile(levels, 0.99);
+}
+
 }  // namespace
 
 GrayImage clean_page(const RgbImage& image) {
     GrayImage result = to_gray(image);
     cv::Mat grey = mat_view(result);
-    remove_seals(mat_view(image), grey);
+    if (is_dark(result))
+        cv::bitwise_not(grey, grey);
+    else
+        remove_seals(mat_view(image), grey);
     remove_streaks(grey);
     even_light(grey);
     return result;
 }
 
 int paper_level(const GrayImage& grey) {
-    std::vector<std::uint8_t> sample;
-    const std::uint32_t down = grey.height() > 400 ? 37 : 3, across = grey.width() > 400 ? 11 : 3;
-    for (std::uint32_t y = 0; y < grey.height(); y += down)
-        for (std::uint32_t x = 0; x < grey.width(); x += across) sample.push_back(grey.row(y)[x]);
-    return percentile(std::move(sample), 0.7);
+    return percentile(sample_levels(grey), 0.7);
 }
 
 GrayImage find_ink(const GrayImage& picture) {

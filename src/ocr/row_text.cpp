@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "base/text.h"
+#include "ocr/sense.h"
 #include "ocr/statistics.h"
 
 namespace lumora::ocr {
@@ -15,6 +16,8 @@ namespace {
 constexpr double above_baseline = 1.5;
 constexpr double below_baseline = 0.4;
 constexpr int side_pixels = 2;  // blank left and right of it
+
+constexpr float sure_dash = 0.998f;
 
 struct Word {
     std::string text;
@@ -77,7 +80,7 @@ void add_blanks(std::vector<Letter>& letters, const std::vector<Gap>& gaps, int 
     std::vector<int> inner;  // between the letters of a word
     for (const Gap* gap : loose) inner.push_back(gap->width());
     const double least =
-        std::max({0.25 * height, 0.7 * percentile(usual, 0.5), 2.0 * percentile(inner, 0.5)});
+        std::max({0.25 * height, 0.5 * percentile(usual, 0.5), 2.0 * percentile(inner, 0.5)});
     for (const Gap* gap : loose) {
         const auto next = follows(middle(*gap));
         if (gap->width() < least || next == letters.begin() || next == letters.end()) continue;
@@ -88,18 +91,8 @@ void add_blanks(std::vector<Letter>& letters, const std::vector<Gap>& gaps, int 
         if (numeric(before) && numeric(after)) continue;
         if (!is_alphabetic(before) && !is_ascii_digit(before)) continue;
         if (!is_alphabetic(after) && !is_ascii_digit(after)) continue;
-        letters.insert(next, {U' ', static_cast<float>(middle(*gap)), 1.0f});
+        letters.insert(next, Letter{U' ', static_cast<float>(middle(*gap)), 1.0f});
     }
-}
-
-// The letter without its marks, in its own case.
-char32_t base_letter(char32_t letter) {
-    std::string text;
-    append_utf8(text, letter);
-    text = without_marks(text);
-    std::size_t start = 0;
-    const char32_t base = next_character(text, start);
-    return is_uppercase(letter) ? base - U'a' + U'A' : base;
 }
 
 // The marks of small print come out one way at one height and another at the next: each letter
@@ -122,6 +115,10 @@ void vote_on_marks(std::vector<Letter>& best, const std::vector<std::vector<Lett
         const auto most = std::ranges::max_element(sums, {}, [](const auto& sum) { return sum.second; });
         best[i].character = most->first;
         best[i].confidence = most->second / count;
+        best[i].second = 0, best[i].second_confidence = 0;
+        for (const auto& [letter, sum] : sums)
+            if (letter != most->first && sum / count > best[i].second_confidence)
+                best[i].second = letter, best[i].second_confidence = sum / count;
     }
 }
 
@@ -148,6 +145,7 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     std::vector<Letter> letters = TRY(read_letters(reader, page, row, crop));
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
     add_blanks(letters, gaps, crop.x, row.height);
+    settle_marks(letters);
     std::vector<Word> words;
     bool open = false;
     for (const Letter& letter : letters) {
@@ -268,7 +266,7 @@ class RowReading {
         const Row text = part(blobs);
         blobs.clear();
         if (is_dash(page_, text)) {  // stands for nothing in tables
-            words_.push_back({"-", text.left, text.right, 0.95f});
+            words_.push_back({"-", text.left, text.right, sure_dash});
             return {};
         }
         std::vector<Word> read = TRY(read_words(reader_, page_, text));
@@ -312,6 +310,12 @@ class RowReading {
     std::vector<Word> words_;
 };
 
+// The model's chances bunch up near 1: at 0.99 half of its faults lie below. This puts that point
+// at 0.9, where a line is shown for review.
+float spread_confidence(float chance) {
+    return 1 - std::sqrt(std::clamp(1 - chance, 0.0f, 1.0f));
+}
+
 }  // namespace
 
 Result<RawOcrLine> read_row(const LineReader& reader, const Page& page, const Row& row) {
@@ -333,7 +337,8 @@ Result<RawOcrLine> read_row(const LineReader& reader, const Page& page, const Ro
         if (!line.text.empty()) line.text += ' ';
         const std::string text = to_nfc(word.text);
         line.text += text;
-        line.words.push_back({text, polygon_box(frame(word.left, word.right)), word.confidence});
+        line.words.push_back(
+            {text, polygon_box(frame(word.left, word.right)), spread_confidence(word.confidence)});
     }
     return line;
 }
