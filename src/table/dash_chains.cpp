@@ -44,7 +44,7 @@ class DashChain {
 
     [[nodiscard]] RuleSegment rule(int y) const {
         const float mean = static_cast<float>(inked_) / static_cast<float>(dashes_);
-        return {y, start_, end_, mean <= 4.0f ? RuleKind::Dotted : RuleKind::Dashed};
+        return {y, start_, end_, mean <= 4.0f ? RuleKind::Dotted : RuleKind::Dashed, dashes_};
     }
 
   private:

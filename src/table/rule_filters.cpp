@@ -15,6 +15,12 @@ bool is_broken(const RuleSegment& rule) {
     return rule.kind == RuleKind::Dashed || rule.kind == RuleKind::Dotted;
 }
 
+// So many dashes so close together are no text, even where they were read as such.
+bool is_surely_drawn(const RuleSegment& rule) {
+    constexpr int min_dashes = 24, longest_period = 26;
+    return is_broken(rule) && rule.dashes >= min_dashes && rule.length() <= rule.dashes * longest_period;
+}
+
 bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, float page_width) {
     const auto length = static_cast<float>(rule.length());
     const auto y = static_cast<float>(rule.pos);
@@ -100,6 +106,7 @@ std::vector<Box> collect_text_boxes(std::span<const Line> lines) {
 void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal, std::span<const Box> boxes,
                                    int page_width) {
     std::erase_if(horizontal, [&](const RuleSegment& rule) {
+        if (is_surely_drawn(rule)) return false;
         return rule.kind == RuleKind::ShadeEdge
                    ? is_edge_of_text(rule, boxes)
                    : runs_through_text(rule, boxes, static_cast<float>(page_width));

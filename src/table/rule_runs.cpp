@@ -54,6 +54,7 @@ void merge_into(RuleSegment& line, const RuleSegment& piece, bool weigh_by_lengt
     const std::int64_t piece_weight = weigh_by_length ? std::max(piece.length(), 1) : 1;
     line.start = std::min(line.start, piece.start);
     line.end = std::max(line.end, piece.end);
+    line.dashes = std::max(line.dashes, piece.dashes);
     if (priority(piece.kind) > priority(line.kind)) {
         line.kind = piece.kind;
         line.pos = piece.pos;

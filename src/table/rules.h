@@ -24,6 +24,7 @@ struct RuleSegment {
     int start = 0;
     int end = 0;
     RuleKind kind = RuleKind::Solid;
+    int dashes = 0;  // of the longest chain of dashes or dots in it
     [[nodiscard]] int length() const { return end > start ? end - start : 0; }
     bool operator==(const RuleSegment&) const = default;
 };
