@@ -44,7 +44,8 @@ class DashChain {
 
     [[nodiscard]] RuleSegment rule(int y) const {
         const float mean = static_cast<float>(inked_) / static_cast<float>(dashes_);
-        return {y, start_, end_, mean <= 4.0f ? RuleKind::Dotted : RuleKind::Dashed, dashes_};
+        const bool regular = gaps_.high - gaps_.low <= 3 && lengths_.high - lengths_.low <= 3;
+        return {y, start_, end_, mean <= 4.0f ? RuleKind::Dotted : RuleKind::Dashed, regular ? dashes_ : 0};
     }
 
   private:

@@ -24,7 +24,7 @@ struct RuleSegment {
     int start = 0;
     int end = 0;
     RuleKind kind = RuleKind::Solid;
-    int dashes = 0;  // of the longest chain of dashes or dots in it
+    int dashes = 0;  // how many dashes or dots of one size follow each other in it
     [[nodiscard]] int length() const { return end > start ? end - start : 0; }
     bool operator==(const RuleSegment&) const = default;
 };

@@ -178,6 +178,21 @@ TEST(WiredTables, LeaningRulesStayWhole) {
     EXPECT_EQ(tables[0].cells.size(), 4u);
 }
 
+// Dots are often read as a line of text.
+TEST(WiredTables, DottedRulesPartRows) {
+    PageDrawer page(2480, 3508);
+    for (const int y : {400, 700}) page.horizontal(y, 200, 1600);
+    for (const int x : {200, 290, 900, 1600}) page.vertical(x, 400, 700);
+    for (const int y : {475, 550, 625}) {
+        for (int x = 200; x < 1600; x += 9) page.fill(x, y, x + 4, y + 3, testing::black);
+        page.text("...........................", {205, y - 12.f, 1595, y + 12.f});
+    }
+    page.text("Tên hàng", {300, 420, 600, 460}).text("Số lượng", {920, 420, 1100, 460});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cells.size(), 12u);
+}
+
 TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
     PageDrawer page(2339, 1654);
     for (const int y : {200, 1300}) page.horizontal(y, 200, 1900);
