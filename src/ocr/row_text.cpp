@@ -145,7 +145,7 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     std::vector<Letter> letters = TRY(read_letters(reader, page, row, crop));
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
     add_blanks(letters, gaps, crop.x, row.height);
-    settle_marks(letters);
+    settle_by_sense(letters);
     std::vector<Word> words;
     bool open = false;
     for (const Letter& letter : letters) {

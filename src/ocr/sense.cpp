@@ -1,5 +1,7 @@
 #include "ocr/sense.h"
 
+#include <algorithm>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -38,6 +40,29 @@ bool has_tone_above(char32_t letter) {
     return marked.contains(letter);
 }
 
+// Small letters that look like their capitals: only their size tells, and a short row shows none.
+bool looks_like_small(char32_t letter) {
+    return is_uppercase(letter) && std::u32string_view(U"COSUVWXZ").contains(base_letter(letter));
+}
+
+// A capital after a small letter of the same word is none; nor is a whole word of such letters that
+// goes on from small ones.
+void lower_stray_capitals(std::span<Letter> word, bool goes_on) {
+    const auto is_marked = [](const Letter& l) { return l.character > 127; };
+    const bool begins_small = is_lowercase(word.front().character) && std::ranges::any_of(word, is_marked);
+    const bool all_alike =
+        goes_on && std::ranges::all_of(word, [](const Letter& l) { return looks_like_small(l.character); });
+    if (!begins_small && !all_alike) return;
+    for (Letter& letter : word) {
+        if (!looks_like_small(letter.character)) continue;
+        std::string text;
+        append_utf8(text, letter.character);
+        text = to_lower(text);
+        std::size_t start = 0;
+        letter.character = next_character(text, start);
+    }
+}
+
 struct WordPlace {
     std::size_t begin = 0, end = 0;
     bool follows = false;  // nothing but a blank parts it from the word before
@@ -71,7 +96,7 @@ char32_t base_letter(char32_t letter) {
     return is_uppercase(letter) && base >= U'a' && base <= U'z' ? base - U'a' + U'A' : base;
 }
 
-void settle_marks(std::vector<Letter>& letters) {
+void settle_by_sense(std::vector<Letter>& letters) {
     const std::vector<WordPlace> words = find_words(letters);
     const auto text_of = [&](const WordPlace& word) {
         std::string text;
@@ -87,7 +112,12 @@ void settle_marks(std::vector<Letter>& letters) {
             return (!before.empty() && word_pairs().contains(before + ' ' + text)) ||
                    (!after.empty() && word_pairs().contains(text + ' ' + after));
         };
-        if ((before.empty() && after.empty()) || fits()) continue;
+        const bool usual = (!before.empty() || !after.empty()) && fits();
+        const bool after_small =
+            n > 0 && word.follows && is_lowercase(letters[words[n - 1].end - 1].character);
+        lower_stray_capitals(std::span(letters).subspan(word.begin, word.end - word.begin),
+                             usual && after_small);
+        if (before.empty() && after.empty()) continue;
         for (std::size_t i = word.begin; i < word.end; ++i) {
             Letter& letter = letters[i];
             if (letter.second_confidence < least_chance * letter.confidence ||
@@ -95,12 +125,14 @@ void settle_marks(std::vector<Letter>& letters) {
                 base_letter(letter.second) != base_letter(letter.character))
                 continue;
             std::swap(letter.character, letter.second);
-            if (fits()) {
+            const bool other_fits = fits();
+            if (other_fits && !usual) {
                 letter.second_confidence = letter.confidence;
                 letter.confidence = settled;
                 break;
             }
             std::swap(letter.character, letter.second);
+            if (usual && !other_fits) letter.confidence = std::max(letter.confidence, settled);
         }
     }
 }

@@ -9,9 +9,10 @@ namespace lumora::ocr {
 // The letter without its marks, in its own case.
 [[nodiscard]] char32_t base_letter(char32_t letter);
 
-// Chooses between marks that the ink leaves open by the words beside them: "địa điếm" becomes
-// "địa điểm" when the model saw a chance for it. Only a word that makes no usual pair with a
-// neighbour gives way, and only to one that does. The pairs stand in word_pairs.txt.
-void settle_marks(std::vector<Letter>& letters);
+// Decides by the words beside it what the ink of a letter leaves open: its tone, and whether it is
+// a capital. "địa điếm" becomes "địa điểm" when the model saw a chance for it. Only a word that
+// makes no usual pair with a neighbour gives way, and only to one that does. The pairs stand in
+// word_pairs.txt.
+void settle_by_sense(std::vector<Letter>& letters);
 
 }  // namespace lumora::ocr
