@@ -82,7 +82,7 @@ Chains take_chains(std::vector<Blob>& blobs, int letter) {
     const auto erase = [&](const std::vector<Blob>& pieces) {
         found.erased.insert(found.erased.end(), pieces.begin(), pieces.end());
     };
-    for (const auto& pieces : take_flat_chains(blobs, 0.3 * letter, 3.5 * letter, letter)) {
+    for (const auto& pieces : take_flat_chains(blobs, 0.36 * letter, 3.5 * letter, letter)) {
         erase(pieces);
         std::vector<int> widths, heights;
         for (const Blob& b : pieces) widths.push_back(b.width()), heights.push_back(b.height());

@@ -367,13 +367,28 @@ void cut_columns(Page& page) {
     });
 }
 
-// Whether text stands on the dots: then they are the line that it was written on.
-bool is_written_on(const Blob& leader, const std::vector<Blob>& blobs, int letter) {
-    int covered = 0;
+// What is left of a leader where letters stand among its dots: all parts beside a stroke or two, as
+// in "../../....", but nothing under words, since then it is the line that they were written on.
+std::vector<Blob> free_parts(const Blob& leader, const std::vector<Blob>& blobs, int letter) {
+    std::vector<Blob> strokes;
     for (const Blob& b : blobs)
-        if (b.height() * 2 > letter && b.top < leader.top && b.bottom > leader.top - letter / 2)
-            covered += std::max(0, std::min(b.right, leader.right) - std::max(b.left, leader.left));
-    return covered * 2 > letter;
+        if (b.height() * 2 > letter && b.top < leader.top && b.bottom > leader.top - letter / 2 &&
+            b.left < leader.right && b.right > leader.left)
+            strokes.push_back(b);
+    if (strokes.size() > 2) return {};
+    std::ranges::stable_sort(strokes, {}, &Blob::left);
+    strokes.push_back({leader.right, 0, leader.right});
+    std::vector<Blob> parts;
+    int left = leader.left;
+    for (const Blob& stroke : strokes) {
+        Blob part = leader;
+        part.left = left, part.right = stroke.left;
+        part.dots =
+            static_cast<int>(std::lround(static_cast<double>(leader.dots) * part.width() / leader.width()));
+        if (part.dots > 0) parts.push_back(part);
+        left = stroke.right;
+    }
+    return parts;
 }
 
 // A row of nothing but dots is a line to write on when it goes on from one that begins with
@@ -539,8 +554,9 @@ Result<Page> find_page_rows(const RgbImage& image) {
         return speck || b.height() > 8 * letter ||
                (b.width() > 3 * letter && b.area * 5 > b.width() * b.height() * 4);
     });
-    std::vector<Blob> leaders = chains.leaders;
-    std::erase_if(leaders, [&](const Blob& leader) { return is_written_on(leader, page.blobs, letter); });
+    std::vector<Blob> leaders;
+    for (const Blob& leader : chains.leaders)
+        std::ranges::copy(free_parts(leader, page.blobs, letter), std::back_inserter(leaders));
     page.blobs.insert(page.blobs.end(), leaders.begin(), leaders.end());
 
     page.rows = find_rows(page.blobs, UprightRules(std::move(upright)), letter);
