@@ -3,9 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <set>
 
 #include "base/numbers.h"
+#include "base/text.h"
+#include "export/docx/encode_picture.h"
 #include "export/docx/flow.h"
+#include "export/docx/font_sizes.h"
 #include "export/docx/numbering.h"
 #include "export/docx/page_numbers.h"
 #include "export/docx/paragraph.h"
@@ -13,7 +17,6 @@
 #include "export/docx/sections.h"
 #include "export/docx/table.h"
 #include "postprocess/text_cleaner.h"
-#include "store/image_file.h"
 
 namespace lumora::docx {
 namespace {
@@ -55,6 +58,11 @@ class PagePicture {
     std::optional<RgbImage> image_;
     std::optional<table::InkMaskImage> mask_;
 };
+
+// A line that was set in type, and not a signature or the ring of a seal misread as one.
+bool is_print(const Line& line) {
+    return line.score >= 0.7f && count_letters(line.text) >= 5;
+}
 
 class BodyBuilder {
   public:
@@ -99,6 +107,11 @@ class BodyBuilder {
         std::get<Paragraph>(document_.body.back()).section = section;
     }
 
+    Result<std::size_t> add_picture(const RgbImage& image) {
+        EncodedPicture encoded = TRY(encode_picture(image));
+        return document_.media.add(encoded.bytes, std::move(encoded.extension));
+    }
+
     Result<> add_whole_page_picture() {
         if (!images_.rendered) return fail("Thiếu bộ đọc trang Word dạng ảnh");
         const RgbImage image = TRY(images_.rendered(entry().position));
@@ -109,7 +122,7 @@ class BodyBuilder {
         const auto extent = [&](float pixels) {
             return to_integer<std::uint32_t>(std::round(twips * pixels * 635));
         };
-        const std::size_t media = TRY(document_.media.add(TRY(encode_png(image)), "png"));
+        const std::size_t media = TRY(add_picture(image));
         Paragraph paragraph;
         paragraph.align = Align::Center;
         paragraph.runs.push_back({{}, Picture{media, extent(w), extent(h)}});
@@ -119,7 +132,6 @@ class BodyBuilder {
     }
 
     void add_page() {
-        used_picture_ = nullptr;
         if (entry().blocks.empty()) {
             Paragraph empty;
             empty.page_break_before = entry().page_break;
@@ -159,8 +171,13 @@ class BodyBuilder {
     }
 
     void add_block(const ImageBlock& block) {
-        if (&block == used_picture_) return;
-        auto paragraph = cut_picture(block.bbox, block.is_seal);
+        const bool used = used_pictures_.contains(&block);
+        const RgbImage* image = used ? nullptr : picture_.image();
+        auto paragraph =
+            image ? build_docx_picture_paragraph(
+                        *image, {block.bbox, twips_a_pixel(), entry().text_width(), block.is_seal, {}},
+                        document_.media)
+                  : std::nullopt;
         const bool needed = breaks_page() || (is_last_block() && section_ends_here());
         if (!paragraph && !needed) return;
         if (!paragraph) paragraph.emplace();
@@ -190,7 +207,7 @@ class BodyBuilder {
         Table table;
         table.align = Align::Center;
         table.margins = {20, 60, 20, 60};
-        Row row{.header = false, .can_split = true, .cells = {}};
+        Row row{.header = false, .can_split = false, .cells = {}};
         for (const layout::BlockColumn& column : block.columns) {
             Cell cell;
             cell.width = std::max(600u, static_cast<std::uint32_t>(column.width_twips));
@@ -201,10 +218,13 @@ class BodyBuilder {
             table.grid.push_back(cell.width);
             row.cells.push_back(std::move(cell));
         }
-        const auto& signer = block.columns[1].paragraphs;
-        if (block.kind == layout::TwoColumnKind::Signature && !signer.empty())
-            if (auto picture = signature_picture(signer.front().box, signer.back().box))
-                row.cells[1].paragraphs.insert(row.cells[1].paragraphs.end() - 1, std::move(*picture));
+        if (block.kind == layout::TwoColumnKind::Signature)
+            if (auto picture = signature_picture(block, row.cells[1].width - 120)) {
+                auto& paragraphs = row.cells[1].paragraphs;
+                const auto name = paragraphs.begin() + static_cast<std::ptrdiff_t>(picture->name);
+                name->spacing->before = 0;  // the room that was left for a signature
+                paragraphs.insert(name, std::move(picture->paragraph));
+            }
         table.rows.push_back(std::move(row));
         document_.body.emplace_back(std::move(table));
         end_table(block.kind == layout::TwoColumnKind::Header ? 140 : 120);
@@ -227,45 +247,50 @@ class BodyBuilder {
         if (!next_begins_apart) document_.body.emplace_back(spacer_paragraph(space_after));
     }
 
-    std::optional<Paragraph> cut_picture(const Box& region, bool only_ink) {
-        const RgbImage* image = picture_.image();
-        if (!image) return std::nullopt;
-        return build_docx_picture_paragraph(*image, {region, only_ink, entry().page->width},
-                                            entry().text_width(), document_.media);
+    // How large a pixel of the page picture is on paper.
+    float twips_a_pixel() const {
+        return static_cast<float>(entry().paper.width) /
+               static_cast<float>(std::max<std::uint64_t>(entry().page->width, 1));
     }
 
-    // The signature and seal between the signer's office and name.
-    std::optional<Paragraph> signature_picture(const Box& office, const Box& name) {
-        const auto width = static_cast<float>(entry().page->width);
-        const auto later_pictures = [&](auto fits) -> const ImageBlock* {
-            for (std::size_t i = block_ + 1; i < entry().blocks.size(); ++i) {
-                const auto* block = std::get_if<ImageBlock>(&entry().blocks[i]);
-                const bool carries_section = i + 1 == entry().blocks.size() && section_ends_here();
-                if (block && !carries_section && fits(*block)) return block;
+    // The picture of the signature and the seal for the column where someone signs, and the
+    // paragraph that it stands before: the name.
+    struct SignaturePicture {
+        std::size_t name = 0;
+        Paragraph paragraph;
+    };
+
+    std::optional<SignaturePicture> signature_picture(const layout::TwoColumnBlock& block,
+                                                      std::uint32_t width) {
+        constexpr float least_room = 30;  // pixels between office and name
+        const auto& signer = block.columns[1].paragraphs;
+        std::size_t name = 0;
+        float room = least_room;
+        for (std::size_t i = 1; i < signer.size(); ++i)
+            if (const float gap = signer[i].box.y0 - signer[i - 1].box.y1; gap > room) {
+                name = i;
+                room = gap;
             }
-            return nullptr;
-        };
-        const ImageBlock* figure = later_pictures([&](const ImageBlock& block) {
-            const Box& b = block.bbox;
-            return b.y0 >= office.y1 && b.y1 <= name.y0 && b.x0 >= 0.53f * width &&
-                   b.width() <= 0.38f * width;
-        });
-        if (figure)
-            if (auto picture = cut_picture(figure->bbox, figure->is_seal)) {
-                used_picture_ = figure;
-                return picture;
-            }
-        if (!(name.y0 - office.y1 > 30)) return std::nullopt;
-        Box band{0.48f * width, office.y1, 0.94f * width, name.y1};
-        const ImageBlock* seal = later_pictures([&](const ImageBlock& block) {
-            const Box& b = block.bbox;
-            return block.is_seal && b.x0 >= band.x0 && b.x1 <= band.x1 && b.y0 >= band.y0 - 30 &&
-                   b.y1 <= band.y1 + 40;
-        });
-        if (seal) band = united(band, seal->bbox);
-        auto picture = cut_picture(band, true);
-        if (picture && seal) used_picture_ = seal;
-        return picture;
+        if (name == 0) return std::nullopt;
+        const auto page_width = static_cast<float>(entry().page->width);
+        const Box band{0.45f * page_width, signer[name - 1].box.y1, 0.97f * page_width, signer[name].box.y1};
+        Box region = band;
+        std::vector<const ImageBlock*> parts;
+        for (std::size_t i = block_ + 1; i < entry().blocks.size(); ++i) {
+            const auto* part = std::get_if<ImageBlock>(&entry().blocks[i]);
+            if (!part || shared_area(part->bbox, band) < 0.4f * part->bbox.width() * part->bbox.height())
+                continue;
+            region = united(region, part->bbox);
+            parts.push_back(part);
+        }
+        PictureCut cut{region, twips_a_pixel(), width, true, {}};
+        for (const Line& line : entry().page->lines)
+            if (is_print(line)) cut.print.push_back(polygon_box(line.polygon));
+        const RgbImage* image = picture_.image();
+        auto picture = image ? build_docx_picture_paragraph(*image, cut, document_.media) : std::nullopt;
+        if (!picture) return std::nullopt;
+        used_pictures_.insert(parts.begin(), parts.end());
+        return SignaturePicture{name, std::move(*picture)};
     }
 
     std::vector<PageEntry> entries_;
@@ -276,7 +301,7 @@ class BodyBuilder {
     DocxNumberingState numbering_;
     std::size_t index_ = 0;                     // of the entry
     std::size_t block_ = 0;                     // of its block
-    const ImageBlock* used_picture_ = nullptr;  // stands in a signature already
+    std::set<const ImageBlock*> used_pictures_;  // that stand in a signature already
     Section::Start next_start_ = Section::Start::Default;
 };
 
@@ -296,6 +321,7 @@ Result<Document> build_docx_document(std::span<const Page> source,
     derive_page_margins(pages, geometry);
 
     std::vector<layout::SynthesizedPage> synthesized;
+    std::vector<PrintSizes> print;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         layout::SynthesisOptions options;
         if (i < geometry.size())
@@ -303,8 +329,12 @@ Result<Document> build_docx_document(std::span<const Page> source,
         options.has_page_image = images.has_stored && images.has_stored(i);
         synthesized.push_back(layout::synthesize_page_blocks(pages[i], options));
         if (!options.has_page_image) std::erase_if(synthesized.back().blocks, is_picture);
+        const PageGeometry a4;
+        print.emplace_back(pages[i], i < geometry.size()          ? geometry[i].width
+                                     : synthesized[i].landscape ? a4.height
+                                                                : a4.width);
     }
-    normalize_font_sizes(synthesized);
+    settle_font_sizes(synthesized, print);
     std::vector<PageEntry> entries = make_page_entries(pages, geometry, std::move(synthesized));
     join_paragraphs_across_pages(entries);
     return BodyBuilder(std::move(entries), images).build();

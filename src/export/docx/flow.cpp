@@ -11,49 +11,6 @@ namespace {
 using layout::Alignment;
 using layout::ParagraphBlock;
 
-// The paragraphs that share the document's sizes. Letterheads and signatures keep theirs.
-template <typename Visit>
-void for_each_flowing_paragraph(std::vector<layout::PageBlock>& blocks, Visit visit) {
-    for (layout::PageBlock& block : blocks) {
-        if (auto* entry = std::get_if<layout::ParagraphEntry>(&block)) {
-            visit(entry->paragraph);
-        } else if (auto* section = std::get_if<layout::ColumnSection>(&block)) {
-            for (ParagraphBlock& paragraph : section->paragraphs) visit(paragraph);
-        } else if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
-                   columns && columns->kind == layout::TwoColumnKind::SideBySide) {
-            for (layout::BlockColumn& column : columns->columns)
-                for (ParagraphBlock& paragraph : column.paragraphs) visit(paragraph);
-        }
-    }
-}
-
-bool in_page_margin_region(const Page& page, const ParagraphBlock& paragraph) {
-    const float area = std::max(1.0f, paragraph.box.width() * paragraph.box.height());
-    return std::ranges::any_of(page.layout_regions, [&](const LayoutRegion& region) {
-        const bool margin = region.role == LayoutRole::Header || region.role == LayoutRole::Footer;
-        return margin && shared_area(polygon_box(region.polygon), paragraph.box) >= 0.45f * area;
-    });
-}
-
-// Notes and running heads: they may be smaller than the body, but never larger.
-bool is_side_text(const Page& page, const ParagraphBlock& paragraph) {
-    const bool compact = paragraph.line_spacing == 240 && paragraph.space_after == 40;
-    return compact || in_page_margin_region(page, paragraph);
-}
-
-std::uint64_t usual_size(std::uint64_t half_points) {
-    const float points = static_cast<float>(half_points) / 2;
-    float best = 9;
-    for (const float size : {10.0f, 11.0f, 12.0f, 13.0f, 14.0f, 16.0f, 18.0f, 20.0f})
-        if (std::abs(size - points) < std::abs(best - points)) best = size;
-    return static_cast<std::uint64_t>(best * 2);
-}
-
-std::uint64_t median(std::vector<std::uint64_t>& sizes) {
-    std::ranges::sort(sizes);
-    return sizes[sizes.size() / 2];
-}
-
 bool is_upper_or_digit(char32_t c) {
     return is_ascii_digit(c) || is_uppercase(c);
 }
@@ -122,38 +79,6 @@ ParagraphBlock* as_paragraph(layout::PageBlock& block) {
 }
 
 }  // namespace
-
-void normalize_font_sizes(std::span<layout::SynthesizedPage> pages) {
-    std::vector<std::uint64_t> body_sizes, heading_sizes, title_sizes;
-    for (layout::SynthesizedPage& page : pages)
-        for_each_flowing_paragraph(page.blocks, [&](const ParagraphBlock& p) {
-            if (p.heading_level)
-                (*p.heading_level == 0 ? title_sizes : heading_sizes).push_back(p.font_size);
-            else if (!is_side_text(*page.page, p))
-                body_sizes.insert(body_sizes.end(), std::clamp<std::size_t>(p.line_count, 1, 6), p.font_size);
-        });
-
-    std::uint64_t body = 24;
-    if (!body_sizes.empty()) {
-        const std::uint64_t size = median(body_sizes);
-        body = size >= 22 && size <= 26 ? 24 : usual_size(size);
-    }
-    const std::uint64_t heading =
-        heading_sizes.empty() ? body : std::max(body, usual_size(median(heading_sizes)));
-    std::uint64_t title = std::max(body + 4, heading);
-    if (!title_sizes.empty()) title = std::max(title, usual_size(median(title_sizes)));
-
-    for (layout::SynthesizedPage& page : pages) {
-        for_each_flowing_paragraph(page.blocks, [&](ParagraphBlock& p) {
-            if (p.heading_level)
-                p.font_size = *p.heading_level == 0 ? title : heading;
-            else
-                p.font_size = is_side_text(*page.page, p) ? std::min(p.font_size, body) : body;
-        });
-        for (layout::PageBlock& block : page.blocks)
-            if (auto* table = std::get_if<layout::TableBlock>(&block)) table->font_size = body;
-    }
-}
 
 void join_paragraphs_across_pages(std::vector<PageEntry>& entries) {
     for (std::size_t i = 0; i + 1 < entries.size();) {

@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "base/numbers.h"
-#include "store/image_file.h"
+#include "export/docx/encode_picture.h"
 
 namespace lumora::docx {
 namespace {
@@ -21,60 +21,125 @@ bool is_coloured_ink(int r, int g, int b) {
     return blue || red;
 }
 
-// Whitens everything but coloured ink and gives the box of that; empty when there is too little.
-PixelRect keep_coloured_ink(RgbImage& image) {
-    const int width = static_cast<int>(image.width()), height = static_cast<int>(image.height());
-    int count = 0, x0 = width, y0 = height, x1 = -1, y1 = -1;
-    for (int y = 0; y < height; ++y) {
-        std::uint8_t* pixel = image.row(static_cast<std::uint32_t>(y)).data();
-        for (int x = 0; x < width; ++x, pixel += 3) {
-            if (!is_coloured_ink(pixel[0], pixel[1], pixel[2])) {
-                std::memset(pixel, 255, 3);
-                continue;
-            }
-            ++count;
-            x0 = std::min(x0, x);
-            x1 = std::max(x1, x);
-            y0 = std::min(y0, y);
-            y1 = std::max(y1, y);
+bool is_black_ink(int r, int g, int b) {
+    return std::max({r, g, b}) < 150;
+}
+
+// Which pixels of a picture are ink.
+class InkMap {
+  public:
+    InkMap(const RgbImage& image, std::span<const PixelRect> print)
+        : width_(static_cast<int>(image.width())),
+          height_(static_cast<int>(image.height())),
+          ink_(image.width() * std::size_t{image.height()}) {
+        for (int y = 0; y < height_; ++y) {
+            const std::uint8_t* pixel = image.row(static_cast<std::uint32_t>(y)).data();
+            for (int x = 0; x < width_; ++x, pixel += 3)
+                at(x, y) = is_coloured_ink(pixel[0], pixel[1], pixel[2])  ? coloured
+                           : is_black_ink(pixel[0], pixel[1], pixel[2]) ? black
+                                                                        : none;
         }
+        for (const PixelRect& box : print)
+            for (int y = std::max(box.y, 0); y < std::min(box.y + box.height, height_); ++y)
+                for (int x = std::max(box.x, 0); x < std::min(box.x + box.width, width_); ++x)
+                    if (at(x, y) == black) at(x, y) = none;
     }
-    const PixelRect box{x0, y0, x1 - x0 + 1, y1 - y0 + 1};
-    return count >= least_ink && box.width >= least_ink_width && box.height >= least_ink_height ? box
-                                                                                                : PixelRect{};
+
+    // Dust and the ends of strokes that reach in from outside.
+    void drop_specks() {
+        constexpr int tile = 12, least = 10;
+        for (int top = 0; top < height_; top += tile)
+            for (int left = 0; left < width_; left += tile) {
+                const int bottom = std::min(top + tile, height_), right = std::min(left + tile, width_);
+                int count = 0;
+                for (int y = top; y < bottom; ++y)
+                    for (int x = left; x < right; ++x) count += at(x, y) != none;
+                for (int y = top; count < least && y < bottom; ++y)
+                    std::fill_n(&at(left, y), right - left, none);
+            }
+    }
+
+    // Empty when there is too little.
+    [[nodiscard]] PixelRect box() const {
+        int count = 0, x0 = width_, y0 = height_, x1 = -1, y1 = -1;
+        for (int y = 0; y < height_; ++y)
+            for (int x = 0; x < width_; ++x) {
+                if (!is_ink(x, y)) continue;
+                ++count;
+                x0 = std::min(x0, x);
+                x1 = std::max(x1, x);
+                y0 = std::min(y0, y);
+                y1 = std::max(y1, y);
+            }
+        const PixelRect box{x0, y0, x1 - x0 + 1, y1 - y0 + 1};
+        const bool enough =
+            count >= least_ink && box.width >= least_ink_width && box.height >= least_ink_height;
+        return enough ? box : PixelRect{};
+    }
+
+    [[nodiscard]] bool is_ink(int x, int y) const {
+        return ink_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
+                    static_cast<std::size_t>(x)] != none;
+    }
+
+  private:
+    enum Kind : std::uint8_t { none, coloured, black };
+    Kind& at(int x, int y) {
+        return ink_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
+                    static_cast<std::size_t>(x)];
+    }
+
+    int width_, height_;
+    std::vector<Kind> ink_;
+};
+
+// The ink of a picture on white paper, cut to its size. None when there is next to none.
+std::optional<RgbImage> keep_ink(RgbImage image, std::span<const PixelRect> print) {
+    InkMap ink(image, print);
+    ink.drop_specks();
+    const PixelRect box = ink.box();
+    if (box.empty()) return std::nullopt;
+    for (int y = 0; y < static_cast<int>(image.height()); ++y) {
+        std::uint8_t* pixel = image.row(static_cast<std::uint32_t>(y)).data();
+        for (int x = 0; x < static_cast<int>(image.width()); ++x, pixel += 3)
+            if (!ink.is_ink(x, y)) std::memset(pixel, 255, 3);
+    }
+    return cut_out(image, box);
 }
 
 }  // namespace
 
 std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page, const PictureCut& cut,
-                                                      std::uint32_t text_width, MediaStore& media) {
+                                                      MediaStore& media) {
     const PixelRect box = pixels_of(cut.region, page.width(), page.height());
     if (box.width < smallest_side || box.height < smallest_side) return std::nullopt;
-    RgbImage picture = cut_out(page, box);
+    std::optional<RgbImage> picture = cut_out(page, box);
     if (cut.only_ink) {
-        const PixelRect ink = keep_coloured_ink(picture);
-        if (ink.empty()) return std::nullopt;
-        picture = cut_out(picture, ink);
+        std::vector<PixelRect> print;
+        for (const Box& text : cut.print) {
+            PixelRect rect = pixels_of(text, page.width(), page.height());
+            rect.x -= box.x;
+            rect.y -= box.y;
+            print.push_back(rect);
+        }
+        picture = keep_ink(std::move(*picture), print);
+        if (!picture) return std::nullopt;
     }
-    const auto bytes = encode_png(picture);
-    const auto item = bytes ? media.add(*bytes, "png") : Result<std::size_t>(std::unexpected(bytes.error()));
+    auto encoded = encode_picture(*picture);
+    if (!encoded) return std::nullopt;
+    const auto item = media.add(encoded->bytes, std::move(encoded->extension));
     if (!item) return std::nullopt;
 
-    const auto w = static_cast<float>(picture.width()), h = static_cast<float>(picture.height());
-    const float share =
-        std::clamp(w / static_cast<float>(std::max({cut.page_width, page.width(), 1u})), 0.12f, 1.0f);
-    float width = std::max(std::round(share * static_cast<float>(text_width)), 900.0f);
-    float height = std::max(std::round(h / w * width), 400.0f);
-    if (height > tallest) {
-        width = std::max(std::round(tallest / height * width), 600.0f);
-        height = tallest;
-    }
+    const float width = static_cast<float>(picture->width()) * cut.twips_a_pixel;
+    const float height = static_cast<float>(picture->height()) * cut.twips_a_pixel;
+    const float scale = std::min({1.0f, static_cast<float>(cut.most_width) / width, tallest / height});
+    const auto extent = [&](float twips) {
+        return to_integer<std::uint32_t>(std::round(twips * scale)) * emu_per_twip;
+    };
     Paragraph paragraph;
     paragraph.align = Align::Center;
     paragraph.spacing = Spacing{100, 140, 240, false};
-    paragraph.runs.push_back({{},
-                              Picture{*item, to_integer<std::uint32_t>(width) * emu_per_twip,
-                                      to_integer<std::uint32_t>(height) * emu_per_twip}});
+    paragraph.runs.push_back({{}, Picture{*item, extent(width), extent(height)}});
     return paragraph;
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 #include "base/geometry.h"
 #include "base/image.h"
@@ -10,16 +11,19 @@
 namespace lumora::docx {
 
 struct PictureCut {
-    Box region;             // page pixels; may reach over the edge
-    bool only_ink = false;  // keep blue and red ink alone: signatures and stamps
-    std::uint32_t page_width = 0;
+    Box region;  // page pixels; may reach over the edge
+    float twips_a_pixel = 0;
+    std::uint32_t most_width = 0;  // twips
+
+    // Signatures and seals: keep their ink alone, on white. Black ink counts too, but for
+    // where `print` stands; seals often lie over the typed name.
+    bool only_ink = false;
+    std::vector<Box> print;
 };
 
-// Cuts a region out of the page picture and puts it into a centred paragraph, as wide as it
+// Cuts a region out of the page picture and puts it into a centred paragraph, as large as it
 // is on the page. None for a region without size, or without ink when only that counts.
 [[nodiscard]] std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page,
-                                                                    const PictureCut& cut,
-                                                                    std::uint32_t text_width,
-                                                                    MediaStore& media);
+                                                                    const PictureCut& cut, MediaStore& media);
 
 }  // namespace lumora::docx

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+#include "base/image.h"
+#include "base/result.h"
+
+namespace lumora::docx {
+
+struct EncodedPicture {
+    std::string bytes;
+    std::string extension;  // "png" or "jpeg"
+};
+
+// Small enough to be mailed: drawings of few colours without loss, everything that came out
+// of a scanner or a camera as JPEG, which takes a tenth of the room there.
+[[nodiscard]] Result<EncodedPicture> encode_picture(const RgbImage& picture);
+
+}  // namespace lumora::docx

@@ -1,0 +1,169 @@
+#include "export/docx/font_sizes.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+
+namespace lumora::docx {
+namespace {
+
+using layout::ParagraphBlock;
+
+// The paragraphs that share the document's sizes. Letterheads and signatures keep theirs.
+template <typename Visit>
+void for_each_flowing_paragraph(std::vector<layout::PageBlock>& blocks, Visit visit) {
+    for (layout::PageBlock& block : blocks) {
+        if (auto* entry = std::get_if<layout::ParagraphEntry>(&block)) {
+            visit(entry->paragraph);
+        } else if (auto* section = std::get_if<layout::ColumnSection>(&block)) {
+            for (ParagraphBlock& paragraph : section->paragraphs) visit(paragraph);
+        } else if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
+                   columns && columns->kind == layout::TwoColumnKind::SideBySide) {
+            for (layout::BlockColumn& column : columns->columns)
+                for (ParagraphBlock& paragraph : column.paragraphs) visit(paragraph);
+        }
+    }
+}
+
+bool in_page_margin_region(const Page& page, const ParagraphBlock& paragraph) {
+    const float area = std::max(1.0f, paragraph.box.width() * paragraph.box.height());
+    return std::ranges::any_of(page.layout_regions, [&](const LayoutRegion& region) {
+        const bool margin = region.role == LayoutRole::Header || region.role == LayoutRole::Footer;
+        return margin && shared_area(polygon_box(region.polygon), paragraph.box) >= 0.45f * area;
+    });
+}
+
+// Notes and running heads: they may be smaller than the body, but never larger.
+bool is_side_text(const Page& page, const ParagraphBlock& paragraph) {
+    const bool compact = paragraph.line_spacing == 240 && paragraph.space_after == 40;
+    return compact || in_page_margin_region(page, paragraph);
+}
+
+// Half-points for a size in points.
+std::uint64_t usual_size(float points) {
+    float best = 7;
+    for (const float size : {8.0f, 9.0f, 10.0f, 11.0f, 12.0f, 13.0f, 14.0f, 16.0f, 18.0f, 20.0f})
+        if (std::abs(size - points) < std::abs(best - points)) best = size;
+    return static_cast<std::uint64_t>(best * 2);
+}
+
+float median(std::vector<float>& values) {
+    std::ranges::stable_sort(values, TotalOrder{});
+    return values[values.size() / 2];
+}
+
+// One paragraph with what the page says about it.
+struct SizedParagraph {
+    ParagraphBlock* paragraph = nullptr;
+    bool is_side_text = false;
+    std::optional<float> printed;   // points
+    std::optional<float> distance;  // of the lines, in points
+
+    [[nodiscard]] bool is_body() const { return !paragraph->heading_level && !is_side_text; }
+};
+
+std::vector<SizedParagraph> measure_paragraphs(std::span<layout::SynthesizedPage> pages,
+                                               std::span<const PrintSizes> print) {
+    std::vector<SizedParagraph> paragraphs;
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        for_each_flowing_paragraph(pages[i].blocks, [&](ParagraphBlock& p) {
+            paragraphs.push_back({&p, is_side_text(*pages[i].page, p), print[i].size_in(p.box),
+                                  print[i].line_distance_in(p.box)});
+        });
+    return paragraphs;
+}
+
+// The usual size of those paragraphs that count, in points. Long ones count more.
+struct CommonSize {
+    float points = 0;
+    bool printed = false;  // measured, not guessed
+};
+
+template <typename Counts>
+std::optional<CommonSize> common_size(std::span<const SizedParagraph> paragraphs, Counts counts) {
+    std::vector<float> printed, guessed;
+    for (const SizedParagraph& p : paragraphs) {
+        if (!counts(p)) continue;
+        const std::size_t weight =
+            p.paragraph->heading_level ? 1 : std::clamp<std::size_t>(p.paragraph->line_count, 1, 6);
+        if (p.printed) printed.insert(printed.end(), weight, *p.printed);
+        guessed.insert(guessed.end(), weight, static_cast<float>(p.paragraph->font_size) / 2);
+    }
+    if (!printed.empty()) return CommonSize{median(printed), true};
+    if (!guessed.empty()) return CommonSize{median(guessed), false};
+    return std::nullopt;
+}
+
+struct DocumentSizes {
+    std::uint64_t body = 24, heading = 24, title = 28;  // half-points
+};
+
+DocumentSizes find_document_sizes(std::span<const SizedParagraph> paragraphs) {
+    const auto body = common_size(paragraphs, [](const auto& p) { return p.is_body(); });
+    const auto heading =
+        common_size(paragraphs, [](const auto& p) { return p.paragraph->heading_level.value_or(0) != 0; });
+    const auto title = common_size(paragraphs, [](const auto& p) { return p.paragraph->heading_level == 0; });
+
+    DocumentSizes sizes;
+    // A guess next to 12 points means 12 points.
+    if (body && (body->printed || body->points < 11 || body->points > 13))
+        sizes.body = usual_size(body->points);
+    sizes.heading = std::max(sizes.body, heading ? usual_size(heading->points) : 0);
+    sizes.title = title && title->printed ? sizes.heading : std::max(sizes.body + 4, sizes.heading);
+    if (title) sizes.title = std::max(sizes.title, usual_size(title->points));
+    return sizes;
+}
+
+std::uint64_t size_of(const SizedParagraph& p, const DocumentSizes& sizes) {
+    if (p.paragraph->heading_level) return *p.paragraph->heading_level == 0 ? sizes.title : sizes.heading;
+    const std::uint64_t own = p.printed ? usual_size(*p.printed) : p.paragraph->font_size;
+    if (p.is_side_text) return std::min(own, sizes.body);
+    // Footnotes and the small print of a form; a smaller difference is one of measuring.
+    const bool small_print = p.printed && *p.printed + 1.5f < static_cast<float>(sizes.body) / 2;
+    return small_print ? own : sizes.body;
+}
+
+// In 240ths of a line, the same for all body text.
+void settle_line_spacing(std::span<const SizedParagraph> paragraphs) {
+    constexpr float line_of_type = 1.15f;  // ems that Times New Roman takes for a single line
+    std::vector<float> spacings;
+    for (const SizedParagraph& p : paragraphs)
+        if (p.is_body() && p.distance && p.printed)
+            spacings.push_back(*p.distance / (*p.printed * line_of_type));
+    if (spacings.empty()) return;
+    const float lines = clamp_to(median(spacings), 1.0f, 2.0f);
+    for (const SizedParagraph& p : paragraphs)
+        if (!p.is_side_text)
+            p.paragraph->line_spacing = to_integer<std::uint32_t>(std::round(lines * 20)) * 12;
+}
+
+// A letterhead and a signature stand in columns of one size each.
+void size_column(layout::BlockColumn& column, const PrintSizes& print) {
+    if (column.paragraphs.empty()) return;
+    Box box = column.paragraphs.front().box;
+    for (const ParagraphBlock& p : column.paragraphs) box = united(box, p.box);
+    if (const auto size = print.size_in(box))
+        for (ParagraphBlock& p : column.paragraphs) p.font_size = usual_size(*size);
+}
+
+}  // namespace
+
+void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print) {
+    const std::vector<SizedParagraph> paragraphs = measure_paragraphs(pages, print);
+    const DocumentSizes sizes = find_document_sizes(paragraphs);
+    settle_line_spacing(paragraphs);
+    for (const SizedParagraph& p : paragraphs) p.paragraph->font_size = size_of(p, sizes);
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        for (layout::PageBlock& block : pages[i].blocks) {
+            if (auto* table = std::get_if<layout::TableBlock>(&block)) {
+                const auto size = print[i].size_in(polygon_box(table->table->polygon));
+                table->font_size = size ? usual_size(*size) : sizes.body;
+            } else if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
+                       columns && columns->kind != layout::TwoColumnKind::SideBySide) {
+                for (layout::BlockColumn& column : columns->columns) size_column(column, print[i]);
+            }
+        }
+}
+
+}  // namespace lumora::docx
