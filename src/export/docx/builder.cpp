@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "export/docx/column_widths.h"
 #include "export/docx/encode_picture.h"
 #include "export/docx/flow.h"
 #include "export/docx/font_sizes.h"
@@ -16,6 +17,7 @@
 #include "export/docx/picture.h"
 #include "export/docx/sections.h"
 #include "export/docx/table.h"
+#include "export/docx/table_continuation.h"
 #include "postprocess/text_cleaner.h"
 
 namespace lumora::docx {
@@ -59,20 +61,35 @@ class PagePicture {
     std::optional<table::InkMaskImage> mask_;
 };
 
-// A line that was set in type, and not a signature or the ring of a seal misread as one.
-bool is_print(const Line& line) {
-    return line.score >= 0.7f && count_letters(line.text) >= 5;
+// The motto of a letterhead, a name: what is one line on paper stays one.
+std::array<std::uint32_t, 2> column_widths(const layout::TwoColumnBlock& block) {
+    constexpr float bold_is_wider = 1.05f, slack = 200;
+    std::array<std::uint32_t, 2> widths{}, least{};
+    for (std::size_t i = 0; i < widths.size(); ++i) {
+        widths[i] = std::max(600u, static_cast<std::uint32_t>(block.columns[i].width_twips));
+        for (const layout::ParagraphBlock& p : block.columns[i].paragraphs)
+            if (p.line_count == 1 && block.kind != layout::TwoColumnKind::SideBySide)
+                least[i] =
+                    std::max(least[i], to_integer<std::uint32_t>(text_width_in_ems(p.text) * bold_is_wider *
+                                                                     static_cast<float>(p.font_size) * 10 +
+                                                                 slack));
+    }
+    widen_narrow_columns(widths, least);
+    return widths;
 }
 
 class BodyBuilder {
   public:
     BodyBuilder(std::vector<PageEntry> entries, const PageImages& images)
         : entries_(std::move(entries)), images_(images), picture_(images) {
-        for (std::size_t i = 1; i < entries_.size(); ++i)
-            repeated_rows_.push_back(table_continues_previous_page(entries_[i - 1], entries_[i]));
-        repeated_rows_.insert(repeated_rows_.begin(), 0);
-        for (std::size_t i = 0; i < entries_.size(); ++i)
-            if (repeated_rows_[i] != 0) entries_[i].page_break = false;
+        for (std::size_t i = 0; i < entries_.size(); ++i) {
+            continued_.push_back(i > 0 ? table_continues_previous_page(entries_[i - 1], entries_[i])
+                                       : std::nullopt);
+            if (!continued_[i]) continue;
+            entries_[i].page_break = false;
+            std::get<TableBlock>(entries_[i].blocks.front()).font_size =
+                std::get<TableBlock>(entries_[i - 1].blocks.back()).font_size;
+        }
     }
 
     Result<Document> build() {
@@ -173,11 +190,13 @@ class BodyBuilder {
     void add_block(const ImageBlock& block) {
         const bool used = used_pictures_.contains(&block);
         const RgbImage* image = used ? nullptr : picture_.image();
-        auto paragraph =
-            image ? build_docx_picture_paragraph(
-                        *image, {block.bbox, twips_a_pixel(), entry().text_width(), block.is_seal, {}},
-                        document_.media)
-                  : std::nullopt;
+        auto paragraph = image ? build_docx_picture_paragraph(*image,
+                                                              {.region = block.bbox,
+                                                               .twips_a_pixel = twips_a_pixel(),
+                                                               .most_width = entry().text_width(),
+                                                               .only_ink = block.is_seal},
+                                                              document_.media)
+                               : std::nullopt;
         const bool needed = breaks_page() || (is_last_block() && section_ends_here());
         if (!paragraph && !needed) return;
         if (!paragraph) paragraph.emplace();
@@ -189,13 +208,9 @@ class BodyBuilder {
         begin_table();
         const auto picture = picture_.for_table();
         Table table = write_docx_table(*entry().page, block, picture ? &*picture : nullptr);
-        const std::uint64_t repeated = block_ == 0 ? repeated_rows_[index_] : 0;
-        Table* previous =
-            repeated && !document_.body.empty() ? std::get_if<Table>(&document_.body.back()) : nullptr;
-        if (previous) {
-            const auto first = table.rows.begin() + static_cast<std::ptrdiff_t>(
-                                                        std::min<std::size_t>(repeated, table.rows.size()));
-            std::move(first, table.rows.end(), std::back_inserter(previous->rows));
+        if (block_ == 0 && continued_[index_]) {
+            append_continued_rows(std::get<Table>(document_.body.back()), std::move(table),
+                                  *continued_[index_]);
         } else {
             document_.body.emplace_back(std::move(table));
         }
@@ -208,9 +223,11 @@ class BodyBuilder {
         table.align = Align::Center;
         table.margins = {20, 60, 20, 60};
         Row row{.header = false, .can_split = false, .cells = {}};
-        for (const layout::BlockColumn& column : block.columns) {
+        const auto widths = column_widths(block);
+        for (std::size_t i = 0; i < widths.size(); ++i) {
+            const layout::BlockColumn& column = block.columns[i];
             Cell cell;
-            cell.width = std::max(600u, static_cast<std::uint32_t>(column.width_twips));
+            cell.width = widths[i];
             const std::uint32_t width = std::min(entry().text_width(), cell.width - 120);
             for (const layout::ParagraphBlock& paragraph : column.paragraphs)
                 cell.paragraphs.push_back(build_docx_paragraph(paragraph, width, numbering_));
@@ -221,7 +238,9 @@ class BodyBuilder {
         if (block.kind == layout::TwoColumnKind::Signature)
             if (auto picture = signature_picture(block, row.cells[1].width - 120)) {
                 auto& paragraphs = row.cells[1].paragraphs;
-                const auto name = paragraphs.begin() + static_cast<std::ptrdiff_t>(picture->name);
+                const auto name =
+                    paragraphs.erase(paragraphs.begin() + static_cast<std::ptrdiff_t>(picture->office) + 1,
+                                     paragraphs.begin() + static_cast<std::ptrdiff_t>(picture->name));
                 name->spacing->before = 0;  // the room that was left for a signature
                 paragraphs.insert(name, std::move(picture->paragraph));
             }
@@ -243,7 +262,7 @@ class BodyBuilder {
     void end_table(std::int32_t space_after) {
         if (is_last_block() && section_ends_here()) return add(spacer_paragraph(0));
         const bool next_begins_apart = is_last_block() && index_ + 1 < entries_.size() &&
-                                       (entries_[index_ + 1].page_break || repeated_rows_[index_ + 1] != 0);
+                                       (entries_[index_ + 1].page_break || continued_[index_ + 1]);
         if (!next_begins_apart) document_.body.emplace_back(spacer_paragraph(space_after));
     }
 
@@ -253,27 +272,41 @@ class BodyBuilder {
                static_cast<float>(std::max<std::uint64_t>(entry().page->width, 1));
     }
 
-    // The picture of the signature and the seal for the column where someone signs, and the
-    // paragraph that it stands before: the name.
+    // The signature and the seal in the column where someone signs. They stand between two
+    // paragraphs; what was read there is part of the picture.
     struct SignaturePicture {
+        std::size_t office = 0;
         std::size_t name = 0;
         Paragraph paragraph;
     };
+
+    // Whether a line was set in type, and is not a signature or the ring of a seal misread as one.
+    static bool is_print(const Line& line) { return line.score >= 0.7f && count_letters(line.text) >= 5; }
+
+    bool is_print(const layout::ParagraphBlock& paragraph) const {
+        return std::ranges::any_of(entry().page->lines, [&](const Line& line) {
+            return is_print(line) && paragraph.box.contains(polygon_center(line.polygon));
+        });
+    }
 
     std::optional<SignaturePicture> signature_picture(const layout::TwoColumnBlock& block,
                                                       std::uint32_t width) {
         constexpr float least_room = 30;  // pixels between office and name
         const auto& signer = block.columns[1].paragraphs;
-        std::size_t name = 0;
+        std::size_t office = 0, name = 0;
         float room = least_room;
-        for (std::size_t i = 1; i < signer.size(); ++i)
-            if (const float gap = signer[i].box.y0 - signer[i - 1].box.y1; gap > room) {
+        for (std::size_t i = 1, above = 0; i < signer.size(); ++i) {
+            if (i + 1 < signer.size() && !is_print(signer[i])) continue;
+            if (const float gap = signer[i].box.y0 - signer[above].box.y1; gap > room) {
+                office = above;
                 name = i;
                 room = gap;
             }
+            above = i;
+        }
         if (name == 0) return std::nullopt;
         const auto page_width = static_cast<float>(entry().page->width);
-        const Box band{0.45f * page_width, signer[name - 1].box.y1, 0.97f * page_width, signer[name].box.y1};
+        const Box band{0.45f * page_width, signer[office].box.y1, 0.97f * page_width, signer[name].box.y1};
         Box region = band;
         std::vector<const ImageBlock*> parts;
         for (std::size_t i = block_ + 1; i < entry().blocks.size(); ++i) {
@@ -283,24 +316,33 @@ class BodyBuilder {
             region = united(region, part->bbox);
             parts.push_back(part);
         }
-        PictureCut cut{region, twips_a_pixel(), width, true, {}};
+        // Seals lie over the lines around them on paper. Here they stand between those lines,
+        // and a slightly smaller one keeps the signature on its page.
+        const float room_above_name = signer[name].box.y0 - signer[office].box.y1;
+        const float height = twips_a_pixel() * std::max(room_above_name, 0.75f * region.height());
+        PictureCut cut{.region = region,
+                       .twips_a_pixel = twips_a_pixel(),
+                       .most_width = width,
+                       .most_height = to_integer<std::uint32_t>(height),
+                       .only_ink = true};
         for (const Line& line : entry().page->lines)
             if (is_print(line)) cut.print.push_back(polygon_box(line.polygon));
         const RgbImage* image = picture_.image();
         auto picture = image ? build_docx_picture_paragraph(*image, cut, document_.media) : std::nullopt;
         if (!picture) return std::nullopt;
+        picture->spacing = Spacing{};
         used_pictures_.insert(parts.begin(), parts.end());
-        return SignaturePicture{name, std::move(*picture)};
+        return SignaturePicture{office, name, std::move(*picture)};
     }
 
     std::vector<PageEntry> entries_;
-    std::vector<std::uint64_t> repeated_rows_;  // by entry: header rows that a continued table repeats
+    std::vector<std::optional<TableContinuation>> continued_;  // by entry: of its first table
     const PageImages& images_;
     PagePicture picture_;
     Document document_;
     DocxNumberingState numbering_;
-    std::size_t index_ = 0;                     // of the entry
-    std::size_t block_ = 0;                     // of its block
+    std::size_t index_ = 0;                      // of the entry
+    std::size_t block_ = 0;                      // of its block
     std::set<const ImageBlock*> used_pictures_;  // that stand in a signature already
     Section::Start next_start_ = Section::Start::Default;
 };
@@ -330,7 +372,7 @@ Result<Document> build_docx_document(std::span<const Page> source,
         synthesized.push_back(layout::synthesize_page_blocks(pages[i], options));
         if (!options.has_page_image) std::erase_if(synthesized.back().blocks, is_picture);
         const PageGeometry a4;
-        print.emplace_back(pages[i], i < geometry.size()          ? geometry[i].width
+        print.emplace_back(pages[i], i < geometry.size()        ? geometry[i].width
                                      : synthesized[i].landscape ? a4.height
                                                                 : a4.width);
     }

@@ -100,8 +100,8 @@ TEST(DocxPageNumbers, GoOnlyWhenTheyRiseWithThePages) {
         std::vector<const char*> bottom;
         bool removed;
     };
-    const Case cases[] = {{{"1", "2", "3"}, true},   {{"5", "6", "7"}, true}, {{"7", "7", "7"}, false},
-                          {{"- 1 -"}, true},         {{"2024"}, false},       {{"Trang 1/3", "x", "y"}, true},
+    const Case cases[] = {{{"1", "2", "3"}, true}, {{"5", "6", "7"}, true}, {{"7", "7", "7"}, false},
+                          {{"- 1 -"}, true},       {{"2024"}, false},       {{"Trang 1/3", "x", "y"}, true},
                           {{"x", "2", "3"}, true}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.bottom.front());
@@ -111,7 +111,8 @@ TEST(DocxPageNumbers, GoOnlyWhenTheyRiseWithThePages) {
         strip_running_page_numbers(pages, {});
         std::size_t numbers = 0;
         for (const Page& page : pages)
-            for (const Line& line : page.lines) numbers += line.text.find_first_of("0123456789") != std::string::npos;
+            for (const Line& line : page.lines)
+                numbers += line.text.find_first_of("0123456789") != std::string::npos;
         EXPECT_EQ(numbers == 0, c.removed);
     }
 }

@@ -90,6 +90,8 @@ class BodyWriter {
   private:
     void write_properties(const Paragraph& p) {
         xml_.open("w:pPr");
+        if (p.outline_level && *p.outline_level < heading_styles)
+            xml_.value("w:pStyle", "Heading" + std::to_string(*p.outline_level + 1));
         if (p.keep_with_next) xml_.flag("w:keepNext");
         if (p.page_break_before) xml_.flag("w:pageBreakBefore");
         if (p.list)
@@ -169,9 +171,14 @@ class BodyWriter {
 
     void write_row(const Row& row) {
         xml_.open("w:tr");
-        if (!row.can_split || row.header) {
+        if (!row.can_split || row.header || row.height > 0) {
             xml_.open("w:trPr");
             if (!row.can_split) xml_.flag("w:cantSplit");
+            if (row.height > 0)
+                xml_.open("w:trHeight")
+                    .attribute("w:val", row.height)
+                    .attribute("w:hRule", "atLeast")
+                    .close();
             if (row.header) xml_.flag("w:tblHeader");
             xml_.close();
         }

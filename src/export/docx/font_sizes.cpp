@@ -134,8 +134,7 @@ void settle_line_spacing(std::span<const SizedParagraph> paragraphs) {
     if (spacings.empty()) return;
     const float lines = clamp_to(median(spacings), 1.0f, 2.0f);
     for (const SizedParagraph& p : paragraphs)
-        if (!p.is_side_text)
-            p.paragraph->line_spacing = to_integer<std::uint32_t>(std::round(lines * 20)) * 12;
+        if (!p.is_side_text) p.paragraph->line_spacing = to_integer<std::uint32_t>(lines * 240);
 }
 
 // A letterhead and a signature stand in columns of one size each.

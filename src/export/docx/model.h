@@ -112,6 +112,7 @@ struct Cell {
 struct Row {
     bool header = false;  // repeats on every page
     bool can_split = true;
+    std::uint32_t height = 0;  // at least; 0: as high as the text
     std::vector<Cell> cells;
 };
 

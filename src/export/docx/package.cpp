@@ -40,6 +40,15 @@ std::string styles_xml() {
     write_fonts(xml);
     xml.close().close();
 
+    // Direct formatting gives headings their look; the styles make them known as such.
+    for (int level = 1; level <= heading_styles; ++level) {
+        xml.open("w:style").attribute("w:type", "paragraph");
+        xml.attribute("w:styleId", fmt::format("Heading{}", level));
+        xml.value("w:name", fmt::format("heading {}", level)).value("w:basedOn", "Normal");
+        xml.value("w:next", "Normal").value("w:uiPriority", 9).flag("w:qFormat");
+        xml.open("w:pPr").flag("w:keepNext").value("w:outlineLvl", level - 1).close().close();
+    }
+
     xml.open("w:style").attribute("w:type", "table").attribute("w:styleId", "TableGrid");
     xml.value("w:name", "Table Grid").open("w:tblPr").open("w:tblBorders");
     for (const char* side : {"w:top", "w:left", "w:bottom", "w:right", "w:insideH", "w:insideV"})

@@ -8,6 +8,9 @@
 
 namespace lumora::docx {
 
+// Headings of these outline levels, from 0 on, have a style of their own.
+inline constexpr int heading_styles = 3;
+
 // The main part of the package, as XML.
 [[nodiscard]] std::string document_xml(const Document& document);
 

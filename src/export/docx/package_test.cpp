@@ -1,32 +1,116 @@
 #include "export/docx/package.h"
 
 #include <gtest/gtest.h>
+#include <zip.h>
+
+#include <map>
 
 namespace lumora::docx {
 namespace {
 
-TEST(DocxPackage, KeepsTheOrderThatTheFormatAsksFor) {
+// What the format allows inside each set of properties, in its order.
+const std::map<std::string, std::string> element_orders = {
+    {"w:pPr",
+     "pStyle keepNext keepLines pageBreakBefore widowControl numPr pBdr shd tabs spacing ind "
+     "contextualSpacing jc textAlignment outlineLvl rPr sectPr"},
+    {"w:rPr",
+     "rStyle rFonts b bCs i iCs caps smallCaps strike color spacing w kern position sz szCs "
+     "highlight u bdr shd vertAlign lang"},
+    {"w:sectPr", "headerReference footerReference type pgSz pgMar pgBorders pgNumType cols vAlign docGrid"},
+    {"w:tblPr", "tblStyle tblpPr tblW jc tblCellSpacing tblInd tblBorders shd tblLayout tblCellMar tblLook"},
+    {"w:tcPr", "tcW gridSpan vMerge tcBorders shd noWrap tcMar textDirection vAlign"},
+    {"w:tblBorders", "top left bottom right insideH insideV"},
+    {"w:tcBorders", "top left bottom right insideH insideV"},
+    {"w:tblCellMar", "top left bottom right"},
+    {"w:tbl", "tblPr tblGrid tr"},
+    {"w:tr", "trPr tc"},
+    {"w:tc", "tcPr p"},
+    {"w:p", "pPr r"},
+    {"w:numbering", "abstractNum num"},
+    {"w:abstractNum", "nsid multiLevelType lvl"},
+    {"w:lvl", "start numFmt suff lvlText lvlJc pPr rPr"},
+    {"w:num", "abstractNumId lvlOverride"},
+    {"w:styles", "docDefaults latentStyles style"},
+    {"w:style", "name basedOn next link uiPriority qFormat pPr rPr tblPr"},
+};
+
+void check_order(const std::string& xml) {
+    struct Open {
+        std::string name;
+        std::size_t reached = 0;  // in its order
+    };
+    std::vector<Open> open;
+    for (std::size_t at = xml.find("?>"); (at = xml.find('<', at)) != xml.npos; ++at) {
+        if (xml[at + 1] == '/') {
+            open.pop_back();
+            continue;
+        }
+        const std::string name = xml.substr(at + 1, xml.find_first_of(" />", at + 1) - at - 1);
+        if (const auto order = open.empty() ? element_orders.end() : element_orders.find(open.back().name);
+            order != element_orders.end()) {
+            const std::size_t place = (' ' + order->second + ' ').find(' ' + name.substr(2) + ' ');
+            ASSERT_NE(place, std::string::npos) << name << " in " << open.back().name;
+            EXPECT_GE(place, open.back().reached) << name << " in " << open.back().name;
+            open.back().reached = place;
+        }
+        if (xml[xml.find('>', at) - 1] != '/') open.push_back({name});
+    }
+    EXPECT_TRUE(open.empty());
+}
+
+std::vector<std::string> xml_parts(const std::filesystem::path& path) {
+    std::vector<std::string> parts;
+    zip_t* package = zip_open(path.c_str(), ZIP_RDONLY, nullptr);
+    for (zip_int64_t i = 0; package && i < zip_get_num_entries(package, 0); ++i) {
+        zip_stat_t status;
+        zip_stat_index(package, static_cast<zip_uint64_t>(i), 0, &status);
+        if (!std::string_view(status.name).ends_with(".xml")) continue;
+        zip_file_t* file = zip_fopen_index(package, static_cast<zip_uint64_t>(i), 0);
+        zip_fread(file, parts.emplace_back(status.size, ' ').data(), status.size);
+        zip_fclose(file);
+    }
+    if (package) zip_discard(package);
+    return parts;
+}
+
+// Everything that the model can say, at once.
+Document rich_document() {
+    Document document;
+    const std::size_t picture = document.media.add("bytes", "png").value();
     Paragraph item;
     item.align = Align::Justified;
-    item.mark = RunStyle{.size = 26, .bold = true};
-    item.keep_with_next = true;
+    item.mark = RunStyle{.size = 26, .bold = true, .italic = true};
+    item.keep_with_next = item.page_break_before = true;
     item.list = ListPlace{10, 1};
-    item.tabs = {{TabStop::Kind::Number, 960, false}};
+    item.tabs = {{TabStop::Kind::Number, 960, false}, {TabStop::Kind::Right, 9000, true}};
     item.spacing = Spacing{0, 60, 264, false};
     item.indent = Indent{960, -360};
     item.outline_level = 2;
-    item.section = Section{};
-    Document document;
+    item.section = Section{.columns = 2, .start = Section::Start::Continuous};
+    item.runs = {{{.raise = RunStyle::Raise::Superscript}, "a"},
+                 {{}, LineBreak{}},
+                 {{}, TabCharacter{}},
+                 {{}, Picture{picture, 635, 635}}};
+    Cell cell{.width = 900, .span = 2, .merge = Cell::Merge::Restart, .fill = "D9D9D9"};
+    cell.borders = {Border{}, Border{}, Border{}, Border{}};
+    cell.center_vertically = true;
+    cell.paragraphs = {item};
+    Table table{.width = 900, .grid = {450, 450}, .grid_style = true, .borders = Border{}};
+    table.rows = {{.header = true, .can_split = false, .height = 300, .cells = {cell}}, {.cells = {Cell{}}}};
     document.body.emplace_back(item);
+    document.body.emplace_back(table);
+    document.list_kinds = {{10, {{.text = "%1."}, {.text = "%2)"}}}};
+    document.lists = {{10, 10, 1, 3}};
+    return document;
+}
 
-    std::size_t position = 0;
-    const std::string xml = document_xml(document);
-    for (const char* element :
-         {"<w:keepNext/>", "<w:numPr>", "<w:tabs>", "<w:spacing ", "<w:ind ", "<w:jc ", "<w:outlineLvl ",
-          "<w:rPr><w:b/><w:bCs/><w:sz ", "<w:sectPr><w:pgSz ", "<w:pgMar ", "<w:cols "}) {
-        position = xml.find(element, position);
-        ASSERT_NE(position, std::string::npos) << element << " in " << xml;
-    }
+TEST(DocxPackage, KeepsTheOrderThatTheFormatAsksFor) {
+    const std::filesystem::path path = testing::TempDir() + "lumora_order.docx";
+    ASSERT_TRUE(write_package(rich_document(), path));
+    const std::vector<std::string> parts = xml_parts(path);
+    std::filesystem::remove(path);
+    ASSERT_EQ(parts.size(), 5u);
+    for (const std::string& part : parts) check_order(part);
 }
 
 TEST(DocxPackage, WritesAnyTextAsReadableXml) {

@@ -84,27 +84,35 @@ std::optional<Band> margin_band(const Page& page, const Line& line) {
     if (page.width == 0 || page.height == 0) return std::nullopt;
     const auto width = static_cast<float>(page.width), height = static_cast<float>(page.height);
     const Point center = polygon_center(line.polygon);
-    const float x = center.x / width, y = center.y / height;
-    if (!(x >= 0 && x <= 1 && y >= 0 && y <= 1) || (y >= 0.075f && y <= 0.9f)) return std::nullopt;
+    if (!Box{0, 0, width, height}.contains(center)) return std::nullopt;
+    // Margins are as high on a page that lies on its side.
+    const float upright = std::max(width, height);
+    const bool top = center.y < 0.075f * upright;
+    if (!top && height - center.y >= 0.1f * upright) return std::nullopt;
     const Box box = polygon_box(line.polygon);
     if (!(box.width() > 0 && box.width() <= 0.28f * width)) return std::nullopt;
     if (!(box.height() > 0 && box.height() <= 0.035f * height)) return std::nullopt;
     if (inside_other_content(page, center)) return std::nullopt;
-    return y < 0.075f ? Band::Top : Band::Bottom;
+    return top ? Band::Top : Band::Bottom;
 }
 
 struct Candidate {
     std::size_t page = 0;  // in the run
     std::size_t line = 0;
     PrintedNumber number;
+    bool own_place = false;  // the page's place in the source file
 };
 
 using Group = std::vector<Candidate>;  // numbers that rise by one a page, in one margin
 
-std::size_t count_pages(const Group& group) {
+std::set<std::size_t> pages_of(const Group& group) {
     std::set<std::size_t> pages;
     for (const Candidate& candidate : group) pages.insert(candidate.page);
-    return pages.size();
+    return pages;
+}
+
+std::size_t count_pages(const Group& group) {
+    return pages_of(group).size();
 }
 
 std::size_t count_prefixes(const Group& group) {
@@ -113,41 +121,55 @@ std::size_t count_prefixes(const Group& group) {
 }
 
 bool is_believable(const Group& group, std::size_t run_length) {
-    if (count_pages(group) >= 2 || count_prefixes(group) >= 1) return true;
+    if (count_pages(group) >= 2 || count_prefixes(group) >= 1 || group.front().own_place) return true;
     const Candidate& first = group.front();
     const bool only_page = run_length == 1;
-    const bool all_but_the_first = first.page == 1 && run_length == count_pages(group) + 1;
+    const bool all_but_the_first =
+        first.page == 1 && run_length == count_pages(group) + 1 && first.number.value > 1;
     return (only_page || all_but_the_first) && first.number.value <= largest_lone_number;
 }
 
 void strip_run(std::span<Page> run) {
-    std::map<std::pair<std::uint32_t, Band>, Group> groups;
+    std::map<std::pair<std::int64_t, Band>, Group> groups;
     for (std::size_t p = 0; p < run.size(); ++p)
         for (std::size_t i = 0; i < run[p].lines.size(); ++i) {
-            const Line& line = run[p].lines[i];
-            const auto band = margin_band(run[p], line);
-            if (!band) continue;
-            const auto number = parse_page_number(line.text);
-            if (!number || number->value <= p || number->value > largest_page_number) continue;
-            groups[{number->value - static_cast<std::uint32_t>(p), *band}].push_back({p, i, *number});
+            const auto band = margin_band(run[p], run[p].lines[i]);
+            const auto number = band ? parse_page_number(run[p].lines[i].text) : std::nullopt;
+            if (!number || number->value == 0 || number->value > largest_page_number) continue;
+            groups[{std::int64_t{number->value} - static_cast<std::int64_t>(p), *band}].push_back(
+                {p, i, *number, number->value == run[p].index + 1});
         }
+    std::vector<const Group*> believable;
+    for (const auto& [key, group] : groups)
+        if (is_believable(group, run.size())) believable.push_back(&group);
+    const auto rank = [](const Group* group) {
+        return std::pair(count_pages(*group), count_prefixes(*group));
+    };
+    std::ranges::stable_sort(believable, std::greater{}, rank);
 
-    const Group* best = nullptr;
-    std::pair<std::size_t, std::size_t> best_rank;
-    bool tied = false;
-    for (const auto& [key, group] : groups) {
-        if (!is_believable(group, run.size())) continue;
-        const std::pair rank(count_pages(group), count_prefixes(group));
-        if (best && rank == best_rank) tied = true;
-        if (best && rank <= best_rank) continue;
-        best = &group;
-        best_rank = rank;
-        tied = false;
+    // An annex begins to count anew, so several groups may be right; but a page has one
+    // number, and where two groups are as good neither counts.
+    std::set<std::size_t> settled;
+    std::vector<Candidate> found;
+    for (auto group = believable.begin(); group != believable.end();) {
+        const auto end = std::find_if(group, believable.end(),
+                                      [&](const Group* other) { return rank(other) != rank(*group); });
+        std::map<std::size_t, std::size_t> claims;
+        for (auto g = group; g != end; ++g)
+            for (const std::size_t page : pages_of(**g)) ++claims[page];
+        for (auto g = group; g != end; ++g) {
+            const bool alone = std::ranges::all_of(pages_of(**g), [&](std::size_t page) {
+                return claims[page] == 1 && !settled.contains(page);
+            });
+            if (alone) found.insert(found.end(), (*g)->begin(), (*g)->end());
+        }
+        for (const auto& [page, count] : claims) settled.insert(page);
+        group = end;
     }
-    if (!best || tied) return;
     // From the back, so that the places of the others stay right.
-    for (auto c = best->rbegin(); c != best->rend(); ++c)
-        run[c->page].lines.erase(run[c->page].lines.begin() + static_cast<std::ptrdiff_t>(c->line));
+    std::ranges::sort(found, std::greater{}, &Candidate::line);
+    for (const Candidate& c : found)
+        run[c.page].lines.erase(run[c.page].lines.begin() + static_cast<std::ptrdiff_t>(c.line));
 }
 
 }  // namespace

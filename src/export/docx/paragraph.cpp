@@ -99,6 +99,22 @@ void append_entry(Paragraph& paragraph, const layout::ParagraphBlock& block, con
                 block.text.ends_with(toc.page));
 }
 
+// The next lines that make up the text; none when it was changed as a whole.
+std::vector<const Line*> take_lines_of(std::string_view text, std::span<const Line>& rest) {
+    std::vector<const Line*> lines;
+    std::string joined;
+    for (const Line& line : rest) {
+        if (!lines.empty()) joined += ' ';
+        joined += trim(line.text);
+        lines.push_back(&line);
+        if (!text.starts_with(joined)) return {};
+        if (joined.size() < text.size()) continue;
+        rest = rest.subspan(lines.size());
+        return lines;
+    }
+    return {};
+}
+
 void write_marker(Paragraph& paragraph, const layout::ParagraphBlock& block, const RunStyle& marker_style) {
     append_text_runs(paragraph, block.list_marker.value_or("•"), marker_style);
     paragraph.runs.push_back({marker_style, TabCharacter{}});
@@ -176,16 +192,14 @@ void append_styled_text(Paragraph& paragraph, std::string_view text, const RunSt
 std::vector<Paragraph> build_docx_text_paragraphs(std::span<const std::string_view> segments,
                                                   const CellText& cell) {
     std::vector<Paragraph> paragraphs;
+    std::span<const Line> rest = cell.lines;
     for (std::size_t i = 0; i < segments.size(); ++i) {
         const std::string_view segment = segments[i];
         Paragraph& paragraph = paragraphs.emplace_back();
         paragraph.align = cell.align;
         paragraph.spacing = Spacing{0, i + 1 < segments.size() ? 20 : 0, 240, false};
-        std::vector<const Line*> lines;
-        for (const Line& line : cell.lines)
-            if ((segments.size() == 1 && segment == cell.whole) || trim(line.text) == segment)
-                lines.push_back(&line);
         RunStyle style{.size = cell.font_size, .bold = cell.bold};
+        const std::vector<const Line*> lines = take_lines_of(segment, rest);
         if (lines.empty()) {
             append_text_runs(paragraph, segment, style);
             continue;
@@ -193,7 +207,8 @@ std::vector<Paragraph> build_docx_text_paragraphs(std::span<const std::string_vi
         const layout::TextStyle usual = layout::count_bold_lines(lines);
         style.bold = cell.bold || usual.bold;
         style.italic = usual.italic;
-        const auto runs = layout::build_paragraph_runs(lines, trim(lines.front()->text).size());
+        auto runs = layout::build_paragraph_runs(lines, trim(lines.front()->text).size());
+        for (layout::TextRun& run : runs) run.bold |= cell.bold;
         append_styled_text(paragraph, segment, style, runs);
     }
     return paragraphs;

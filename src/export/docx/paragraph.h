@@ -28,8 +28,7 @@ void append_styled_text(Paragraph& paragraph, std::string_view text, const RunSt
 
 struct CellText {
     Align align = Align::Left;
-    std::string_view whole;   // the texts of the cell's lines, joined by blanks
-    std::vector<Line> lines;  // of the cell
+    std::vector<Line> lines;  // of the cell, in reading order; they bring bold and italic
     std::uint32_t font_size = 24;
     bool bold = false;
 };

@@ -12,7 +12,6 @@ namespace {
 
 constexpr int smallest_side = 16;
 constexpr int least_ink = 120, least_ink_width = 35, least_ink_height = 20;
-constexpr float tallest = 9500;  // twips
 constexpr std::uint32_t emu_per_twip = 635;
 
 bool is_coloured_ink(int r, int g, int b) {
@@ -35,9 +34,9 @@ class InkMap {
         for (int y = 0; y < height_; ++y) {
             const std::uint8_t* pixel = image.row(static_cast<std::uint32_t>(y)).data();
             for (int x = 0; x < width_; ++x, pixel += 3)
-                at(x, y) = is_coloured_ink(pixel[0], pixel[1], pixel[2])  ? coloured
-                           : is_black_ink(pixel[0], pixel[1], pixel[2]) ? black
-                                                                        : none;
+                at(x, y) = is_coloured_ink(pixel[0], pixel[1], pixel[2]) ? coloured
+                           : is_black_ink(pixel[0], pixel[1], pixel[2])  ? black
+                                                                         : none;
         }
         for (const PixelRect& box : print)
             for (int y = std::max(box.y, 0); y < std::min(box.y + box.height, height_); ++y)
@@ -132,7 +131,8 @@ std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page, cons
 
     const float width = static_cast<float>(picture->width()) * cut.twips_a_pixel;
     const float height = static_cast<float>(picture->height()) * cut.twips_a_pixel;
-    const float scale = std::min({1.0f, static_cast<float>(cut.most_width) / width, tallest / height});
+    const float scale = std::min(
+        {1.0f, static_cast<float>(cut.most_width) / width, static_cast<float>(cut.most_height) / height});
     const auto extent = [&](float twips) {
         return to_integer<std::uint32_t>(std::round(twips * scale)) * emu_per_twip;
     };

@@ -13,7 +13,8 @@ namespace lumora::docx {
 struct PictureCut {
     Box region;  // page pixels; may reach over the edge
     float twips_a_pixel = 0;
-    std::uint32_t most_width = 0;  // twips
+    std::uint32_t most_width = 0;      // twips
+    std::uint32_t most_height = 9500;  // twips
 
     // Signatures and seals: keep their ink alone, on white. Black ink counts too, but for
     // where `print` stands; seals often lie over the typed name.

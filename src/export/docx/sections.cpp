@@ -47,6 +47,39 @@ void follow_recognition(std::span<const Page> pages, std::span<PageGeometry> geo
     }
 }
 
+// Scanners cut each sheet a little differently. Papers next to a usual size have that, and a
+// page on nearly the paper of the page before has the same.
+void settle_paper_sizes(std::span<PageGeometry> geometry) {
+    constexpr std::pair<std::uint32_t, std::uint32_t> usual[] = {
+        {11906, 16838}, {16838, 23811}, {8391, 11906}, {12240, 15840}, {12240, 20160}};  // A4, A3, A5, US
+    const auto fits = [](const PageGeometry& paper, std::uint32_t width, std::uint32_t height) {
+        const auto near = [](std::uint32_t a, std::uint32_t b) {
+            return std::abs(static_cast<float>(a) - static_cast<float>(b)) <= 0.02f * static_cast<float>(b);
+        };
+        return near(paper.width, width) && near(paper.height, height);
+    };
+    const PageGeometry* previous = nullptr;
+    for (PageGeometry& paper : geometry) {
+        if (paper.image_page) {
+            previous = nullptr;
+            continue;
+        }
+        if (previous && fits(paper, previous->width, previous->height)) {
+            paper.width = previous->width;
+            paper.height = previous->height;
+        }
+        for (const auto& [short_side, long_side] : usual) {
+            const auto [width, height] = is_landscape(paper.width, paper.height)
+                                             ? std::pair(long_side, short_side)
+                                             : std::pair(short_side, long_side);
+            if (!fits(paper, width, height)) continue;
+            paper.width = width;
+            paper.height = height;
+        }
+        previous = &paper;
+    }
+}
+
 struct MarginSamples {
     std::vector<float> left, top, right, bottom;  // shares of the page's side
 };
@@ -54,17 +87,22 @@ struct MarginSamples {
 void sample_margins(const Page& page, MarginSamples& samples) {
     const auto width = static_cast<float>(page.width), height = static_cast<float>(page.height);
     float top = 1, bottom = 0;
-    for (const Line& line : page.lines) {
-        const Box box = polygon_box(line.polygon);
-        if (!(box.width() >= 0.46f * width) || count_characters(line.text) < 18) continue;
+    const auto add = [&](const Box& box, std::size_t weight) {
         const float left = box.x0 / width, right = 1 - box.x1 / width;
         if (left >= 0.01f && left <= 0.25f && right >= 0.01f && right <= 0.25f) {
-            samples.left.push_back(left);
-            samples.right.push_back(right);
+            samples.left.insert(samples.left.end(), weight, left);
+            samples.right.insert(samples.right.end(), weight, right);
         }
         top = std::min(top, box.y0 / height);
         bottom = std::max(bottom, box.y1 / height);
-    }
+    };
+    for (const Line& line : page.lines)
+        if (const Box box = polygon_box(line.polygon);
+            box.width() >= 0.46f * width && count_characters(line.text) >= 18)
+            add(box, 1);
+    // A wide table says as much as a page of full lines.
+    for (const lumora::Table& table : page.tables)
+        if (const Box box = polygon_box(table.polygon); box.width() >= 0.7f * width) add(box, samples_needed);
     if (bottom < 0.99f && top > 0.01f && bottom - top > 0.68f) {
         samples.top.push_back(top);
         samples.bottom.push_back(1 - bottom);
@@ -100,6 +138,7 @@ Section blank_section(const PageEntry& entry) {
 
 void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> geometry) {
     follow_recognition(pages, geometry);
+    settle_paper_sizes(geometry);
     using Paper =
         std::tuple<std::uint32_t, std::uint32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t>;
     const auto key_of = [](const PageGeometry& paper) {

@@ -2,15 +2,20 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "export/docx/cell_layout.h"
+#include "export/docx/column_widths.h"
 #include "export/docx/paragraph.h"
+#include "export/docx/print_size.h"
 #include "export/docx/stacked_rows.h"
+#include "export/docx/table_continuation.h"
 #include "export/docx/user_rules.h"
-#include "table/continuation.h"
-#include "table/frame_style.h"
+#include "store/line_flags.h"
 #include "table/cell_lines.h"
+#include "table/frame_style.h"
 #include "table/pixel_style.h"
 
 namespace lumora::docx {
@@ -42,10 +47,32 @@ Border printed_border(EdgeRuleStyle style) {
     return {};
 }
 
+// "12.500,00", but not the code "3.000181": behind a separator stand three digits at most.
 bool is_amount(std::string_view text) {
-    return text.find_first_of("0123456789") != text.npos &&
-           text.find_first_not_of("0123456789 \r\n%()+,-.") == text.npos;
+    if (text.find_first_of("0123456789") == text.npos ||
+        text.find_first_not_of("0123456789 \r\n%()+,-.") != text.npos)
+        return false;
+    for (std::size_t at = text.find_first_of(".,"); at != text.npos; at = text.find_first_of(".,", at + 1)) {
+        const std::size_t end = std::min(text.find_first_not_of("0123456789", at + 1), text.size());
+        if (end - at > 4) return false;
+    }
+    return true;
 }
+
+bool has_known_style(const Line& line) {
+    return std::ranges::any_of(line.flags, [](std::string_view name) {
+        return name == flag::bold || name == flag::italic || name.starts_with(flag::word_bold_prefix) ||
+               name.starts_with(flag::word_italic_prefix);
+    });
+}
+
+auto edges_of(table::CellPixelStyle& style) {
+    return std::array{std::ref(style.top), std::ref(style.bottom), std::ref(style.left),
+                      std::ref(style.right)};
+}
+
+// A higher one would leave a large gap where it does not fit on a page any more.
+constexpr std::uint32_t highest_whole_row = 4000;
 
 struct TextLook {
     Align align = Align::Left;
@@ -59,15 +86,22 @@ class TableBuilder {
           block_(block),
           source_(*block.table),
           header_rows_(block.header_rows),
-          picture_(picture) {
+          picture_(picture),
+          styles_known_(std::ranges::any_of(page.lines, has_known_style)) {
         frame_ = source_.id.find(table::borderless_id_mark) != std::string::npos
                      ? FrameStyle::Borderless
                      : table::parse_frame_style(source_.html);
         if (frame_ == FrameStyle::Borderless && !page.table_structure_edited)
             split_ = split_stacked_rows(page, source_);
         if (split_) limit_header_to_first_row();
+        if (!is_box() && !first_row_is_text_header(source_.cells)) header_rows_ = 0;
         widths_ = compute_docx_column_widths(source_, static_cast<std::uint32_t>(block.width_twips));
+        twips_a_pixel_ =
+            static_cast<float>(block.width_twips) / std::max(polygon_box(source_.polygon).width(), 1.0f);
         map_cells();
+        lay_out_cells();
+        leave_room_for_words();
+        if (picture_ && !split_) read_styles();
     }
 
     Table build() {
@@ -81,14 +115,14 @@ class TableBuilder {
             result.margins = {80, 140, 80, 140};
             if (!picture_) result.borders = Border{"single", 2, "000000"};
         } else {
-            const std::uint32_t side =
-                widths_.empty() ? 0 : std::min(*std::ranges::min_element(widths_) / 5, 80u);
-            result.margins = {35, side, 35, side};
+            result.margins = {0, side_margin_, 0, side_margin_};
             result.grid_style = frame_ != FrameStyle::Borderless;
         }
         const std::uint64_t repeated = repeated_rows();
         for (std::uint64_t r = 0; r < source_.rows; ++r) {
-            Row row{.header = r < repeated, .can_split = false, .cells = {}};
+            const std::uint32_t height = row_height(r);
+            Row row{
+                .header = r<repeated, .can_split = height> highest_whole_row, .height = height, .cells = {}};
             for (std::uint64_t c = 0; c < source_.cols;) {
                 row.cells.push_back(make_cell(r, c));
                 c += row.cells.back().span;
@@ -139,26 +173,110 @@ class TableBuilder {
         return result;
     }
 
+    // How the texts stand in their cells, and what most cells of a column do: a text that
+    // fills its cell follows them.
+    void lay_out_cells() {
+        std::vector<std::map<Align, std::size_t>> votes(source_.cols);
+        std::size_t at_top = 0, in_the_middle = 0;
+        for (const TableCell& cell : source_.cells) {
+            CellLayout& layout = layouts_.emplace_back(
+                polygon_box(cell.polygon),
+                table::collect_lines_in_cell(page_.index, source_.id, cell, page_.lines));
+            if (cell.row_idx < header_rows_) continue;
+            if (const auto align = layout.align(); align && cell.col_idx < source_.cols)
+                ++votes[cell.col_idx][*align];
+            if (const auto top = layout.at_top()) ++(*top ? at_top : in_the_middle);
+        }
+        for (const auto& column : votes) {
+            const auto most =
+                std::ranges::max_element(column, {}, [](const auto& vote) { return vote.second; });
+            usual_align_.push_back(most == column.end() ? std::nullopt : std::optional(most->first));
+        }
+        usually_at_top_ = at_top > in_the_middle;
+    }
+
+    // The distance of the text from the rules, and columns in which no word breaks.
+    void leave_room_for_words() {
+        if (widths_.empty()) return;
+        constexpr std::uint32_t least_margin = 30, most_margin = 108;
+        std::vector<float> distances;
+        for (const CellLayout& layout : layouts_)
+            if (const auto distance = layout.left_margin()) distances.push_back(*distance * twips_a_pixel_);
+        std::ranges::stable_sort(distances, TotalOrder{});
+        const auto printed =
+            distances.empty() ? 80
+                              : to_integer<std::uint32_t>(std::max(distances[distances.size() / 10], 0.0f));
+        side_margin_ =
+            std::min(std::clamp(printed, least_margin, most_margin), *std::ranges::min_element(widths_) / 5);
+
+        constexpr float bold_is_wider = 1.12f, slack = 50;  // for single words
+        std::vector<std::uint32_t> least(source_.cols);
+        for (const TableCell& cell : source_.cells)
+            for (const std::string_view word : split_words(cell.text)) {
+                if (columns_of(cell) > 1 || cell.col_idx >= source_.cols) break;
+                const float width =
+                    text_width_in_ems(word) * bold_is_wider * static_cast<float>(block_.font_size) * 10;
+                std::uint32_t& column = least[cell.col_idx];
+                column = std::max(column, to_integer<std::uint32_t>(width + slack) + 2 * side_margin_);
+            }
+        widen_narrow_columns(widths_, least);
+    }
+
+    // Twips; 0 where no cell is as high as the row alone.
+    std::uint32_t row_height(std::uint64_t r) const {
+        constexpr float most = 9000;
+        float height = 0;
+        for (const TableCell& cell : source_.cells)
+            if (cell.row_idx == r && rows_of(cell) == 1) {
+                const float own = polygon_box(cell.polygon).height() * twips_a_pixel_;
+                height = height == 0 ? own : std::min(height, own);
+            }
+        return to_integer<std::uint32_t>(clamp_to(height, 0.0f, most));
+    }
+
+    // A seal or a note over a rule makes it look dashed; that counts where most rules are.
+    void read_styles() {
+        std::size_t broken = 0, whole = 0;
+        const auto is_broken = [](EdgeRuleStyle edge) {
+            return edge == EdgeRuleStyle::Dashed || edge == EdgeRuleStyle::Dotted;
+        };
+        for (const TableCell& cell : source_.cells) {
+            styles_.push_back(table::detect_table_pixel_rules(picture_->image, picture_->mask, cell));
+            for (const EdgeRuleStyle edge : edges_of(styles_.back()))
+                if (edge != EdgeRuleStyle::None) ++(is_broken(edge) ? broken : whole);
+        }
+        if (3 * broken >= whole) return;
+        for (table::CellPixelStyle& style : styles_)
+            for (EdgeRuleStyle& edge : edges_of(style))
+                if (is_broken(edge)) edge = EdgeRuleStyle::Thin;
+    }
+
+    std::size_t index_of(const TableCell& cell) const {
+        return static_cast<std::size_t>(&cell - source_.cells.data());
+    }
+
+    const CellLayout& layout_of(const TableCell& cell) const { return layouts_[index_of(cell)]; }
+
     TextLook text_look(const TableCell& cell, std::string_view text, bool is_wide) const {
         if (is_box()) return {};
         if (cell.row_idx < header_rows_) return {Align::Center, true};
-        if (is_wide) return {Align::Left, true};
-        const bool is_number_column =
-            cell.col_idx == 0 && count_characters(text) <= 6 && text.find('\n') == text.npos;
-        if (is_number_column || text == "-") return {Align::Center, false};
-        return {is_amount(text) ? Align::Right : Align::Left, false};
+        const bool has_separator = text.find_first_of(".,") != text.npos;
+        if (is_amount(text) && has_separator) return {Align::Right, false};
+        const std::optional<Align> seen = layout_of(cell).align();
+        if (is_wide) return {seen.value_or(Align::Left), !styles_known_};
+        if (seen) return {*seen, false};
+        if (text == "-" || (cell.col_idx == 0 && count_characters(text) <= 6)) return {Align::Center, false};
+        return {usual_align_[cell.col_idx].value_or(is_amount(text) ? Align::Right : Align::Left), false};
     }
 
     void fill_text(const TableCell& cell, bool is_wide, Cell& result) const {
-        const std::string text =
-            table::compose_cell_text_from_lines(page_.index, source_.id, cell, page_.lines);
-        CellText content;
-        content.lines = table::collect_lines_in_cell(page_.index, source_.id, cell, page_.lines);
-        const std::string whole = join(table::collect_nonempty_trimmed_texts(content.lines), " ");
+        std::string text = table::compose_cell_text_from_lines(page_.index, source_.id, cell, page_.lines);
+        const CellLayout& layout = layout_of(cell);
+        if (std::string parted = layout.text(); split_words(parted) == split_words(text))
+            text = std::move(parted);
         const TextLook look = text_look(cell, trim(text), is_wide);
-        content.align = look.align;
-        content.bold = look.bold;
-        content.whole = whole;
+        result.center_vertically = !layout.at_top().value_or(usually_at_top_);
+        CellText content{.align = look.align, .lines = layout.lines(), .bold = look.bold};
         content.font_size = static_cast<std::uint32_t>(block_.font_size);
         std::vector<std::string_view> segments;
         for (std::string_view rest = text;;) {
@@ -174,9 +292,8 @@ class TableBuilder {
     // lower one in its last.
     void set_look(const TableCell& cell, std::uint64_t r, bool is_wide, Cell& result) const {
         const bool first = cell.row_idx == r, last = r + 1 == cell.row_idx + rows_of(cell);
-        if (picture_ && !split_) {
-            const table::CellPixelStyle style =
-                table::detect_table_pixel_rules(picture_->image, picture_->mask, cell);
+        if (!styles_.empty()) {
+            const table::CellPixelStyle& style = styles_[index_of(cell)];
             result.fill = style.shading.value_or("");
             const auto border = [&](EdgeRuleStyle edge) {
                 // Faint rules of a grid are lost on some scans; a grid has them all.
@@ -193,7 +310,7 @@ class TableBuilder {
 
     std::uint64_t repeated_rows() const {
         const bool grid = frame_ != FrameStyle::Borderless && !is_box();
-        if (!grid || source_.rows == 0 || !first_row_is_text_header(source_.cells)) return 0;
+        if (!grid || source_.rows == 0) return 0;
         return std::min(source_.rows - 1, header_rows_);
     }
 
@@ -206,100 +323,20 @@ class TableBuilder {
     bool split_ = false;
     std::vector<std::uint32_t> widths_;
     std::vector<const TableCell*> owner_;
+    float twips_a_pixel_ = 0;
+    std::uint32_t side_margin_ = 80;
+    std::vector<CellLayout> layouts_;                // by cell
+    std::vector<table::CellPixelStyle> styles_;      // by cell; empty without a picture
+    std::vector<std::optional<Align>> usual_align_;  // by column
+    bool usually_at_top_ = false;
+    bool styles_known_ = false;  // bold and italic were told from the print
     UserRules user_rules_{page_, source_};
 };
-
-std::vector<float> column_estimates(const lumora::Table& table) {
-    std::vector<std::vector<float>> single(table.cols), spanning(table.cols);
-    for (const TableCell& cell : table.cells) {
-        const std::uint64_t span = columns_of(cell);
-        if (cell.col_idx + span > table.cols) continue;
-        const float share = polygon_box(cell.polygon).width() / static_cast<float>(span);
-        if (!std::isfinite(share) || share <= 0) continue;
-        for (std::uint64_t c = cell.col_idx; c < cell.col_idx + span; ++c)
-            (span == 1 ? single : spanning)[c].push_back(share);
-    }
-    const float even = std::max(polygon_box(table.polygon).width() / static_cast<float>(table.cols), 1.0f);
-    std::vector<float> estimates;
-    for (std::uint64_t c = 0; c < table.cols; ++c) {
-        std::vector<float>& shares = single[c].empty() ? spanning[c] : single[c];
-        std::ranges::stable_sort(shares, TotalOrder{});
-        estimates.push_back(shares.empty() ? even : shares[shares.size() / 2]);
-    }
-    return estimates;
-}
 
 }  // namespace
 
 Table write_docx_table(const Page& page, const layout::TableBlock& block, const TablePicture* picture) {
     return TableBuilder(page, block, picture).build();
-}
-
-std::vector<std::uint32_t> compute_docx_column_widths(const lumora::Table& table, std::uint32_t total) {
-    const std::vector<float> estimates = column_estimates(table);
-    const auto columns = static_cast<std::uint32_t>(table.cols);
-    const std::uint32_t shared = total > columns ? total - columns : 0;
-    float sum = 0;
-    for (const float estimate : estimates) sum += estimate;
-    std::vector<std::uint32_t> widths;
-    std::uint32_t before = 0;
-    float reached = 0;
-    for (std::size_t c = 0; c < estimates.size(); ++c) {
-        reached += estimates[c];
-        const auto boundary =
-            c + 1 == estimates.size()
-                ? shared
-                : std::clamp(
-                      to_integer<std::uint32_t>(std::round(reached / sum * static_cast<float>(shared))),
-                      before, shared);
-        widths.push_back(boundary - before + 1);
-        before = boundary;
-    }
-    return widths;
-}
-
-bool first_row_is_text_header(std::span<const TableCell> cells) {
-    const auto has_letter = [](std::string_view text) { return count_letters(text) > 0; };
-    const auto in_first_row = [](const TableCell& cell) { return cell.row_idx == 0 && !is_blank(cell.text); };
-    const auto first = std::ranges::find_if(cells, in_first_row);
-    if (first == cells.end() || !has_letter(first->text)) return false;
-    std::size_t start = 0;
-    if (is_numeric(next_character(trim(first->text), start))) return false;
-    return std::any_of(first + 1, cells.end(),
-                       [&](const TableCell& c) { return in_first_row(c) && has_letter(c.text); });
-}
-
-std::uint64_t table_continues_previous_page(const PageEntry& previous, const PageEntry& next) {
-    if (!previous.same_paper(next) || previous.paper.image_page || next.paper.image_page || !next.continues)
-        return 0;
-    if (previous.blocks.empty() || next.blocks.empty()) return 0;
-    const auto* above = std::get_if<layout::TableBlock>(&previous.blocks.back());
-    const auto* below = std::get_if<layout::TableBlock>(&next.blocks.front());
-    if (!above || !below) return 0;
-    const lumora::Table &upper = *above->table, &lower = *below->table;
-    const float bottom = polygon_box(upper.polygon).y1;
-    if (bottom < 0.72f * static_cast<float>(previous.page->height)) return 0;
-    if (below->top > 0.25f * static_cast<float>(next.page->height)) return 0;
-
-    const std::uint64_t header = above->header_rows;
-    if (upper.cols != lower.cols || header != below->header_rows || header >= upper.rows ||
-        header >= lower.rows)
-        return 0;
-    const auto difference = [](auto a, auto b) { return a > b ? a - b : b - a; };
-    if (difference(above->width_twips, below->width_twips) > previous.text_width() / 20) return 0;
-    if (!first_row_is_text_header(upper.cells) || !first_row_is_text_header(lower.cells)) return 0;
-    if (table::has_box_or_borderless_frame(upper) || table::has_box_or_borderless_frame(lower)) return 0;
-    const auto upper_widths = compute_docx_column_widths(upper, 10000),
-               lower_widths = compute_docx_column_widths(lower, 10000);
-    for (std::size_t c = 0; c < upper_widths.size(); ++c)
-        if (difference(upper_widths[c], lower_widths[c]) > 350) return 0;
-    const auto last_number = table::parse_first_column_number(upper.cells, upper.rows - 1);
-    const auto next_number = table::parse_first_column_number(lower.cells, header);
-    if (last_number && next_number && *next_number != *last_number + 1) return 0;
-    return table::collect_header_cells(upper.cells, header) ==
-                   table::collect_header_cells(lower.cells, header)
-               ? header
-               : 0;
 }
 
 }  // namespace lumora::docx
