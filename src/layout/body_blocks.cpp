@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "layout/centered_rows.h"
 #include "layout/column_block.h"
 #include "layout/exam_layout.h"
 #include "layout/official_head.h"
@@ -36,12 +37,18 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
 
     std::vector<Row> rows = is_exam(lines) ? build_exam_rows(lines, body) : build_rows(lines);
     const float min_gap = std::max(0.03f * body.page.width, 1.4f * body.text_area.line_height);
+    mark_centered_rows(rows, body);
     for (Row& row : rows)
-        if (!row.is_exam && !is_remark_with_blanks(row))
+        if (!row.is_exam && !row.is_centered && !is_remark_with_blanks(row))
             row.column_split = find_column_gap(row.lines, min_gap, body.page.width);
 
     LineList pending;
     for (std::size_t i = 0; i < rows.size();) {
+        if (rows[i].is_centered) {
+            body.flush(pending);
+            i = add_centered_rows(rows, i, body);
+            continue;
+        }
         if (rows[i].column_split) {
             i = take_column_block(rows, i, pending, body);
             continue;

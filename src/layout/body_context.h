@@ -33,6 +33,7 @@ struct Row {
     LineList lines;                     // never empty
     bool is_exam = false;               // of an exam: becomes a paragraph of its own
     float center_y = 0;                 // of an exam row
+    bool is_centered = false;           // part of a centred title
     std::optional<float> column_split;  // the middle of a gap that separates two columns
 
     [[nodiscard]] Box box() const {

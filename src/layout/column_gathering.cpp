@@ -55,7 +55,8 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     stretch.is_signature = has_cue(lines) && bottom > 0.18f * page.height;
 
     bool moved = false;
-    for (; stretch.next < rows.size() && !rows[stretch.next].is_exam; ++stretch.next) {
+    for (; stretch.next < rows.size() && !rows[stretch.next].is_exam && !rows[stretch.next].is_centered;
+         ++stretch.next) {
         const Row& row = rows[stretch.next];
         const Box box = row.box();
         const float gap = box.y0 - bottom;

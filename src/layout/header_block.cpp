@@ -61,21 +61,20 @@ ParagraphBlock right_paragraph(const LineView& line, std::uint64_t column_width)
     return paragraph;
 }
 
-// "Số:" and "15/QĐ-UBND" beside it are one line.
-void join_document_number(std::vector<ParagraphBlock>& paragraphs) {
-    for (std::size_t i = 0; i + 1 < paragraphs.size(); ++i) {
-        ParagraphBlock& label = paragraphs[i];
-        const ParagraphBlock& number = paragraphs[i + 1];
-        const bool matches = (label.text == "Số:" || label.text == "số:") && !number.text.empty() &&
-                             is_ascii_digit(static_cast<unsigned char>(number.text.front())) &&
-                             number.text.contains('/');
-        if (!matches ||
-            !(std::fabs(number.box.y0 - label.box.y0) < 0.5f * std::max(label.box.height(), 0.0f)))
-            continue;
-        label.text += " " + number.text;
-        paragraphs.erase(paragraphs.begin() + static_cast<std::ptrdiff_t>(i) + 1);
-        return;
+// One paragraph for each visual line. Where someone writes by hand, as in "Số:     /QĐ-UBND",
+// a line falls into pieces.
+template <typename MakeParagraph>
+std::vector<ParagraphBlock> column_paragraphs(const LineList& lines, MakeParagraph make_paragraph) {
+    std::vector<ParagraphBlock> paragraphs;
+    for (const Row& row : build_rows(lines)) {
+        ParagraphBlock& paragraph = paragraphs.emplace_back(make_paragraph(*row.lines.front()));
+        if (row.lines.size() == 1) continue;
+        ParagraphBlock joined = line_paragraph(row.lines);
+        paragraph.text = std::move(joined.text);
+        paragraph.runs = std::move(joined.runs);
+        paragraph.box = joined.box;
     }
+    return paragraphs;
 }
 
 // Joins the lines of the subject under the document number, and their styles.
@@ -121,11 +120,10 @@ TwoColumnBlock build_header_block(LineList left, LineList right, float top, floa
     TwoColumnBlock block{make_columns(left_share(left, right, split_x / page_width), content_width_twips),
                          TwoColumnKind::Header, top};
     auto& [left_column, right_column] = block.columns;
-    for (const LineView* line : left) left_column.paragraphs.push_back(left_paragraph(*line));
-    join_document_number(left_column.paragraphs);
+    left_column.paragraphs = column_paragraphs(left, left_paragraph);
     join_subject(left_column.paragraphs, left);
-    for (const LineView* line : right)
-        right_column.paragraphs.push_back(right_paragraph(*line, right_column.width_twips));
+    right_column.paragraphs = column_paragraphs(
+        right, [&](const LineView& line) { return right_paragraph(line, right_column.width_twips); });
     return block;
 }
 

@@ -7,8 +7,10 @@
 #include "base/text.h"
 #include "layout/exam_lines.h"
 #include "layout/motto.h"
+#include "postprocess/line_merge.h"
 #include "postprocess/seal_text.h"
 #include "postprocess/word_records.h"
+#include "store/line_flags.h"
 #include "table/cell_lines.h"
 #include "table/regions.h"
 
@@ -85,6 +87,52 @@ void drop_duplicate_fragments(std::vector<const Line*>& lines) {
     std::erase_if(lines, [&](const Line*) { return dropped[i++]; });
 }
 
+// Bold and italic as marks of single words, so that they stay where they are in a longer line.
+void mark_words(Line& line) {
+    const bool bold = has_flag(line, flag::bold), italic = has_flag(line, flag::italic);
+    if (!bold && !italic) return;
+    std::vector<WordRecord> records = take_word_records(line);
+    const auto words = split_words(line.text);
+    records.resize(std::max(records.size(), words.size()));
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        if (bold) records[i].bold = std::string(words[i]);
+        if (italic) records[i].italic = std::string(words[i]);
+    }
+    put_word_records(line, records);
+    remove_flag(line, flag::bold);
+    remove_flag(line, flag::italic);
+}
+
+// Joins neighbours in a row that stand closer than columns do, such as a label in bold and
+// its text. The recognition leaves them apart, since they could be cells of a table.
+void join_row_pieces(std::vector<Line>& lines) {
+    constexpr float widest_gap = 0.7f;  // of the height
+    const auto joins = [](const Box& left, const Box& right) {
+        const float lower = std::min(left.height(), right.height());
+        const float gap = right.x0 - left.x1;
+        return gap >= -0.3f * lower && gap <= widest_gap * lower &&
+               shared_length(left.y0, left.y1, right.y0, right.y1) >= 0.6f * lower;
+    };
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const Box left = polygon_box(lines[i].polygon);
+        const auto next = std::ranges::find_if(lines, [&](const Line& other) {
+            return &other != &lines[i] && joins(left, polygon_box(other.polygon));
+        });
+        if (next == lines.end()) continue;
+        const auto style = [](const Line& line) {
+            return std::pair(has_flag(line, flag::bold), has_flag(line, flag::italic));
+        };
+        if (style(lines[i]) != style(*next)) {
+            mark_words(lines[i]);
+            mark_words(*next);
+        }
+        append_line(lines[i], std::move(*next));
+        const auto at = static_cast<std::size_t>(next - lines.begin());
+        lines.erase(next);
+        i -= at < i ? 2 : 1;  // it may go on; the loop adds one
+    }
+}
+
 // A part of a line: `first_word` to `first_word + words` of its words.
 Line make_split_line(const Line& parent, std::string_view text, const Box& box, std::size_t first_word,
                      std::size_t words) {
@@ -126,14 +174,18 @@ std::vector<Line> prepare_body_lines(const Page& page, float page_width, float p
     }
     drop_duplicate_fragments(kept);
 
+    std::vector<Line> lines;
+    for (const Line* line : kept) lines.push_back(*line);
+    join_row_pieces(lines);
+
     std::vector<Line> result;
-    result.reserve(kept.size() + 4);
-    for (const Line* line : kept) {
-        const bool at_top = polygon_box(line->polygon).y0 < 0.28f * page_height;
-        if (const auto motto = at_top ? find_motto_after_text(line->text) : std::nullopt)
-            add_motto_parts(*line, *motto, page_width, result);
+    result.reserve(lines.size() + 4);
+    for (Line& line : lines) {
+        const bool at_top = polygon_box(line.polygon).y0 < 0.28f * page_height;
+        if (const auto motto = at_top ? find_motto_after_text(line.text) : std::nullopt)
+            add_motto_parts(line, *motto, page_width, result);
         else
-            result.push_back(*line);
+            result.push_back(std::move(line));
     }
     return result;
 }

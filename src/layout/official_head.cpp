@@ -7,6 +7,7 @@
 #include "layout/header_block.h"
 #include "layout/official_text.h"
 #include "layout/phrases.h"
+#include "layout/row_geometry.h"
 
 namespace lumora::layout {
 namespace {
@@ -42,9 +43,16 @@ std::optional<float> find_body_edge(const LineList& lines, const Motto& motto, f
 Position find_end_of_head(Position first, Position last, const Motto& motto, float page_width) {
     float bottom = motto.line->box.y1;
     bool number_seen = false, subject_seen = false;
+    // "Hà Nam, ngày" with room for the day before "tháng 02 năm 2025".
+    const auto goes_on_beside = [&](const LineView* line) {
+        return std::any_of(first, last, [&](const LineView* other) {
+            return other->box.x0 > line->box.x1 && share_a_row(line->box, other->box);
+        });
+    };
     return std::find_if(first, last, [&](const LineView* line) {
         const bool left = line->center_x() < 0.47f * page_width && line->box.x1 < 0.56f * page_width;
-        if ((!left && line->center_x() <= 0.59f * page_width) || opens_salutation(*line)) return true;
+        const bool central = !left && line->center_x() <= 0.59f * page_width;
+        if ((central && !goes_on_beside(line)) || opens_salutation(*line)) return true;
 
         const bool subject = is_subject_line(*line);
         if (line->box.y0 > motto.line->box.y1 + 3.8f * motto.height) {

@@ -281,7 +281,7 @@ TEST(PageBlocks, KeepPiecesOfALineInOrder) {
     const SynthesizedPage page = synthesize_page_blocks(source);
     EXPECT_EQ(describe(page), (Texts{"(Kèm theo Quyết định số /QĐ-UBND ngày tháng 02 năm 2025)",
                                      "Đoạn văn bản ngay phía trên chữ ký của người có thẩm quyền",
-                                     "<Nơi nhận:", "<- Lưu:", "<VT, TH.", ">GIÁM ĐỐC"}));
+                                     "<Nơi nhận:", "<- Lưu: VT, TH.", ">GIÁM ĐỐC"}));
     EXPECT_EQ(block_at<ParagraphEntry>(page, 0).paragraph.alignment, Alignment::Center);
 }
 

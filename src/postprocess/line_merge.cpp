@@ -52,7 +52,9 @@ bool continues(const Line& left, const Line& right, float angle) {
     return gap >= -max_overlap * lower && gap <= max_gap * lower;
 }
 
-void append(Line& left, Line& right) {
+}  // namespace
+
+void append_line(Line& left, Line right) {
     if (has_flag(left, flag::confidence_unavailable) != has_flag(right, flag::confidence_unavailable)) {
         Line& unknown = has_flag(left, flag::confidence_unavailable) ? left : right;
         remove_flag(unknown, flag::confidence_unavailable);
@@ -73,8 +75,6 @@ void append(Line& left, Line& right) {
     left.polygon[1] = right.polygon[1];
     left.polygon[2] = right.polygon[2];
 }
-
-}  // namespace
 
 void merge_line_fragments(std::vector<Line>& lines) {
     std::vector<Piece> pieces;
@@ -98,7 +98,7 @@ void merge_line_fragments(std::vector<Line>& lines) {
             if (joined[pieces[l].index] || left.kind != right.kind || std::abs(turn) > max_slope_difference ||
                 !continues(left, right, pieces[l].angle))
                 continue;
-            append(left, right);
+            append_line(left, std::move(right));
             joined[pieces[r].index] = true;
             break;
         }

@@ -11,4 +11,7 @@ namespace lumora {
 // anything. The joined line keeps the id and the place of its leftmost piece.
 void merge_line_fragments(std::vector<Line>& lines);
 
+// Makes one line of two pieces of a row, with the word records of both.
+void append_line(Line& left, Line right);
+
 }  // namespace lumora
