@@ -170,7 +170,8 @@ std::vector<ParagraphBlock> build_paragraphs(std::span<const LineView* const> li
                        ParagraphMeasures(kept, page, context),
                        page.width,
                        context.content_width_twips,
-                       context.in_column};
+                       context.in_column,
+                       context.right_x};
     const TextRegions regions(page.regions);
     for (const LineView* line : kept) flow.lines.push_back({line, regions.place_of(line->box)});
 

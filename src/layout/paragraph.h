@@ -27,6 +27,8 @@ struct ParagraphBlock {
     std::optional<std::string> list_marker;      // as written: "1.", "a)", "•"
     std::optional<TocEntry> toc;                 // of a line with a dot leader
     std::uint64_t hanging_indent = 0;
+    std::uint64_t marker_indent = 0;  // of a list item: where its marker stands on the page
+    bool wraps_to_margin = false;     // its other lines begin at the margin, not under its text
     bool marker_bold = false;
     bool marker_italic = false;
     std::uint64_t list_level = 0;

@@ -128,6 +128,12 @@ bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
     return !(under_item && indented && gap > 0.28f * m.line_height && line.begins_capital);
 }
 
+// "Mẫu số 01", "TỔNG SỐ: 12": short, and against the right margin.
+bool stands_at_right(const ParagraphFlow& flow, const ParagraphBlock& paragraph) {
+    return !flow.in_column && paragraph.line_count == 1 && paragraph.box.x0 > 0.55f * flow.page_width &&
+           paragraph.box.x1 >= flow.right_x - 1.5f * flow.measures.line_height;
+}
+
 void set_body_indents(const ParagraphMeasures& m, float distance, ParagraphBlock& paragraph) {
     constexpr std::uint64_t most = 2160;
     if (distance >= m.indent_limit()) {
@@ -169,6 +175,7 @@ void indent_column(const ParagraphMeasures& m, std::span<ParagraphBlock* const> 
         item->list_level = list_marker_level(*item->list_marker, level_indent).level;
         item->left_indent = base + hanging;
         item->hanging_indent = hanging;
+        item->marker_indent = at_margin ? 0 : base;
     }
 }
 
@@ -216,7 +223,10 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     std::ranges::stable_sort(heights, TotalOrder{});
 
     ParagraphBlock paragraph = std::move(run).make_paragraph(first.view->text.size());
-    set_body_indents(flow.measures, first.view->box.x0 - flow.measures.left, paragraph);
+    if (stands_at_right(flow, paragraph))
+        paragraph.alignment = Alignment::Right;
+    else
+        set_body_indents(flow.measures, first.view->box.x0 - flow.measures.left, paragraph);
     paragraph.font_size = flow.measures.font_size(heights[heights.size() / 2], first.place.role);
     paragraph.space_after = 100;
     return paragraph;
@@ -227,8 +237,13 @@ ParagraphBlock take_list_item(const ParagraphFlow& flow, const ListMarker& marke
     Run run(flow, i, marker.rest);
     for (++i; i < flow.lines.size() && continues_item(flow, run, i); ++i) run.take(flow.line(i));
 
+    const LineList run_lines = run.lines();
     ParagraphBlock item = std::move(run).make_paragraph(marker.rest.size());
     item.box.x0 = first.view->box.x0;  // lists are indented by where the markers stand
+    const std::span rest = std::span(run_lines).subspan(1);
+    item.wraps_to_margin = std::ranges::any_of(rest, [&](const LineView* line) {
+        return line->box.x0 < first.view->box.x0 - flow.measures.indent_step() / 2;
+    });
     item.is_list_item = true;
     item.list_marker = std::string(marker.marker);
     item.list_kind = list_marker_level(marker.marker, 0).kind;
@@ -242,6 +257,10 @@ ParagraphBlock take_list_item(const ParagraphFlow& flow, const ListMarker& marke
 }
 
 void indent_lists(const ParagraphMeasures& measures, std::span<ParagraphBlock> paragraphs) {
+    // One long item shows how all lists of the page are set.
+    const bool wraps_to_margin = std::ranges::any_of(paragraphs, &ParagraphBlock::wraps_to_margin);
+    for (ParagraphBlock& paragraph : paragraphs)
+        paragraph.wraps_to_margin = wraps_to_margin && paragraph.is_list_item;
     for (auto begin = paragraphs.begin(); begin != paragraphs.end();) {
         begin = std::find_if(begin, paragraphs.end(), [](const ParagraphBlock& p) { return p.is_list_item; });
         const auto end =

@@ -59,8 +59,10 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
         right_edges.push_back(line->box.x1);
     }
     line_height = std::max(sorted(std::move(heights))[lines.size() / 2], 12.0f);
-    left = std::max(sorted(std::move(lefts))[lines.size() / 5],
-                    context.in_column ? context.left_x : 0.05f * page.width);
+    const float least_left = context.in_column ? context.left_x : 0.05f * page.width;
+    left = std::max(sorted(std::move(lefts))[lines.size() / 5], least_left);
+    // A line or two between tables don't show where the text begins.
+    if (lines.size() < 4) left = std::min(left, std::max(context.left_x, least_left));
     // A stamp or a note in the margin reaches further than the text.
     const std::vector<float> rights = sorted(std::move(right_edges));
     right = rights[rights.size() - 1 - rights.size() / 8];

@@ -61,19 +61,25 @@ class PagePicture {
     std::optional<table::InkMaskImage> mask_;
 };
 
-// The motto of a letterhead, a name: what is one line on paper stays one.
-std::array<std::uint32_t, 2> column_widths(const layout::TwoColumnBlock& block) {
-    constexpr float bold_is_wider = 1.05f, slack = 200;
+constexpr std::uint32_t column_padding = 40;  // on each side
+
+// The motto of a letterhead, a name: what is one line on paper stays one. For that the block
+// may stick out of the text a little, as letterheads do.
+std::array<std::uint32_t, 2> column_widths(const layout::TwoColumnBlock& block, std::uint32_t text_width) {
+    constexpr float slack = 1.02f, bold_is_wider = 1.05f;
     std::array<std::uint32_t, 2> widths{}, least{};
     for (std::size_t i = 0; i < widths.size(); ++i) {
         widths[i] = std::max(600u, static_cast<std::uint32_t>(block.columns[i].width_twips));
-        for (const layout::ParagraphBlock& p : block.columns[i].paragraphs)
-            if (p.line_count == 1 && block.kind != layout::TwoColumnKind::SideBySide)
-                least[i] =
-                    std::max(least[i], to_integer<std::uint32_t>(text_width_in_ems(p.text) * bold_is_wider *
-                                                                     static_cast<float>(p.font_size) * 10 +
-                                                                 slack));
+        for (const layout::ParagraphBlock& p : block.columns[i].paragraphs) {
+            if (p.line_count != 1 || block.kind == layout::TwoColumnKind::SideBySide) continue;
+            const float width = text_width_in_ems(p.text) * slack * (p.bold ? bold_is_wider : 1) *
+                                static_cast<float>(p.font_size) * 10;
+            least[i] = std::max(least[i], to_integer<std::uint32_t>(width) + 2 * column_padding);
+        }
     }
+    const std::uint32_t wanted = least[0] + least[1], most = text_width + text_width / 12;
+    if (wanted > widths[0] + widths[1])
+        widths[1] += std::min(wanted, most) - std::min(most, widths[0] + widths[1]);
     widen_narrow_columns(widths, least);
     return widths;
 }
@@ -221,14 +227,14 @@ class BodyBuilder {
         begin_table();
         Table table;
         table.align = Align::Center;
-        table.margins = {20, 60, 20, 60};
+        table.margins = {20, column_padding, 20, column_padding};
         Row row{.header = false, .can_split = false, .cells = {}};
-        const auto widths = column_widths(block);
+        const auto widths = column_widths(block, entry().text_width());
         for (std::size_t i = 0; i < widths.size(); ++i) {
             const layout::BlockColumn& column = block.columns[i];
             Cell cell;
             cell.width = widths[i];
-            const std::uint32_t width = std::min(entry().text_width(), cell.width - 120);
+            const std::uint32_t width = std::min(entry().text_width(), cell.width - 2 * column_padding);
             for (const layout::ParagraphBlock& paragraph : column.paragraphs)
                 cell.paragraphs.push_back(build_docx_paragraph(paragraph, width, numbering_));
             table.width += cell.width;
@@ -236,7 +242,7 @@ class BodyBuilder {
             row.cells.push_back(std::move(cell));
         }
         if (block.kind == layout::TwoColumnKind::Signature)
-            if (auto picture = signature_picture(block, row.cells[1].width - 120)) {
+            if (auto picture = signature_picture(block, row.cells[1].width - 2 * column_padding)) {
                 auto& paragraphs = row.cells[1].paragraphs;
                 const auto name =
                     paragraphs.erase(paragraphs.begin() + static_cast<std::ptrdiff_t>(picture->office) + 1,
@@ -378,6 +384,7 @@ Result<Document> build_docx_document(std::span<const Page> source,
     }
     settle_font_sizes(synthesized, print);
     std::vector<PageEntry> entries = make_page_entries(pages, geometry, std::move(synthesized));
+    keep_early_page_ends(entries);
     join_paragraphs_across_pages(entries);
     return BodyBuilder(std::move(entries), images).build();
 }

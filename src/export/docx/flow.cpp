@@ -78,7 +78,52 @@ ParagraphBlock* as_paragraph(layout::PageBlock& block) {
     return entry ? &entry->paragraph : nullptr;
 }
 
+float content_bottom(const PageEntry& entry) {
+    float bottom = 0;
+    for (const Line& line : entry.page->lines) bottom = std::max(bottom, polygon_box(line.polygon).y1);
+    for (const lumora::Table& table : entry.page->tables)
+        bottom = std::max(bottom, polygon_box(table.polygon).y1);
+    for (const layout::PageBlock& block : entry.blocks)
+        if (const auto* picture = std::get_if<layout::ImageBlock>(&block))
+            bottom = std::max(bottom, picture->bbox.y1);
+    return bottom;
+}
+
+// Of the part that a word processor keeps on one page.
+float block_height(const layout::PageBlock& block) {
+    if (const auto* picture = std::get_if<layout::ImageBlock>(&block)) return picture->bbox.height();
+    if (const auto* table = std::get_if<layout::TableBlock>(&block)) {
+        const Box box = polygon_box(table->table->polygon);
+        const auto rows = static_cast<float>(std::max<std::uint64_t>(table->table->rows, 1));
+        return 2 * box.height() / rows;
+    }
+    if (const auto* columns = std::get_if<layout::TwoColumnBlock>(&block)) {
+        float bottom = columns->top;
+        for (const layout::BlockColumn& column : columns->columns)
+            for (const ParagraphBlock& p : column.paragraphs) bottom = std::max(bottom, p.box.y1);
+        return bottom - columns->top;
+    }
+    return 0;
+}
+
 }  // namespace
+
+void keep_early_page_ends(std::span<PageEntry> entries) {
+    constexpr float least_room = 0.12f;  // of the page
+    for (std::size_t i = 1; i < entries.size(); ++i) {
+        const PageEntry& page = entries[i - 1];
+        PageEntry& next = entries[i];
+        if (!page.same_paper(next) || page.paper.image_page || next.paper.image_page || page.blocks.empty() ||
+            next.blocks.empty())
+            continue;
+        const auto height = static_cast<float>(page.page->height);
+        const float margin = page.paper.margins ? static_cast<float>(page.paper.margins->bottom) /
+                                                      static_cast<float>(page.paper.height)
+                                                : 0.07f;
+        const float room = (1 - margin) * height - content_bottom(page);
+        if (room > least_room * height + block_height(next.blocks.front())) next.page_break = true;
+    }
+}
 
 void join_paragraphs_across_pages(std::vector<PageEntry>& entries) {
     for (std::size_t i = 0; i + 1 < entries.size();) {

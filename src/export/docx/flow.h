@@ -1,10 +1,15 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "export/docx/sections.h"
 
 namespace lumora::docx {
+
+// A page that ends early, with room for what follows it, was ended on purpose: the next one
+// begins with a page break.
+void keep_early_page_ends(std::span<PageEntry> entries);
 
 // Puts a paragraph together again that the end of a page cut in two. A page that has
 // nothing else disappears.

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "base/text.h"
+#include "export/docx/print_size.h"
 #include "layout/text_runs.h"
 
 namespace lumora::docx {
@@ -115,6 +117,18 @@ std::vector<const Line*> take_lines_of(std::string_view text, std::span<const Li
     return {};
 }
 
+// With the blank behind it.
+std::int32_t marker_width(const layout::ParagraphBlock& block) {
+    const float ems = text_width_in_ems(block.list_marker.value_or("•") + " ");
+    return to_integer<std::int32_t>(ems * static_cast<float>(block.font_size) * 11);
+}
+
+Indent item_indent(const layout::ParagraphBlock& block) {
+    const auto marker = static_cast<std::int32_t>(block.marker_indent);
+    const auto hanging = static_cast<std::int32_t>(block.hanging_indent);
+    return block.wraps_to_margin ? Indent{0, marker} : Indent{marker + hanging, -hanging};
+}
+
 void write_marker(Paragraph& paragraph, const layout::ParagraphBlock& block, const RunStyle& marker_style) {
     append_text_runs(paragraph, block.list_marker.value_or("•"), marker_style);
     paragraph.runs.push_back({marker_style, TabCharacter{}});
@@ -142,9 +156,12 @@ Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_
     }
     if (block.is_list_item) {
         const RunStyle marker{.size = style.size, .bold = block.marker_bold, .italic = block.marker_italic};
-        paragraph.indent = Indent{left, -static_cast<std::int32_t>(block.hanging_indent)};
+        paragraph.indent = item_indent(block);
         if (!block.heading_level) paragraph.list = numbering.place_item(block);
-        paragraph.tabs.push_back({paragraph.list ? TabStop::Kind::Number : TabStop::Kind::Left, left, false});
+        const std::int32_t text = paragraph.indent->first_line < 0
+                                      ? paragraph.indent->left
+                                      : paragraph.indent->first_line + marker_width(block);
+        paragraph.tabs.push_back({paragraph.list ? TabStop::Kind::Number : TabStop::Kind::Left, text, false});
         if (paragraph.list)
             paragraph.mark = marker;
         else

@@ -72,7 +72,7 @@ auto edges_of(table::CellPixelStyle& style) {
 }
 
 // A higher one would leave a large gap where it does not fit on a page any more.
-constexpr std::uint32_t highest_whole_row = 4000;
+constexpr std::uint32_t highest_whole_row = 1700;
 
 struct TextLook {
     Align align = Align::Left;
