@@ -150,8 +150,9 @@ TEST(ImageFile, RefusesCutOffFiles) {
     }
 }
 
-// Nothing to expect but an answer; the sanitizers watch.
+// Nothing to expect but an answer, without remarks of the decoders; the sanitizers watch.
 TEST(ImageFile, SurvivesDamagedFiles) {
+    testing::internal::CaptureStderr();
     std::mt19937 random(1);
     for (const auto& [name, bytes] : samples()) {
         for (int round = 0; round < 150; ++round) {
@@ -161,6 +162,7 @@ TEST(ImageFile, SurvivesDamagedFiles) {
             EXPECT_FALSE(image && image->empty()) << name;
         }
     }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 TEST(ImageFile, RefusesHugePicturesByTheirHeader) {

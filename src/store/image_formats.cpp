@@ -30,7 +30,6 @@ Result<RgbImage> from_rgba(const std::uint8_t* rgba, std::uint32_t width, std::u
 struct MemoryFile {
     std::string_view bytes;
     std::uint64_t position = 0;
-    std::string error;
 
     std::size_t read(void* to, std::size_t size) {
         if (position >= bytes.size()) return 0;
@@ -63,17 +62,11 @@ TIFF* open_tiff(MemoryFile& file) {
         return 1;
     };
     const auto unmap = [](thandle_t, void*, toff_t) {};
-    const auto keep_error = [](TIFF*, void* file, const char*, const char* format, va_list values) {
-        char text[256];
-        std::vsnprintf(text, sizeof text, format, values);
-        static_cast<MemoryFile*>(file)->error = text;
-        return 1;
-    };
     const auto ignore = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
 
     const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
                                                                                    &TIFFOpenOptionsFree);
-    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), keep_error, &file);
+    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), ignore, nullptr);
     TIFFOpenOptionsSetWarningHandlerExtR(options.get(), ignore, nullptr);
     TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), 512 << 20);
     return TIFFClientOpenExt("", "r", &file, read, write, seek, close, size, map, unmap, options.get());
@@ -113,7 +106,7 @@ std::pair<int, bool> find_first_frame(GifFileType* gif) {
 Result<RgbImage> decode_tiff(std::string_view bytes) {
     MemoryFile file{bytes};
     const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(open_tiff(file), &TIFFClose);
-    if (!tiff) return broken_image(file.error);
+    if (!tiff) return broken_image();
     std::uint32_t width = 0;
     std::uint32_t height = 0;
     TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width);
@@ -124,7 +117,7 @@ Result<RgbImage> decode_tiff(std::string_view bytes) {
     // colours already multiplied by the alpha.
     std::vector<std::uint32_t> pixels(std::size_t{width} * height);
     if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, pixels.data(), ORIENTATION_TOPLEFT, 1))
-        return broken_image(file.error);
+        return broken_image();
     RgbImage image = TRY(RgbImage::create(width, height));
     std::uint8_t* out = image.data();
     for (const std::uint32_t pixel : pixels) {
@@ -198,14 +191,13 @@ Result<RgbImage> decode_avif(std::string_view bytes) {
     const std::unique_ptr<avifDecoder, decltype(&avifDecoderDestroy)> decoder(avifDecoderCreate(),
                                                                               &avifDecoderDestroy);
     if (!decoder) return broken_image();
+    decoder->codecChoice = AVIF_CODEC_CHOICE_AOM;  // others write remarks on standard error
     decoder->imageSizeLimit = static_cast<std::uint32_t>(max_image_pixels);
-    const auto broken = [](avifResult result) { return broken_image(avifResultToString(result)); };
-    if (const auto r = avifDecoderSetIOMemory(decoder.get(), data_of(bytes), bytes.size());
-        r != AVIF_RESULT_OK)
-        return broken(r);
-    if (const auto r = avifDecoderParse(decoder.get()); r != AVIF_RESULT_OK) return broken(r);
+    if (avifDecoderSetIOMemory(decoder.get(), data_of(bytes), bytes.size()) != AVIF_RESULT_OK)
+        return broken_image();
+    if (avifDecoderParse(decoder.get()) != AVIF_RESULT_OK) return broken_image();
     TRY(check_decoded_size(decoder->image->width, decoder->image->height));
-    if (const auto r = avifDecoderNextImage(decoder.get()); r != AVIF_RESULT_OK) return broken(r);
+    if (avifDecoderNextImage(decoder.get()) != AVIF_RESULT_OK) return broken_image();
 
     avifRGBImage rgb;
     avifRGBImageSetDefaults(&rgb, decoder->image);  // with alpha
@@ -213,7 +205,7 @@ Result<RgbImage> decode_avif(std::string_view bytes) {
     std::vector<std::uint8_t> pixels(std::size_t{rgb.width} * rgb.height * 4);
     rgb.pixels = pixels.data();
     rgb.rowBytes = rgb.width * 4;
-    if (const auto r = avifImageYUVToRGB(decoder->image, &rgb); r != AVIF_RESULT_OK) return broken(r);
+    if (avifImageYUVToRGB(decoder->image, &rgb) != AVIF_RESULT_OK) return broken_image();
     return from_rgba(pixels.data(), rgb.width, rgb.height);
 }
 

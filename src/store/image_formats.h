@@ -21,9 +21,8 @@ namespace lumora {
 // Refuses what the system cannot work on, before anything is allocated for it.
 [[nodiscard]] Result<> check_decoded_size(std::uint64_t width, std::uint64_t height);
 
-[[nodiscard]] inline std::unexpected<Error> broken_image(std::string_view cause = {}) {
-    constexpr const char* message = "Tệp ảnh bị hỏng hoặc không đầy đủ";
-    return cause.empty() ? fail(message) : fail(message, Error(std::string(cause)));
+[[nodiscard]] inline std::unexpected<Error> broken_image() {
+    return fail("Tệp ảnh bị hỏng hoặc không đầy đủ");
 }
 
 // One channel over white paper.
