@@ -28,11 +28,15 @@ void run_job(const OcrJobRequest& request) {
 
 }  // namespace
 
+Result<> check_ocr_dpi(float dpi) {
+    if (dpi >= min_dpi && dpi <= max_dpi) return {};
+    return fail("DPI OCR phải từ 36 đến 600");
+}
+
 Result<std::string> start_ocr_job(CommandContext& context, std::string_view document_id, OcrJobOptions job) {
     Document document = TRY(context.store->load_document(document_id));
     if (job.options) document.options = *job.options;
-    if (!(document.options.dpi >= min_dpi && document.options.dpi <= max_dpi))
-        return fail("DPI OCR phải từ 36 đến 600");
+    TRY(check_ocr_dpi(document.options.dpi));
     std::vector<std::uint64_t> pages;
     if (job.pages) {
         pages = std::move(*job.pages);

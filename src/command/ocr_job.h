@@ -20,6 +20,9 @@ struct OcrJobOptions {
     std::map<std::uint64_t, std::int32_t> rotation_overrides;  // page → clockwise degrees, not to be guessed
 };
 
+// Refuses a resolution outside 36 to 600.
+[[nodiscard]] Result<> check_ocr_dpi(float dpi);
+
 // Starts to recognise pages of a stored document and gives the job's id at once. Follow it
 // with context.jobs->get_job_snapshot(id) until the status is no longer "running".
 //

@@ -165,7 +165,12 @@ Result<> ProjectStore::save_document(const Document& document) {
     const auto style = slim.pages.size() <= max_indented_pages ? JsonStyle::Indented : JsonStyle::Compact;
     const std::string json = to_json(slim, style);
     if (json.size() > max_json_bytes) return fail("Tệp JSON dự án quá lớn");
-    TRY(write_file_atomic(folder / "document.json", json));
+    if (auto written = write_file_atomic(folder / "document.json", json); !written) {
+        // Of a new project nothing shall stay. Folders with files in them do.
+        std::error_code ignored;
+        for (const char* name : {"pages", "exports", "log", ""}) fs::remove(folder / name, ignored);
+        return written;
+    }
     ++revision_;
     return {};
 }

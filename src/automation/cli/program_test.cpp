@@ -87,13 +87,26 @@ TEST_F(Program, SaysWhatIsWrongWithBadInput) {
     mkfifo((folder / "pipe.png").c_str(), 0600);
     write("file", "");
 
-    for (const std::string arguments :
-         {"ocr missing.png -o out", "ocr empty.png -o out", "ocr text.png -o out", "ocr cut.png -o out",
-          "ocr huge.png -o out", "ocr wide.png -o out", "ocr folder.png -o out", "ocr pipe.png -o out",
-          "ocr white.png -o file", "ocr white.png -o file/out", "ocr white.png -o out -f xlsx,",
-          "deskew cut.png -o out/a.png", "deskew white.png -o file/a.png", "deskew white.png -o a.abc",
-          "table pipe.png -o out/a.xlsx", "pdf merge white.png -o a.pdf", "watch .", "",
-          "--explorer-action opens"}) {
+    for (const std::string arguments : {"ocr missing.png -o out",
+                                        "ocr empty.png -o out",
+                                        "ocr text.png -o out",
+                                        "ocr cut.png -o out",
+                                        "ocr huge.png -o out",
+                                        "ocr wide.png -o out",
+                                        "ocr folder.png -o out",
+                                        "ocr pipe.png -o out",
+                                        "ocr white.png -o file",
+                                        "ocr white.png -o file/out",
+                                        "ocr white.png -o out -f xlsx,",
+                                        "ocr white.png -o out --dpi 20",
+                                        "deskew cut.png -o out/a.png",
+                                        "deskew white.png -o file/a.png",
+                                        "deskew white.png -o a.abc",
+                                        "table pipe.png -o out/a.xlsx",
+                                        "pdf merge white.png -o a.pdf",
+                                        "watch .",
+                                        "",
+                                        "--explorer-action opens"}) {
         EXPECT_EQ(run(arguments), 1) << arguments;
         const std::string errors = content_of(folder / "stderr");
         EXPECT_TRUE(errors.starts_with("Error: ")) << arguments << ": " << errors;
