@@ -37,14 +37,20 @@ Result<std::shared_ptr<const LineReader>> LineReader::shared() {
     return reader;
 }
 
-Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect line) const {
+Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect line, int paper) const {
     const double scale = static_cast<double>(model_height) / line.height;
     const int inked = std::max(width_step, static_cast<int>(std::lround(line.width * scale)));
     const int width = (inked + width_step - 1) / width_step * width_step;
     std::vector<float> pixels(static_cast<std::size_t>(width) * model_height, 255.0f);
-    cv::Mat small;
-    cv::resize(preprocess::mat_view(page)(cv::Rect(line.x, line.y, line.width, line.height)), small,
-               {inked, model_height}, 0, 0, cv::INTER_AREA);
+    const cv::Mat whole = preprocess::mat_view(page);
+    const cv::Rect wanted(line.x, line.y, line.width, line.height);
+    const cv::Rect inside = wanted & cv::Rect({}, whole.size());
+    cv::Mat picture = whole(inside), small;
+    if (inside != wanted)
+        cv::copyMakeBorder(picture, picture, inside.y - wanted.y, wanted.br().y - inside.br().y,
+                           inside.x - wanted.x, wanted.br().x - inside.br().x,
+                           cv::BORDER_CONSTANT | cv::BORDER_ISOLATED, cv::Scalar(paper));
+    cv::resize(picture, small, {inked, model_height}, 0, 0, cv::INTER_AREA);
     for (int y = 0; y < model_height; ++y)
         std::copy_n(small.ptr(y), inked, pixels.begin() + static_cast<std::ptrdiff_t>(y) * width);
 

@@ -27,7 +27,8 @@ class LineReader {
     // One for all engines of the process; any number of threads may read with it at once.
     [[nodiscard]] static Result<std::shared_ptr<const LineReader>> shared();
 
-    [[nodiscard]] Result<std::vector<Letter>> read(const GrayImage& page, PixelRect line) const;
+    // Beyond the edge of the page stands `paper`, its blank level.
+    [[nodiscard]] Result<std::vector<Letter>> read(const GrayImage& page, PixelRect line, int paper) const;
 
   private:
     LineReader(OnnxSession session, std::u32string letters, std::u32string bases)

@@ -34,7 +34,6 @@ PixelRect crop_of(const Page& page, const Row& row) {
     }
     const int left = std::max(0, row.left - side_pixels);
     const int right = std::min(static_cast<int>(page.grey.width()), row.right + side_pixels);
-    top = std::max(0, top), bottom = std::min(static_cast<int>(page.grey.height()), bottom);
     return {left, top, right - left, bottom - top};
 }
 
@@ -53,10 +52,17 @@ Gap gap_at(const std::vector<Gap>& gaps, double x, int height) {
 constexpr float weak_reading = 0.9f;
 constexpr double other_heights[] = {1.15, 0.9, 1.4, 0.7};
 
-float weakest(const std::vector<Letter>& letters) {
-    float least = letters.empty() ? 0 : 1;
-    for (const Letter& letter : letters) least = std::min(least, letter.confidence);
-    return least;
+// How much a reading can be trusted: its least certain letter, and less where a capital follows a
+// small letter, since that mostly means that the row was shown at the wrong size.
+float trust(const std::vector<Letter>& letters) {
+    if (letters.empty()) return 0;
+    float least = 1;
+    bool odd = false;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        least = std::min(least, letters[i].confidence);
+        odd = odd || (i > 0 && is_lowercase(letters[i - 1].character) && is_uppercase(letters[i].character));
+    }
+    return odd ? 0.6f * least : least;
 }
 
 // The model passes over narrow blanks. Puts one in where the ink parts as widely as between the
@@ -126,14 +132,14 @@ void vote_on_marks(std::vector<Letter>& best, const std::vector<std::vector<Lett
 // one of low capitals.
 Result<std::vector<Letter>> read_letters(const LineReader& reader, const Page& page, const Row& row,
                                          const PixelRect& crop) {
-    std::vector<Letter> best = TRY(reader.read(page.grey, crop));
-    if (weakest(best) >= weak_reading) return best;
+    std::vector<Letter> best = TRY(reader.read(page.grey, crop, page.paper));
+    if (trust(best) >= weak_reading) return best;
     std::vector<std::vector<Letter>> readings = {best};
     for (const double share : other_heights) {
         Row other = row;
         other.height = static_cast<int>(row.height * share);
-        readings.push_back(TRY(reader.read(page.grey, crop_of(page, other))));
-        if (weakest(readings.back()) > weakest(best) + 0.02f) best = readings.back();
+        readings.push_back(TRY(reader.read(page.grey, crop_of(page, other), page.paper)));
+        if (trust(readings.back()) > trust(best) + 0.02f) best = readings.back();
     }
     vote_on_marks(best, readings);
     return best;
@@ -292,7 +298,7 @@ class RowReading {
         }
         std::u32string text;
         float confidence = 1;
-        for (const Letter& letter : TRY(reader_.read(page_.grey, crop_of(page_, mark)))) {
+        for (const Letter& letter : TRY(reader_.read(page_.grey, crop_of(page_, mark), page_.paper))) {
             if (letter.character == U' ') continue;
             text += letter.character;
             confidence = std::min(confidence, letter.confidence);
