@@ -15,6 +15,7 @@
 #include "postprocess/word_records.h"
 #include "preprocess/page_angle.h"
 #include "preprocess/transform.h"
+#include "preprocess/typography.h"
 
 namespace lumora {
 namespace {
@@ -165,7 +166,9 @@ Result<std::vector<Line>> OneOcrEngine::recognize_with_superscripts(const RgbIma
 
 Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(const RgbImage& image,
                                                                   std::uint64_t page_index) {
-    return recognize_with_superscripts(image, page_index);
+    std::vector<Line> lines = TRY(recognize_with_superscripts(image, page_index));
+    preprocess::flag_bold_words(image, lines);
+    return lines;
 }
 
 }  // namespace lumora
