@@ -51,7 +51,37 @@ std::vector<ParagraphBlock> signature_column(LineList lines, bool recipients) {
     return paragraphs;
 }
 
+// Columns of people who sign side by side, from left to right: an accountant, the chief
+// accountant, the director.
+std::vector<LineList> signer_columns(LineList lines, float page_width) {
+    const float least_gap = 0.02f * page_width;
+    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.x0; });
+    std::vector<LineList> columns;
+    float right = 0;
+    for (const LineView* line : lines) {
+        if (columns.empty() || line->box.x0 > right + least_gap) columns.emplace_back();
+        columns.back().push_back(line);
+        right = std::max(right, line->box.x1);
+    }
+    return columns;
+}
+
+// None for the usual two columns.
+std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, float top,
+                                                    const BodyContext& body) {
+    const std::vector<LineList> signers = signer_columns(columns.all, body.page.width);
+    const bool all_sign =
+        std::ranges::all_of(signers, [](const LineList& lines) { return lines.size() >= 2; });
+    if (signers.size() < 3 || !all_sign || names_recipients(columns.left)) return std::nullopt;
+    TwoColumnBlock block{{}, TwoColumnKind::Signature, top};
+    for (const LineList& lines : signers)
+        block.columns.push_back(
+            {signature_column(lines, false), body.text_area.content_width_twips / signers.size()});
+    return block;
+}
+
 TwoColumnBlock signature_block(const TwoColumns& columns, float top, const BodyContext& body) {
+    if (auto joint = joint_signature_block(columns, top, body)) return std::move(*joint);
     const float share = std::clamp(columns.split_x / body.page.width, 0.38f, 0.6f);
     TwoColumnBlock block{make_columns(share, body.text_area.content_width_twips), TwoColumnKind::Signature,
                          top};
@@ -83,7 +113,7 @@ PageBlock text_columns(const TwoColumns& columns, const Box& box, const BodyCont
     const SynthesisContext& area = body.text_area;
     const float share = std::clamp(columns.split_x / body.page.width, 0.32f, 0.68f);
     TwoColumnBlock block{make_columns(share, area.content_width_twips), TwoColumnKind::SideBySide, box.y0};
-    auto& [left, right] = block.columns;
+    BlockColumn &left = block.columns[0], &right = block.columns[1];
     left.paragraphs =
         build_paragraphs(columns.left, body.page,
                          column_context(body, area.left_x, columns.split_x - margin, left.width_twips));
@@ -115,13 +145,28 @@ PageBlock make_block(const TwoColumns& columns, const BodyContext& body) {
     return text_columns(columns, box, body);
 }
 
+// "Đại diện: Ông Nguyễn Văn Bình      Chức vụ: Giám đốc": one line of the text, not columns.
+bool is_spaced_line(const Row& row, const BodyContext& body) {
+    const SynthesisContext& area = body.text_area;
+    return row.lines.front()->box.x0 - area.left_x < 2 * area.line_height &&
+           row.box().y0 > 0.2f * body.page.height && !names_recipients(row.lines);
+}
+
 }  // namespace
 
 std::size_t take_column_block(std::span<const Row> rows, std::size_t first, LineList& pending,
                               const BodyContext& body) {
     LineList taken_back = take_back_pending(rows[first], pending, body.text_area.line_height);
     body.flush(pending);
+    const bool taken = !taken_back.empty();
     const Stretch stretch = gather_stretch(rows, first, std::move(taken_back), body);
+    if (!taken && stretch.next == first + 1 && is_spaced_line(rows[first], body)) {
+        ParagraphBlock paragraph = row_paragraph(rows[first].lines, body.text_area);
+        paragraph.space_after = 100;
+        const float top = paragraph.box.y0;
+        body.add_paragraph(std::move(paragraph), top);
+        return stretch.next;
+    }
     if (const auto columns = split_stretch(stretch, body))
         body.blocks.push_back(make_block(*columns, body));
     else

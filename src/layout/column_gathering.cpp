@@ -88,7 +88,11 @@ std::optional<TwoColumns> split_stretch(const Stretch& stretch, const BodyContex
     LineList lines = stretch.lines;
     if (!stretch.is_signature) {
         std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.x0; });
-        const float min_gap = std::max(0.055f * body.page.width, 2.4f * body.text_area.line_height);
+        // Columns of running text stand closer together than those of a few lines.
+        const bool long_text = std::ssize(lines) >= 16;
+        const float min_gap = long_text
+                                  ? std::max(0.02f * body.page.width, body.text_area.line_height)
+                                  : std::max(0.055f * body.page.width, 2.4f * body.text_area.line_height);
         const auto gap = find_column_gap(lines, min_gap, body.page.width);
         if (!gap) return std::nullopt;
         columns.split_x = *gap;

@@ -108,7 +108,7 @@ void join_subject(std::vector<ParagraphBlock>& paragraphs, const LineList& lines
 
 }  // namespace
 
-std::array<BlockColumn, 2> make_columns(float share, std::uint64_t width_twips) {
+std::vector<BlockColumn> make_columns(float share, std::uint64_t width_twips) {
     const auto left = to_integer<std::uint64_t>(std::round(share * static_cast<float>(width_twips)));
     return {BlockColumn{{}, left}, BlockColumn{{}, width_twips - std::min(left, width_twips)}};
 }
@@ -119,7 +119,7 @@ TwoColumnBlock build_header_block(LineList left, LineList right, float top, floa
     right = in_column_order(std::move(right));
     TwoColumnBlock block{make_columns(left_share(left, right, split_x / page_width), content_width_twips),
                          TwoColumnKind::Header, top};
-    auto& [left_column, right_column] = block.columns;
+    BlockColumn &left_column = block.columns[0], &right_column = block.columns[1];
     left_column.paragraphs = column_paragraphs(left, left_paragraph);
     join_subject(left_column.paragraphs, left);
     right_column.paragraphs = column_paragraphs(

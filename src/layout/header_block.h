@@ -10,6 +10,6 @@ namespace lumora::layout {
                                                 float page_width, std::uint64_t content_width_twips);
 
 // Shares a width out, `share` of it to the left column.
-[[nodiscard]] std::array<BlockColumn, 2> make_columns(float share, std::uint64_t width_twips);
+[[nodiscard]] std::vector<BlockColumn> make_columns(float share, std::uint64_t width_twips);
 
 }  // namespace lumora::layout

@@ -122,7 +122,6 @@ void take_title(LineList& lines, Position title, const Motto& motto, const BodyC
     body.add_paragraph(std::move(heading), (*title)->box.y0);
 
     ParagraphBlock subject = line_paragraph(subtitle, '\n');
-    subject.box = subtitle.front()->box;
     subject.line_count = subtitle.size();
     subject.space_after = 160;
     subject.keep_with_next = true;
@@ -140,9 +139,14 @@ void take_official_head(LineList& lines, const BodyContext& body) {
     const auto body_edge = find_body_edge(lines, *motto, page_width);
     if (!body_edge) return;
 
-    const Position begin = std::ranges::find_if(lines, [&](const LineView* line) {
+    Position begin = std::ranges::find_if(lines, [&](const LineView* line) {
         return line->box.y0 >= motto->line->box.y0 - 0.5f * motto->height;
     });
+    // A long name of the issuing body may begin above the motto.
+    while (begin != lines.begin() && (*(begin - 1))->box.x1 < motto->line->box.x0 &&
+           (*(begin - 1))->box.y1 > (*begin)->box.y0 - 0.8f * motto->height &&
+           (*(begin - 1))->box.y0 > motto->line->box.y0 - 2.5f * motto->height)
+        --begin;
     const Position end = find_end_of_head(begin, lines.end(), *motto, page_width);
     const float split = (motto->line->box.x0 + *body_edge) / 2;
     LineList left, right;
@@ -151,8 +155,8 @@ void take_official_head(LineList& lines, const BodyContext& body) {
     if (left.empty() || std::ranges::find(right, motto->line) == right.end()) return;
 
     const float refined = refine_split(split, left, right);
-    body.blocks.push_back(build_header_block(std::move(left), std::move(right), motto->line->box.y0, refined,
-                                             page_width, body.text_area.content_width_twips));
+    body.blocks.emplace_back(build_header_block(std::move(left), std::move(right), motto->line->box.y0,
+                                                refined, page_width, body.text_area.content_width_twips));
     const Position next = lines.erase(begin, end);
     take_title(lines, next, *motto, body);
 }

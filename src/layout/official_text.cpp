@@ -28,15 +28,25 @@ bool opens_closing(const TextFacts& text) {
     return text.upper.starts_with("TRÂN TRỌNG");
 }
 
+namespace {
+
+// "Người lập biểu", "Kế toán trưởng", "(Ký, ghi rõ họ tên)": who signs forms and statements.
+bool names_signer_of_form(const TextFacts& text) {
+    return text.words <= 8 && starts_with_any(text.upper, {"NGƯỜI ", "KẾ TOÁN", "THỦ KHO", "THỦ QUỸ", "(KÝ"});
+}
+
+}  // namespace
+
 bool has_signature_cue(const TextFacts& text) {
     return opens_recipients(text) || starts_with_any(text.upper, {"KT.", "TM."}) ||
-           contains_any(text.upper, {"GIÁM ĐỐC", "THỦ TRƯỞNG", "CHỦ TỊCH", "BÊN A", "BÊN B"});
+           contains_any(text.upper, {"GIÁM ĐỐC", "THỦ TRƯỞNG", "CHỦ TỊCH", "BÊN A", "BÊN B"}) ||
+           names_signer_of_form(text);
 }
 
 bool has_signer_cue(const LineView& line) {
     return contains_any(line.upper, {"THỦ TRƯỞNG", "GIÁM ĐỐC", "CHỦ TỊCH", "ĐẠI DIỆN", "NGƯỜI MUA",
                                      "NGƯỜI BÁN", "BÊN A", "BÊN B"}) ||
-           (!line.indented && starts_with_any(line.upper, {"KT.", "TM."}));
+           (!line.indented && starts_with_any(line.upper, {"KT.", "TM."})) || names_signer_of_form(line);
 }
 
 HeaderLineStyle header_line_style(const TextFacts& text) {

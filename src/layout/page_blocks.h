@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <variant>
@@ -29,9 +28,10 @@ enum class TwoColumnKind : std::uint8_t {
     SideBySide,  // independent columns
 };
 
-// Two columns next to each other, as the cells of one row.
+// Columns next to each other, as the cells of one row. Two, but for signatures of several
+// people.
 struct TwoColumnBlock {
-    std::array<BlockColumn, 2> columns;
+    std::vector<BlockColumn> columns;
     TwoColumnKind kind = TwoColumnKind::SideBySide;
     float top = 0;
 };

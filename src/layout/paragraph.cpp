@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
 #include "base/text.h"
 #include "layout/heading_text.h"
 #include "layout/paragraph_builder.h"
@@ -111,7 +112,8 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
     if (is_centered_heading(flow, i, context)) return ++i, centered_heading(flow, line);
     if (!context.in_column && is_date_line(view, page.width)) return ++i, date_line(flow, line);
     if (const auto marker = split_list_marker(view.text)) return take_list_item(flow, *marker, i);
-    if (is_section_heading(view, line.place.role) && !sentence_goes_on(flow, i))
+    const bool goes_on_from_above = view.begins_lower && line.place.role != LayoutRole::Title;
+    if (!goes_on_from_above && is_section_heading(view, line.place.role) && !sentence_goes_on(flow, i))
         return ++i, section_heading(flow, line);
     return take_body_paragraph(flow, i);
 }
@@ -155,6 +157,18 @@ ParagraphBlock line_paragraph(std::span<const LineView* const> views, char separ
     paragraph.runs = build_paragraph_runs(lines, views.front()->text.size());
     paragraph.bold = style.bold;
     paragraph.italic = style.italic;
+    return paragraph;
+}
+
+ParagraphBlock row_paragraph(std::span<const LineView* const> row, const SynthesisContext& context) {
+    ParagraphBlock paragraph = line_paragraph(row);
+    std::uint64_t offset = 0;
+    for (std::size_t i = 1; i < row.size(); ++i) {
+        offset += row[i - 1]->text.size() + 1;
+        if (row[i]->box.x0 - row[i - 1]->box.x1 < 1.2f * context.line_height) continue;
+        const float position = (row[i]->box.x0 - context.left_x) * context.twips_per_px;
+        paragraph.tab_joints.push_back({offset, to_integer<std::uint64_t>(std::max(position, 0.0f))});
+    }
     return paragraph;
 }
 

@@ -19,6 +19,13 @@ enum class Alignment : std::uint8_t { Left, Center, Right, Justify };
 // How a word processor numbers a list item.
 enum class ListKind : std::uint8_t { Bullet, Decimal, LowerLetter, UpperRoman, None = 255 };
 
+// The blank before the byte `offset` of a text is wide on the page: what follows it begins at
+// `position` twips from the margin.
+struct TabJoint {
+    std::uint64_t offset = 0;
+    std::uint64_t position = 0;
+};
+
 // The defaults are those of a plain paragraph of one line.
 struct ParagraphBlock {
     std::optional<std::uint64_t> heading_level;  // 0 a title, 1 a heading; none for other text
@@ -26,6 +33,7 @@ struct ParagraphBlock {
     std::vector<TextRun> runs;                   // see runs_apply(); empty: all in bold and italic below
     std::optional<std::string> list_marker;      // as written: "1.", "a)", "•"
     std::optional<TocEntry> toc;                 // of a line with a dot leader
+    std::vector<TabJoint> tab_joints;            // between the pieces of a line that stand apart
     std::uint64_t hanging_indent = 0;
     std::uint64_t marker_indent = 0;  // of a list item: where its marker stands on the page
     bool wraps_to_margin = false;     // its other lines begin at the margin, not under its text

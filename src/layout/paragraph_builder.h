@@ -17,4 +17,9 @@ namespace lumora::layout {
 // at least one.
 [[nodiscard]] ParagraphBlock line_paragraph(std::span<const LineView* const> lines, char separator = ' ');
 
+// The pieces of one printed line as one paragraph. They keep their places where they stand
+// further apart than words do.
+[[nodiscard]] ParagraphBlock row_paragraph(std::span<const LineView* const> row,
+                                           const SynthesisContext& context);
+
 }  // namespace lumora::layout

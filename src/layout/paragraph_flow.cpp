@@ -129,9 +129,9 @@ bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
 }
 
 // "Mẫu số 01", "TỔNG SỐ: 12": short, and against the right margin.
-bool stands_at_right(const ParagraphFlow& flow, const ParagraphBlock& paragraph) {
-    return !flow.in_column && paragraph.line_count == 1 && paragraph.box.x0 > 0.55f * flow.page_width &&
-           paragraph.box.x1 >= flow.right_x - 1.5f * flow.measures.line_height;
+bool stands_at_right(const ParagraphFlow& flow, const Box& line) {
+    return !flow.in_column && line.x0 > 0.55f * flow.page_width &&
+           line.x1 >= flow.right_x - 1.5f * flow.measures.line_height;
 }
 
 void set_body_indents(const ParagraphMeasures& m, float distance, ParagraphBlock& paragraph) {
@@ -216,14 +216,16 @@ bool is_left_aligned(const ParagraphFlow& flow, std::size_t i) {
 ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     const PlacedLine& first = flow.lines[i];
     Run run(flow, i, first.view->text);
-    for (++i; i < flow.lines.size() && continues_body(flow, run, first, i); ++i) run.take(flow.line(i));
+    const bool alone = stands_at_right(flow, first.view->box);
+    for (++i; !alone && i < flow.lines.size() && continues_body(flow, run, first, i); ++i)
+        run.take(flow.line(i));
 
     std::vector<float> heights;
     for (const LineView* line : run.lines()) heights.push_back(line->height());
     std::ranges::stable_sort(heights, TotalOrder{});
 
     ParagraphBlock paragraph = std::move(run).make_paragraph(first.view->text.size());
-    if (stands_at_right(flow, paragraph))
+    if (alone)
         paragraph.alignment = Alignment::Right;
     else
         set_body_indents(flow.measures, first.view->box.x0 - flow.measures.left, paragraph);

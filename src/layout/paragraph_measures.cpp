@@ -66,6 +66,7 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
     // A stamp or a note in the margin reaches further than the text.
     const std::vector<float> rights = sorted(std::move(right_edges));
     right = rights[rights.size() - 1 - rights.size() / 8];
+    if (lines.size() < 8) right = std::max(right, context.right_x);
     const float usual_right = context.in_column ? context.right_x : 0.8f * page.width;
     justified_from = std::max({rights.back(), usual_right, left + 0.5f * width}) - 0.18f * width;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <numeric>
 #include <set>
 
 #include "base/numbers.h"
@@ -61,25 +62,28 @@ class PagePicture {
     std::optional<table::InkMaskImage> mask_;
 };
 
-constexpr std::uint32_t column_padding = 40;  // on each side
+// On each side of a column.
+std::uint32_t column_padding(const layout::TwoColumnBlock& block) {
+    return block.kind == layout::TwoColumnKind::SideBySide ? 180 : 40;
+}
 
 // The motto of a letterhead, a name: what is one line on paper stays one. For that the block
 // may stick out of the text a little, as letterheads do.
-std::array<std::uint32_t, 2> column_widths(const layout::TwoColumnBlock& block, std::uint32_t text_width) {
+std::vector<std::uint32_t> column_widths(const layout::TwoColumnBlock& block, std::uint32_t text_width) {
     constexpr float slack = 1.02f, bold_is_wider = 1.05f;
-    std::array<std::uint32_t, 2> widths{}, least{};
+    std::vector<std::uint32_t> widths(block.columns.size()), least(block.columns.size());
     for (std::size_t i = 0; i < widths.size(); ++i) {
         widths[i] = std::max(600u, static_cast<std::uint32_t>(block.columns[i].width_twips));
         for (const layout::ParagraphBlock& p : block.columns[i].paragraphs) {
             if (p.line_count != 1 || block.kind == layout::TwoColumnKind::SideBySide) continue;
             const float width = text_width_in_ems(p.text) * slack * (p.bold ? bold_is_wider : 1) *
                                 static_cast<float>(p.font_size) * 10;
-            least[i] = std::max(least[i], to_integer<std::uint32_t>(width) + 2 * column_padding);
+            least[i] = std::max(least[i], to_integer<std::uint32_t>(width) + 2 * column_padding(block));
         }
     }
-    const std::uint32_t wanted = least[0] + least[1], most = text_width + text_width / 12;
-    if (wanted > widths[0] + widths[1])
-        widths[1] += std::min(wanted, most) - std::min(most, widths[0] + widths[1]);
+    const auto sum = [](const auto& values) { return std::accumulate(values.begin(), values.end(), 0u); };
+    const std::uint32_t wanted = std::min(sum(least), text_width + text_width / 12);
+    if (wanted > sum(widths)) widths.back() += wanted - sum(widths);
     widen_narrow_columns(widths, least);
     return widths;
 }
@@ -227,14 +231,15 @@ class BodyBuilder {
         begin_table();
         Table table;
         table.align = Align::Center;
-        table.margins = {20, column_padding, 20, column_padding};
+        table.margins = {20, column_padding(block), 20, column_padding(block)};
         Row row{.header = false, .can_split = false, .cells = {}};
         const auto widths = column_widths(block, entry().text_width());
         for (std::size_t i = 0; i < widths.size(); ++i) {
             const layout::BlockColumn& column = block.columns[i];
             Cell cell;
             cell.width = widths[i];
-            const std::uint32_t width = std::min(entry().text_width(), cell.width - 2 * column_padding);
+            const std::uint32_t width =
+                std::min(entry().text_width(), cell.width - 2 * column_padding(block));
             for (const layout::ParagraphBlock& paragraph : column.paragraphs)
                 cell.paragraphs.push_back(build_docx_paragraph(paragraph, width, numbering_));
             table.width += cell.width;
@@ -242,12 +247,14 @@ class BodyBuilder {
             row.cells.push_back(std::move(cell));
         }
         if (block.kind == layout::TwoColumnKind::Signature)
-            if (auto picture = signature_picture(block, row.cells[1].width - 2 * column_padding)) {
-                auto& paragraphs = row.cells[1].paragraphs;
+            if (auto picture = signature_picture(block, row.cells.back().width - 2 * column_padding(block))) {
+                auto& paragraphs = row.cells.back().paragraphs;
                 const auto name =
                     paragraphs.erase(paragraphs.begin() + static_cast<std::ptrdiff_t>(picture->office) + 1,
                                      paragraphs.begin() + static_cast<std::ptrdiff_t>(picture->name));
-                name->spacing->before = 0;  // the room that was left for a signature
+                // The picture takes the room that was left for a signature.
+                name->spacing->before = 0;
+                (name - 1)->spacing->after = 0;
                 paragraphs.insert(name, std::move(picture->paragraph));
             }
         table.rows.push_back(std::move(row));
@@ -298,7 +305,7 @@ class BodyBuilder {
     std::optional<SignaturePicture> signature_picture(const layout::TwoColumnBlock& block,
                                                       std::uint32_t width) {
         constexpr float least_room = 30;  // pixels between office and name
-        const auto& signer = block.columns[1].paragraphs;
+        const auto& signer = block.columns.back().paragraphs;
         std::size_t office = 0, name = 0;
         float room = least_room;
         for (std::size_t i = 1, above = 0; i < signer.size(); ++i) {
@@ -325,7 +332,7 @@ class BodyBuilder {
         // Seals lie over the lines around them on paper. Here they stand between those lines,
         // and a slightly smaller one keeps the signature on its page.
         const float room_above_name = signer[name].box.y0 - signer[office].box.y1;
-        const float height = twips_a_pixel() * std::max(room_above_name, 0.75f * region.height());
+        const float height = twips_a_pixel() * std::max(room_above_name, 0.6f * region.height());
         PictureCut cut{.region = region,
                        .twips_a_pixel = twips_a_pixel(),
                        .most_width = width,

@@ -74,11 +74,11 @@ std::string CellLayout::text() const {
     return text;
 }
 
-std::optional<float> CellLayout::left_margin() const {
+std::optional<float> CellLayout::side_room() const {
     if (rows_.empty()) return std::nullopt;
-    float left = rows_.front().box.x0;
-    for (const Row& row : rows_) left = std::min(left, row.box.x0);
-    return left - cell_.x0;
+    float widest = 0;
+    for (const Row& row : rows_) widest = std::max(widest, row.box.width());
+    return (cell_.width() - widest) / 2;
 }
 
 std::optional<Align> CellLayout::align() const {

@@ -28,8 +28,8 @@ class CellLayout {
     [[nodiscard]] std::optional<Align> align() const;
     [[nodiscard]] std::optional<bool> at_top() const;
 
-    // Pixels from the cell's edge to the text; none for an empty cell.
-    [[nodiscard]] std::optional<float> left_margin() const;
+    // Pixels that the widest line leaves on each side; none for an empty cell.
+    [[nodiscard]] std::optional<float> side_room() const;
 
   private:
     struct Row {

@@ -97,6 +97,7 @@ std::optional<CommonSize> common_size(std::span<const SizedParagraph> paragraphs
 
 struct DocumentSizes {
     std::uint64_t body = 24, heading = 24, title = 28;  // half-points
+    bool printed = false;                               // measured, not guessed
 };
 
 DocumentSizes find_document_sizes(std::span<const SizedParagraph> paragraphs) {
@@ -109,24 +110,35 @@ DocumentSizes find_document_sizes(std::span<const SizedParagraph> paragraphs) {
     // A guess next to 12 points means 12 points.
     if (body && (body->printed || body->points < 11 || body->points > 13))
         sizes.body = usual_size(body->points);
+    sizes.printed = body && body->printed;
     sizes.heading = std::max(sizes.body, heading ? usual_size(heading->points) : 0);
     sizes.title = title && title->printed ? sizes.heading : std::max(sizes.body + 4, sizes.heading);
     if (title) sizes.title = std::max(sizes.title, usual_size(title->points));
     return sizes;
 }
 
+constexpr float line_of_type = 1.15f;  // ems that Times New Roman takes for a single line
+
+constexpr float clear_difference = 1.5f;  // points; a smaller one is one of measuring
+
 std::uint64_t size_of(const SizedParagraph& p, const DocumentSizes& sizes) {
-    if (p.paragraph->heading_level) return *p.paragraph->heading_level == 0 ? sizes.title : sizes.heading;
-    const std::uint64_t own = p.printed ? usual_size(*p.printed) : p.paragraph->font_size;
+    // Where most was measured, what could not be is too short to be guessed either.
+    const std::uint64_t guessed = sizes.printed ? sizes.body : p.paragraph->font_size;
+    const std::uint64_t own = p.printed ? usual_size(*p.printed) : guessed;
+    if (p.paragraph->heading_level) {
+        const std::uint64_t common = *p.paragraph->heading_level == 0 ? sizes.title : sizes.heading;
+        const bool stands_out =
+            p.printed && std::abs(*p.printed - static_cast<float>(common) / 2) >= clear_difference;
+        return stands_out ? std::max(own, sizes.body) : common;
+    }
     if (p.is_side_text) return std::min(own, sizes.body);
-    // Footnotes and the small print of a form; a smaller difference is one of measuring.
-    const bool small_print = p.printed && *p.printed + 1.5f < static_cast<float>(sizes.body) / 2;
+    // Footnotes and the small print of a form.
+    const bool small_print = p.printed && *p.printed + clear_difference < static_cast<float>(sizes.body) / 2;
     return small_print ? own : sizes.body;
 }
 
 // In 240ths of a line, the same for all body text.
 void settle_line_spacing(std::span<const SizedParagraph> paragraphs) {
-    constexpr float line_of_type = 1.15f;  // ems that Times New Roman takes for a single line
     std::vector<float> spacings;
     for (const SizedParagraph& p : paragraphs)
         if (p.is_body() && p.distance && p.printed)
@@ -137,13 +149,71 @@ void settle_line_spacing(std::span<const SizedParagraph> paragraphs) {
         if (!p.is_side_text) p.paragraph->line_spacing = to_integer<std::uint32_t>(lines * 240);
 }
 
-// A letterhead and a signature stand in columns of one size each.
-void size_column(layout::BlockColumn& column, const PrintSizes& print) {
-    if (column.paragraphs.empty()) return;
-    Box box = column.paragraphs.front().box;
-    for (const ParagraphBlock& p : column.paragraphs) box = united(box, p.box);
-    if (const auto size = print.size_in(box))
-        for (ParagraphBlock& p : column.paragraphs) p.font_size = usual_size(*size);
+// A letterhead and a signature have one size for each column; those who sign together share it.
+void size_columns(layout::TwoColumnBlock& block, const PrintSizes& print) {
+    std::vector<Box> boxes;
+    for (const layout::BlockColumn& column : block.columns) {
+        Box box = column.paragraphs.empty() ? Box{} : column.paragraphs.front().box;
+        for (const ParagraphBlock& p : column.paragraphs) box = united(box, p.box);
+        boxes.push_back(box);
+    }
+    if (boxes.size() > 2) std::ranges::fill(boxes, united(boxes.front(), boxes.back()));
+    for (std::size_t i = 0; i < boxes.size(); ++i)
+        if (const auto size = print.size_in(boxes[i]))
+            for (ParagraphBlock& p : block.columns[i].paragraphs) p.font_size = usual_size(*size);
+}
+
+float line_height(const ParagraphBlock& p) {
+    return static_cast<float>(p.font_size) / 2 * line_of_type * static_cast<float>(p.line_spacing) / 240;
+}
+
+// The room between two paragraphs beyond that between two lines, in points.
+std::optional<float> gap_between(const ParagraphBlock& above, const ParagraphBlock& below,
+                                 const PrintSizes& print) {
+    const auto step = print.step_between(above.box, below.box);
+    if (!step || *step <= 0) return std::nullopt;
+    return *step - (line_height(above) + line_height(below)) / 2;
+}
+
+void set_gap(ParagraphBlock& above, ParagraphBlock& below, float points) {
+    constexpr float most = 100;
+    above.space_after = to_integer<std::uint64_t>(std::round(clamp_to(points, 0.0f, most))) * 20;
+    below.space_before = 0;
+}
+
+// Paragraphs keep their distance: the usual one all alike, larger ones as they are.
+void settle_gaps(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print) {
+    struct Gap {
+        ParagraphBlock *above, *below;
+        float points;
+    };
+    std::vector<Gap> gaps;
+    std::vector<float> usual;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        ParagraphBlock* above = nullptr;
+        for (layout::PageBlock& block : pages[i].blocks) {
+            auto* entry = std::get_if<layout::ParagraphEntry>(&block);
+            ParagraphBlock* below = entry ? &entry->paragraph : nullptr;
+            const auto gap = above && below ? gap_between(*above, *below, print[i]) : std::nullopt;
+            if (gap) {
+                gaps.push_back({above, below, *gap});
+                if (!above->heading_level && !below->heading_level) usual.push_back(*gap);
+            }
+            above = below;
+        }
+    }
+    const float common = usual.empty() ? 0 : median(usual);
+    for (const Gap& gap : gaps) {
+        constexpr float alike = 2.5f;
+        set_gap(*gap.above, *gap.below, std::abs(gap.points - common) <= alike ? common : gap.points);
+    }
+}
+
+// The room where someone signs, for one.
+void settle_column_gaps(layout::BlockColumn& column, const PrintSizes& print) {
+    for (std::size_t i = 1; i < column.paragraphs.size(); ++i)
+        if (const auto gap = gap_between(column.paragraphs[i - 1], column.paragraphs[i], print))
+            set_gap(column.paragraphs[i - 1], column.paragraphs[i], *gap);
 }
 
 }  // namespace
@@ -160,9 +230,12 @@ void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const
                 table->font_size = size ? usual_size(*size) : sizes.body;
             } else if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
                        columns && columns->kind != layout::TwoColumnKind::SideBySide) {
-                for (layout::BlockColumn& column : columns->columns) size_column(column, print[i]);
+                size_columns(*columns, print[i]);
             }
+            if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block))
+                for (layout::BlockColumn& column : columns->columns) settle_column_gaps(column, print[i]);
         }
+    settle_gaps(pages, print);
 }
 
 }  // namespace lumora::docx

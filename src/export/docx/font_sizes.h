@@ -9,7 +9,7 @@ namespace lumora::docx {
 
 // Gives all body text of the document one size, all headings another and all titles a third,
 // out of the sizes that people use; notes, tables, letterheads and signatures keep their own.
-// The distance between lines follows the print as well. `print` has a record for each page.
+// The distances between lines and paragraphs follow the print as well. `print` has a record for each page.
 //
 // Where the print could not be measured, the sizes that the page synthesis guessed count.
 void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print);

@@ -117,6 +117,16 @@ std::vector<const Line*> take_lines_of(std::string_view text, std::span<const Li
     return {};
 }
 
+// The text with a tab character at each wide blank, for which the paragraph gets tab stops.
+std::string text_with_tabs(const layout::ParagraphBlock& block, Paragraph& paragraph) {
+    std::string text = block.text;
+    for (const layout::TabJoint& joint : block.tab_joints) {
+        text[joint.offset - 1] = '\t';
+        paragraph.tabs.push_back({TabStop::Kind::Left, static_cast<std::int32_t>(joint.position), false});
+    }
+    return text;
+}
+
 // With the blank behind it.
 std::int32_t marker_width(const layout::ParagraphBlock& block) {
     const float ems = text_width_in_ems(block.list_marker.value_or("•") + " ");
@@ -172,7 +182,7 @@ Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_
     if (block.toc)
         append_entry(paragraph, block, style, text_width);
     else
-        append_styled_text(paragraph, block.text, style, block.runs);
+        append_styled_text(paragraph, text_with_tabs(block, paragraph), style, block.runs);
     return paragraph;
 }
 
@@ -182,12 +192,17 @@ void append_text_runs(Paragraph& paragraph, std::string_view text, const RunStyl
     std::string stretch;
     for (std::size_t i = 0; i < text.size();) {
         const Raised c = raised_character(next_character(text, i));
+        if (c.plain == '\t') {
+            if (!stretch.empty()) paragraph.runs.push_back({current, std::exchange(stretch, {})});
+            paragraph.runs.push_back({current, TabCharacter{}});
+            continue;
+        }
         if (c.raise != current.raise && !stretch.empty())
             paragraph.runs.push_back({current, std::exchange(stretch, {})});
         current.raise = c.raise;
         append_utf8(stretch, c.plain);
     }
-    paragraph.runs.push_back({current, std::move(stretch)});
+    if (!stretch.empty() || text.empty()) paragraph.runs.push_back({current, std::move(stretch)});
 }
 
 void append_styled_text(Paragraph& paragraph, std::string_view text, const RunStyle& style,

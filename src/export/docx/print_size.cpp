@@ -79,6 +79,14 @@ std::optional<float> PrintSizes::size_in(const Box& box) const {
     return median(std::move(sizes));
 }
 
+std::optional<float> PrintSizes::step_between(const Box& above, const Box& below) const {
+    const auto center_y = [](const MeasuredLine& line) { return line.center.y; };
+    const std::vector<MeasuredLine> upper = lines_in(above), lower = lines_in(below);
+    if (upper.empty() || lower.empty()) return std::nullopt;
+    return (std::ranges::min(lower, {}, center_y).center.y - std::ranges::max(upper, {}, center_y).center.y) *
+           points_a_pixel_;
+}
+
 std::optional<float> PrintSizes::line_distance_in(const Box& box) const {
     std::vector<float> heights;
     for (const MeasuredLine& line : lines_in(box)) heights.push_back(line.center.y);

@@ -30,7 +30,8 @@ class PrintSizes {
     // three lines.
     [[nodiscard]] std::optional<float> line_distance_in(const Box& box) const;
 
-    [[nodiscard]] float points_a_pixel() const { return points_a_pixel_; }
+    // From the centre of the last line in one box to that of the first in another, in points.
+    [[nodiscard]] std::optional<float> step_between(const Box& above, const Box& below) const;
 
   private:
     struct MeasuredLine {

@@ -119,10 +119,19 @@ std::int32_t learnt_margin(std::vector<float>& samples, std::uint32_t side) {
 Margins learn_margins(MarginSamples& samples, const PageGeometry& paper) {
     const Margins fallback = paper.margins.value_or(
         Margins{0, capped(paper.height, usual_margins.top), 0, capped(paper.height, usual_margins.bottom)});
-    return {learnt_margin(samples.left, paper.width),
-            samples.top.size() >= 2 ? learnt_margin(samples.top, paper.height) : fallback.top,
-            learnt_margin(samples.right, paper.width),
-            samples.bottom.size() >= 2 ? learnt_margin(samples.bottom, paper.height) : fallback.bottom};
+    constexpr std::int32_t least = 360;
+    // One page alone only shows that there is room; that much there must be here too.
+    const auto vertical = [&](std::vector<float>& found, std::int32_t usual) {
+        if (found.empty()) return usual;
+        const std::int32_t learnt = learnt_margin(found, paper.height);
+        return found.size() >= 2 ? learnt : std::min(learnt, usual);
+    };
+    // Some room more, so that full lines and full pages do not run over.
+    const std::int32_t reserve = samples.bottom.size() >= 2 ? 160 : 420;
+    constexpr std::int32_t narrow_letter = 60;
+    return {learnt_margin(samples.left, paper.width), vertical(samples.top, fallback.top),
+            std::max(learnt_margin(samples.right, paper.width) - narrow_letter, least),
+            std::max(vertical(samples.bottom, fallback.bottom) - reserve, least)};
 }
 
 Section blank_section(const PageEntry& entry) {

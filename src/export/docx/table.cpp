@@ -120,9 +120,12 @@ class TableBuilder {
         }
         const std::uint64_t repeated = repeated_rows();
         for (std::uint64_t r = 0; r < source_.rows; ++r) {
-            const std::uint32_t height = row_height(r);
-            Row row{
-                .header = r<repeated, .can_split = height> highest_whole_row, .height = height, .cells = {}};
+            Row row;
+            row.header = r < repeated;
+            row.height = row_height(r);
+            row.can_split = row.height > highest_whole_row;
+            // Word processors don't split what has to be high.
+            if (row.can_split && has_text(r)) row.height = 0;
             for (std::uint64_t c = 0; c < source_.cols;) {
                 row.cells.push_back(make_cell(r, c));
                 c += row.cells.back().span;
@@ -201,7 +204,7 @@ class TableBuilder {
         constexpr std::uint32_t least_margin = 30, most_margin = 108;
         std::vector<float> distances;
         for (const CellLayout& layout : layouts_)
-            if (const auto distance = layout.left_margin()) distances.push_back(*distance * twips_a_pixel_);
+            if (const auto distance = layout.side_room()) distances.push_back(*distance * twips_a_pixel_);
         std::ranges::stable_sort(distances, TotalOrder{});
         const auto printed =
             distances.empty() ? 80
@@ -232,6 +235,11 @@ class TableBuilder {
                 height = height == 0 ? own : std::min(height, own);
             }
         return to_integer<std::uint32_t>(clamp_to(height, 0.0f, most));
+    }
+
+    bool has_text(std::uint64_t r) const {
+        return std::ranges::any_of(
+            source_.cells, [&](const TableCell& cell) { return cell.row_idx == r && !is_blank(cell.text); });
     }
 
     // A seal or a note over a rule makes it look dashed; that counts where most rules are.

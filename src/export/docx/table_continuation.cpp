@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "export/docx/column_widths.h"
+#include "postprocess/text_tests.h"
 #include "table/continuation.h"
 #include "table/frame_style.h"
 
@@ -96,6 +97,10 @@ bool first_row_is_text_header(std::span<const TableCell> cells) {
     if (first == cells.end() || !has_letter(first->text) || begins_lower(first->text)) return false;
     std::size_t start = 0;
     if (is_numeric(next_character(trim(first->text), start))) return false;
+    const auto is_sum = [&](const TableCell& c) {
+        return in_first_row(c) && is_grouped_number(trim(c.text));
+    };
+    if (std::ranges::any_of(cells, is_sum)) return false;
     return std::any_of(first + 1, cells.end(),
                        [&](const TableCell& c) { return in_first_row(c) && has_letter(c.text); });
 }
@@ -113,8 +118,14 @@ std::optional<TableContinuation> table_continues_previous_page(const PageEntry& 
         polygon_box(upper.polygon).y1 >= 0.72f * static_cast<float>(previous.page->height) &&
         below->top <= 0.25f * static_cast<float>(next.page->height);
     if (!at_the_break || upper.rows == 0 || lower.rows == 0) return std::nullopt;
-    if (table::has_box_or_borderless_frame(upper) || table::has_box_or_borderless_frame(lower))
-        return std::nullopt;
+    const auto is_borderless = [](const lumora::Table& table) {
+        return table.id.contains(table::borderless_id_mark) ||
+               table::parse_frame_style(table.html) == table::FrameStyle::Borderless;
+    };
+    const auto is_box = [](const lumora::Table& table) {
+        return table::parse_frame_style(table.html) == table::FrameStyle::Box;
+    };
+    if (is_box(upper) || is_box(lower) || is_borderless(upper) != is_borderless(lower)) return std::nullopt;
     if (difference(above->width_twips, below->width_twips) > previous.text_width() / 20 ||
         !same_columns(upper, lower))
         return std::nullopt;
