@@ -105,7 +105,7 @@ class CellBuilder {
         if (x1 <= x0 + 5 || width < 12) return true;  // too narrow to tell
         if (covered(grid_.horizontal, y, 8, left, right) * 100 >= width * 55) return true;
         if (text_stands_on(y, left, right)) return false;  // its letters are the only ink there
-        for (int v = std::max(y - 6, 0); v <= std::min(y + 6, page_.height - 1); ++v) {
+        for (int v = std::max(y - rule_reach, 0); v <= std::min(y + rule_reach, page_.height - 1); ++v) {
             InkScan scan((x1 - x0 + 2) / 2);
             for (int x = x0; x <= x1; ++x)
                 if (scan.add(x, ink(x, v))) return true;
@@ -113,13 +113,12 @@ class CellBuilder {
         return false;
     }
 
-    // Whether a line of text inside these columns has its middle at `y`.
+    // Whether a line of text inside these columns touches the rows where the rule would be.
     [[nodiscard]] bool text_stands_on(int y, int left, int right) const {
-        constexpr float edge = 0.25f;
         return std::ranges::any_of(text_, [&](const Box& box) {
-            const float x = (box.x0 + box.x1) / 2, margin = edge * box.height();
+            const float x = (box.x0 + box.x1) / 2;
             return x > static_cast<float>(left) && x < static_cast<float>(right) &&
-                   static_cast<float>(y) > box.y0 + margin && static_cast<float>(y) < box.y1 - margin;
+                   static_cast<float>(y + rule_reach) > box.y0 && static_cast<float>(y - rule_reach) < box.y1;
         });
     }
 
@@ -173,16 +172,23 @@ class CellBuilder {
         });
     }
 
-    // How much of start..end the rules near `pos` cover.
+    // How much of start..end the rules near `pos` cover. A line that is solid anywhere is solid
+    // everywhere: dashes and shades on it are text.
     static int covered(const std::vector<RuleSegment>& rules, int pos, int tolerance, int start, int end) {
-        int total = 0;
-        for (const RuleSegment& rule : rules)
-            if (std::abs(rule.pos - pos) <= tolerance)
-                total += std::max(std::min(rule.end, end) - std::max(rule.start, start), 0);
-        return total;
+        int solid = 0, other = 0;
+        bool any_solid = false;
+        for (const RuleSegment& rule : rules) {
+            if (std::abs(rule.pos - pos) > tolerance) continue;
+            any_solid |= rule.kind == RuleKind::Solid;
+            (rule.kind == RuleKind::Solid ? solid : other) +=
+                std::max(std::min(rule.end, end) - std::max(rule.start, start), 0);
+        }
+        return any_solid ? solid : other;
     }
 
     [[nodiscard]] std::uint8_t ink(int x, int y) const { return page_.ink[std::size_t(y) * page_.width + x]; }
+
+    static constexpr int rule_reach = 6;  // how far from its line a row's rule may lie
 
     const WiredGrid& grid_;
     const WiredRules& page_;
