@@ -122,7 +122,8 @@ void find_structure(PageWork& work) {
         preprocess::retain_lines_with_ink(work.lines, work.prepared.image, &oriented_raw, work.regions,
                                           work.width(), work.height());
     merge_line_fragments(work.lines);
-    if (work.tools.options.detect_tables) find_tables(work, oriented_raw);
+    // Without any text, straight edges belong to a picture.
+    if (work.tools.options.detect_tables && !work.lines.empty()) find_tables(work, oriented_raw);
 }
 
 void finish_texts(PageWork& work) {

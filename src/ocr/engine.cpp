@@ -26,9 +26,13 @@ constexpr std::uint32_t least_side = 8;
 // Upright text reads at 0.97 on average, turned text at 0.6 and less.
 constexpr float sure_reading = 0.85f;
 constexpr float clear_gain = 0.1f;
-constexpr std::uint32_t least_turned_side = 400;  // a cut-out is as upright as its page
+constexpr std::uint32_t least_page_side = 400;  // smaller pictures are cut out of a page
 constexpr std::size_t sampled_rows = 5;
 constexpr std::ptrdiff_t usual_pieces = 15;  // of ink, in a row of three words
+
+bool is_page(const RgbImage& image) {
+    return std::min(image.width(), image.height()) >= least_page_side;
+}
 
 // What signatures, pictures and dirt read as. Numbers stay whatever their confidence: one to
 // be checked is better than none.
@@ -42,6 +46,28 @@ bool is_noise(const RawOcrLine& line) {
         return true;
     return line.text.find_first_of("0123456789") == std::string::npos &&
            std::ranges::max(line.words, {}, &RawOcrWord::confidence).confidence < 0.4f;
+}
+
+// Strokes of a signature or seal that look like one or two huge letters.
+bool is_drawn(const RawOcrLine& line, const ocr::Row& row, int usual_letter) {
+    return row.height > 3 * usual_letter && to_utf32(line.text).size() <= 4 &&
+           std::ranges::max(line.words, {}, &RawOcrWord::confidence).confidence < sure_reading;
+}
+
+// A photograph gives letters here and there, but hardly ever a sure one.
+bool has_sure_letter(const RawOcrLine& line) {
+    return std::ranges::any_of(line.words, [](const RawOcrWord& word) {
+        return word.confidence >= sure_reading && std::ranges::any_of(to_utf32(word.text), [](char32_t c) {
+                   return is_alphabetic(c) || is_numeric(c);
+               });
+    });
+}
+
+// Leaves the text of a page: what a cut-out holds is up to the caller.
+void drop_pictures(std::vector<RawOcrLine>& lines, const ocr::Page& page) {
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        if (!lines[i].words.empty() && is_drawn(lines[i], page.rows[i], page.letter)) lines[i].words.clear();
+    if (std::ranges::none_of(lines, has_sure_letter)) lines.clear();
 }
 
 // Reads the rows on up to `threads` cores.
@@ -99,7 +125,7 @@ ocr::Affine turn_back(const ocr::Affine& back, int rotation, const RgbImage& ima
 // The rows of a page whichever way up it stands. Points of a turned page still run along its text.
 Result<ocr::Page> find_rows(const ocr::LineReader& reader, const RgbImage& image) {
     ocr::Page page = TRY(ocr::find_page_rows(image));
-    if (std::min(image.width(), image.height()) < least_turned_side || page.rows.size() < 3) return page;
+    if (!is_page(image) || page.rows.size() < 3) return page;
     const float upright = TRY(sample_confidence(reader, page));
     if (upright > sure_reading) return page;
     const int rotation = preprocess::detect_page_rotation(image);
@@ -133,6 +159,7 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const RgbImage& image
     try {
         const ocr::Page page = TRY(find_rows(*impl_->reader, image));
         std::vector<RawOcrLine> lines = TRY(read_rows(*impl_->reader, page, impl_->threads));
+        if (is_page(image)) drop_pictures(lines, page);
         std::erase_if(lines, is_noise);
         if (lines.size() > most_lines) lines.resize(most_lines);
         return lines;
