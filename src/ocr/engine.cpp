@@ -27,6 +27,7 @@ constexpr std::uint32_t least_side = 8;
 constexpr float sure_reading = 0.85f;
 constexpr float clear_gain = 0.1f;
 constexpr std::uint32_t least_page_side = 400;  // smaller pictures are cut out of a page
+constexpr std::size_t least_long_word = 10;
 constexpr std::size_t sampled_rows = 5;
 constexpr std::ptrdiff_t usual_pieces = 15;  // of ink, in a row of three words
 
@@ -44,7 +45,10 @@ bool is_noise(const RawOcrLine& line) {
     if (std::ranges::none_of(text, [](char32_t c) { return is_alphabetic(c) || is_numeric(c); }) &&
         (text.size() > 1 || !std::u32string_view(U"+*•%…").contains(text[0])))
         return true;
-    return line.text.find_first_of("0123456789") == std::string::npos &&
+    // A word is as sure as its worst letter, so a long one may be right but for that.
+    const bool long_word = std::ranges::any_of(
+        line.words, [](const RawOcrWord& word) { return to_utf32(word.text).size() >= least_long_word; });
+    return !long_word && line.text.find_first_of("0123456789") == std::string::npos &&
            std::ranges::max(line.words, {}, &RawOcrWord::confidence).confidence < 0.4f;
 }
 

@@ -84,6 +84,14 @@ TEST(OneOcrEngine, ReadsCutOutsAndLightTextOnDark) {
     EXPECT_EQ(read(Drawing(5, 300).image), Texts{});
 }
 
+TEST(OneOcrEngine, FindsNoTextInAPhotograph) {
+    Drawing page(1200, 1600);
+    cv::Mat colors(14, 10, CV_8UC3), target = preprocess::mat_view(page.image)({200, 200, 800, 1100});
+    cv::RNG(1).fill(colors, cv::RNG::UNIFORM, 0, 256);
+    cv::resize(colors, target, target.size(), 0, 0, cv::INTER_CUBIC);
+    EXPECT_EQ(read(page.image), Texts{});
+}
+
 TEST(OneOcrEngine, RunsPointsAlongTheTextOfATurnedPage) {
     Drawing page(1000, 1200);
     for (int i = 0; i < 16; ++i) page.write("The parties have agreed upon the following", 60, 100 + 60 * i);

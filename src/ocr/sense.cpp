@@ -45,6 +45,14 @@ bool looks_like_small(char32_t letter) {
     return is_uppercase(letter) && std::u32string_view(U"COSUVWXZ").contains(base_letter(letter));
 }
 
+void make_small(Letter& letter) {
+    std::string text;
+    append_utf8(text, letter.character);
+    text = to_lower(text);
+    std::size_t start = 0;
+    letter.character = next_character(text, start);
+}
+
 // A capital after a small letter of the same word is none; nor is a whole word of such letters that
 // goes on from small ones.
 void lower_stray_capitals(std::span<Letter> word, bool goes_on) {
@@ -54,12 +62,26 @@ void lower_stray_capitals(std::span<Letter> word, bool goes_on) {
         goes_on && std::ranges::all_of(word, [](const Letter& l) { return looks_like_small(l.character); });
     if (!begins_small && !all_alike) return;
     for (Letter& letter : word) {
-        if (!looks_like_small(letter.character)) continue;
+        if (looks_like_small(letter.character)) make_small(letter);
+    }
+}
+
+// Web and mail addresses are written small, but for those in capitals throughout.
+void lower_addresses(std::vector<Letter>& letters) {
+    for (auto begin = letters.begin(); begin != letters.end();) {
+        const auto end = std::ranges::find(begin, letters.end(), U' ', &Letter::character);
         std::string text;
-        append_utf8(text, letter.character);
+        for (const Letter& letter : std::span(begin, end)) append_utf8(text, letter.character);
         text = to_lower(text);
-        std::size_t start = 0;
-        letter.character = next_character(text, start);
+        const bool address =
+            text.find("://") != text.npos || text.find("www.") != text.npos || text.find('@') != text.npos;
+        const bool capitals = std::any_of(begin, end, [](const Letter& l) {
+            return is_uppercase(l.character) && !looks_like_small(l.character);
+        });
+        if (address && !capitals)
+            for (Letter& letter : std::span(begin, end))
+                if (looks_like_small(letter.character)) make_small(letter);
+        begin = end == letters.end() ? end : end + 1;
     }
 }
 
@@ -97,6 +119,7 @@ char32_t base_letter(char32_t letter) {
 }
 
 void settle_by_sense(std::vector<Letter>& letters) {
+    lower_addresses(letters);
     const std::vector<WordPlace> words = find_words(letters);
     const auto text_of = [&](const WordPlace& word) {
         std::string text;

@@ -141,6 +141,15 @@ TEST(ImageFile, TurnsPhotographsUpright) {
     expect_color(*image, 4, width - 4, {0, 255, 0});
 }
 
+TEST(ImageFile, GivesFaxesSquarePixels) {
+    const auto image = decode_image(
+        encode(".tiff", two_colors(),
+               {cv::IMWRITE_TIFF_RESUNIT, 2, cv::IMWRITE_TIFF_XDPI, 200, cv::IMWRITE_TIFF_YDPI, 100}));
+    ASSERT_TRUE(image) << image.error().with_causes();
+    EXPECT_EQ(image->width(), width);
+    EXPECT_EQ(image->height(), 2 * height);
+}
+
 TEST(ImageFile, RefusesCutOffFiles) {
     for (const auto& [name, bytes] : samples()) {
         for (const double share : {0.0, 0.1, 0.5, 0.9}) {
