@@ -14,6 +14,7 @@
 #include "export/docx/font_sizes.h"
 #include "export/docx/numbering.h"
 #include "export/docx/page_numbers.h"
+#include "export/docx/page_pictures.h"
 #include "export/docx/paragraph.h"
 #include "export/docx/picture.h"
 #include "export/docx/sections.h"
@@ -30,37 +31,22 @@ using layout::ParagraphEntry;
 using layout::TableBlock;
 using layout::TwoColumnBlock;
 
-// The picture of one page and what is made of it. A page's picture takes tens of megabytes, so
-// only that of the current page is held.
-class PagePicture {
-  public:
-    explicit PagePicture(const PageImages& images) : images_(images) {}
+bool needs_picture(const layout::PageBlock& block) {
+    const auto* columns = std::get_if<TwoColumnBlock>(&block);
+    return std::holds_alternative<ImageBlock>(block) || std::holds_alternative<TableBlock>(block) ||
+           (columns && columns->kind == layout::TwoColumnKind::Signature);
+}
 
-    void turn_to(std::size_t position) {
-        position_ = position;
-        asked_ = false;
-        image_.reset();
-        mask_.reset();
-    }
-
-    const RgbImage* image() {
-        if (!std::exchange(asked_, true) && images_.stored) image_ = images_.stored(position_);
-        return image_ ? &*image_ : nullptr;
-    }
-
-    std::optional<TablePicture> for_table() {
-        if (!image()) return std::nullopt;
-        if (!mask_) mask_ = table::build_red_ink_mask(*image_);
-        return TablePicture{*image_, *mask_};
-    }
-
-  private:
-    const PageImages& images_;
-    std::size_t position_ = 0;
-    bool asked_ = false;
-    std::optional<RgbImage> image_;
-    std::optional<table::InkMaskImage> mask_;
-};
+std::vector<PagePictures::Wanted> wanted_pictures(std::span<const PageEntry> entries) {
+    const auto is_table = [](const layout::PageBlock& block) {
+        return std::holds_alternative<TableBlock>(block);
+    };
+    std::vector<PagePictures::Wanted> wanted;
+    for (const PageEntry& entry : entries)
+        if (std::ranges::any_of(entry.blocks, needs_picture))
+            wanted.push_back({entry.position, std::ranges::any_of(entry.blocks, is_table)});
+    return wanted;
+}
 
 // On each side of a column.
 std::uint32_t column_padding(const layout::TwoColumnBlock& block) {
@@ -91,7 +77,7 @@ std::vector<std::uint32_t> column_widths(const layout::TwoColumnBlock& block, st
 class BodyBuilder {
   public:
     BodyBuilder(std::vector<PageEntry> entries, const PageImages& images)
-        : entries_(std::move(entries)), images_(images), picture_(images) {
+        : entries_(std::move(entries)), images_(images), pictures_(images.stored, wanted_pictures(entries_)) {
         for (std::size_t i = 0; i < entries_.size(); ++i) {
             continued_.push_back(i > 0 ? table_continues_previous_page(entries_[i - 1], entries_[i])
                                        : std::nullopt);
@@ -104,7 +90,7 @@ class BodyBuilder {
 
     Result<Document> build() {
         for (index_ = 0; index_ < entries_.size(); ++index_) {
-            picture_.turn_to(entry().position);
+            picture_ = pictures_.turn_to(entry().position);
             if (entry().paper.image_page)
                 TRY(add_whole_page_picture());
             else
@@ -134,8 +120,8 @@ class BodyBuilder {
         std::get<Paragraph>(document_.body.back()).section = section;
     }
 
-    Result<std::size_t> add_picture(const RgbImage& image) {
-        EncodedPicture encoded = TRY(encode_picture(image));
+    Result<std::size_t> add_picture(const RgbImage& image, float dpi) {
+        EncodedPicture encoded = TRY(encode_picture(image, dpi));
         return document_.media.add(encoded.bytes, std::move(encoded.extension));
     }
 
@@ -149,7 +135,7 @@ class BodyBuilder {
         const auto extent = [&](float pixels) {
             return to_integer<std::uint32_t>(std::round(twips * pixels * 635));
         };
-        const std::size_t media = TRY(add_picture(image));
+        const std::size_t media = TRY(add_picture(image, 1440 / twips));
         Paragraph paragraph;
         paragraph.align = Align::Center;
         paragraph.runs.push_back({{}, Picture{media, extent(w), extent(h)}});
@@ -199,7 +185,7 @@ class BodyBuilder {
 
     void add_block(const ImageBlock& block) {
         const bool used = used_pictures_.contains(&block);
-        const RgbImage* image = used ? nullptr : picture_.image();
+        const RgbImage* image = used ? nullptr : page_image();
         auto paragraph = image ? build_docx_picture_paragraph(*image,
                                                               {.region = block.bbox,
                                                                .twips_a_pixel = twips_a_pixel(),
@@ -216,7 +202,8 @@ class BodyBuilder {
 
     void add_block(const TableBlock& block) {
         begin_table();
-        const auto picture = picture_.for_table();
+        std::optional<TablePicture> picture;
+        if (picture_ && picture_->mask) picture.emplace(picture_->image, *picture_->mask);
         Table table = write_docx_table(*entry().page, block, picture ? &*picture : nullptr);
         if (block_ == 0 && continued_[index_]) {
             append_continued_rows(std::get<Table>(document_.body.back()), std::move(table),
@@ -279,6 +266,8 @@ class BodyBuilder {
         if (!next_begins_apart) document_.body.emplace_back(spacer_paragraph(space_after));
     }
 
+    const RgbImage* page_image() const { return picture_ ? &picture_->image : nullptr; }
+
     // How large a pixel of the page picture is on paper.
     float twips_a_pixel() const {
         return static_cast<float>(entry().paper.width) /
@@ -319,7 +308,10 @@ class BodyBuilder {
         }
         if (name == 0) return std::nullopt;
         const auto page_width = static_cast<float>(entry().page->width);
-        const Box band{0.45f * page_width, signer[office].box.y1, 0.97f * page_width, signer[name].box.y1};
+        // Seals reach over the lines around them.
+        const float reach = 0.6f * signer[office].box.height();
+        const Box band{0.45f * page_width, signer[office].box.y0 - reach, 0.97f * page_width,
+                       signer[name].box.y1 + reach};
         Box region = band;
         std::vector<const ImageBlock*> parts;
         for (std::size_t i = block_ + 1; i < entry().blocks.size(); ++i) {
@@ -340,7 +332,7 @@ class BodyBuilder {
                        .only_ink = true};
         for (const Line& line : entry().page->lines)
             if (is_print(line)) cut.print.push_back(polygon_box(line.polygon));
-        const RgbImage* image = picture_.image();
+        const RgbImage* image = page_image();
         auto picture = image ? build_docx_picture_paragraph(*image, cut, document_.media) : std::nullopt;
         if (!picture) return std::nullopt;
         picture->spacing = Spacing{};
@@ -351,7 +343,8 @@ class BodyBuilder {
     std::vector<PageEntry> entries_;
     std::vector<std::optional<TableContinuation>> continued_;  // by entry: of its first table
     const PageImages& images_;
-    PagePicture picture_;
+    PagePictures pictures_;
+    const PagePicture* picture_ = nullptr;  // of the current page
     Document document_;
     DocxNumberingState numbering_;
     std::size_t index_ = 0;                      // of the entry

@@ -17,7 +17,8 @@ namespace lumora::docx {
 // Where the pictures of pages come from, by the page's position in the export. Any of them
 // may be missing.
 struct PageImages {
-    // The picture that lines and tables lie on. Asked at most once for each page that needs it.
+    // The picture that lines and tables lie on. Asked at most once for each page that needs it,
+    // by several threads at a time.
     std::function<std::optional<RgbImage>(std::size_t)> stored;
     // Whether `stored` would find one, without the work of reading it.
     std::function<bool(std::size_t)> has_stored;

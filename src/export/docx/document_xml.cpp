@@ -115,7 +115,7 @@ class BodyWriter {
                 .close();
         if (p.indent) {
             xml_.open("w:ind").attribute("w:left", p.indent->left);
-            if (p.indent->first_line > 0) xml_.attribute("w:firstLine", p.indent->first_line);
+            if (p.indent->first_line >= 0) xml_.attribute("w:firstLine", p.indent->first_line);
             if (p.indent->first_line < 0) xml_.attribute("w:hanging", -std::int64_t{p.indent->first_line});
             xml_.close();
         }

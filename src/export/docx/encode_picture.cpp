@@ -24,7 +24,7 @@ bool has_few_colors(const RgbImage& picture) {
 
 }  // namespace
 
-Result<EncodedPicture> encode_picture(const RgbImage& picture) {
+Result<EncodedPicture> encode_picture(const RgbImage& picture, float dpi) {
     const bool drawing = has_few_colors(picture);
     const std::vector<int> options = drawing ? std::vector<int>{cv::IMWRITE_PNG_COMPRESSION, 9}
                                              : std::vector<int>{cv::IMWRITE_JPEG_QUALITY, 85};
@@ -33,6 +33,9 @@ Result<EncodedPicture> encode_picture(const RgbImage& picture) {
                            const_cast<std::uint8_t*>(picture.row(0).data()));
         cv::Mat colors;
         cv::cvtColor(view, colors, cv::COLOR_RGB2BGR);
+        constexpr float enough = 220;
+        if (!drawing && dpi > enough)
+            cv::resize(colors, colors, {}, enough / dpi, enough / dpi, cv::INTER_AREA);
         std::vector<uchar> bytes;
         if (cv::imencode(drawing ? ".png" : ".jpg", colors, bytes, options))
             return EncodedPicture{{bytes.begin(), bytes.end()}, drawing ? "png" : "jpeg"};

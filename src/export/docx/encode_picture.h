@@ -14,6 +14,7 @@ struct EncodedPicture {
 
 // Small enough to be mailed: drawings of few colours without loss, everything that came out
 // of a scanner or a camera as JPEG, which takes a tenth of the room there.
-[[nodiscard]] Result<EncodedPicture> encode_picture(const RgbImage& picture);
+// `dpi`: as it will print; more than an office printer shows is left out of a JPEG.
+[[nodiscard]] Result<EncodedPicture> encode_picture(const RgbImage& picture, float dpi);
 
 }  // namespace lumora::docx

@@ -149,8 +149,9 @@ void settle_line_spacing(std::span<const SizedParagraph> paragraphs) {
         if (!p.is_side_text) p.paragraph->line_spacing = to_integer<std::uint32_t>(lines * 240);
 }
 
-// A letterhead and a signature have one size for each column; those who sign together share it.
-void size_columns(layout::TwoColumnBlock& block, const PrintSizes& print) {
+// A letterhead and a signature have one size for each column, never above that of the text;
+// those who sign together share it.
+void size_columns(layout::TwoColumnBlock& block, const PrintSizes& print, std::uint64_t largest) {
     std::vector<Box> boxes;
     for (const layout::BlockColumn& column : block.columns) {
         Box box = column.paragraphs.empty() ? Box{} : column.paragraphs.front().box;
@@ -160,7 +161,8 @@ void size_columns(layout::TwoColumnBlock& block, const PrintSizes& print) {
     if (boxes.size() > 2) std::ranges::fill(boxes, united(boxes.front(), boxes.back()));
     for (std::size_t i = 0; i < boxes.size(); ++i)
         if (const auto size = print.size_in(boxes[i]))
-            for (ParagraphBlock& p : block.columns[i].paragraphs) p.font_size = usual_size(*size);
+            for (ParagraphBlock& p : block.columns[i].paragraphs)
+                p.font_size = std::min(usual_size(*size), largest);
 }
 
 float line_height(const ParagraphBlock& p) {
@@ -230,7 +232,7 @@ void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const
                 table->font_size = size ? usual_size(*size) : sizes.body;
             } else if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
                        columns && columns->kind != layout::TwoColumnKind::SideBySide) {
-                size_columns(*columns, print[i]);
+                size_columns(*columns, print[i], sizes.body);
             }
             if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block))
                 for (layout::BlockColumn& column : columns->columns) settle_column_gaps(column, print[i]);

@@ -124,15 +124,15 @@ std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page, cons
         picture = keep_ink(std::move(*picture), print);
         if (!picture) return std::nullopt;
     }
-    auto encoded = encode_picture(*picture);
-    if (!encoded) return std::nullopt;
-    const auto item = media.add(encoded->bytes, std::move(encoded->extension));
-    if (!item) return std::nullopt;
-
     const float width = static_cast<float>(picture->width()) * cut.twips_a_pixel;
     const float height = static_cast<float>(picture->height()) * cut.twips_a_pixel;
     const float scale = std::min(
         {1.0f, static_cast<float>(cut.most_width) / width, static_cast<float>(cut.most_height) / height});
+    auto encoded = encode_picture(*picture, 1440 / (cut.twips_a_pixel * scale));
+    if (!encoded) return std::nullopt;
+    const auto item = media.add(encoded->bytes, std::move(encoded->extension));
+    if (!item) return std::nullopt;
+
     const auto extent = [&](float twips) {
         return to_integer<std::uint32_t>(std::round(twips * scale)) * emu_per_twip;
     };
