@@ -1,11 +1,16 @@
 #include <gtest/gtest.h>
 
+#include "base/text.h"
 #include "export/docx/builder.h"
+#include "export/docx/cell_layout.h"
 #include "export/docx/numbering.h"
 #include "export/docx/package.h"
 #include "export/docx/page_numbers.h"
 #include "export/docx/paragraph.h"
+#include "export/docx/picture.h"
+#include "export/docx/print_size.h"
 #include "export/docx/table.h"
+#include "postprocess/word_records.h"
 
 // Pages to documents: the parts that decide what a reader sees.
 namespace lumora::docx {
@@ -100,9 +105,10 @@ TEST(DocxPageNumbers, GoOnlyWhenTheyRiseWithThePages) {
         std::vector<const char*> bottom;
         bool removed;
     };
-    const Case cases[] = {{{"1", "2", "3"}, true}, {{"5", "6", "7"}, true}, {{"7", "7", "7"}, false},
-                          {{"- 1 -"}, true},       {{"2024"}, false},       {{"Trang 1/3", "x", "y"}, true},
-                          {{"x", "2", "3"}, true}};
+    const Case cases[] = {
+        {{"1", "2", "3"}, true}, {{"5", "6", "7"}, true}, {{"7", "7", "7"}, false},
+        {{"- 1 -"}, true},       {{"2024"}, false},       {{"Trang 1/3", "x", "y"}, true},
+        {{"x", "2", "3"}, true}, {{"x", "2", "x"}, true}, {{"x", "2", "x", "2", "3", "4"}, true}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.bottom.front());
         std::vector<Page> pages;
@@ -183,6 +189,141 @@ TEST(DocxTable, GoesOnOverThePageEnd) {
     const Document document = build_docx_document(pages, {}, {}).value();
     ASSERT_TRUE(std::holds_alternative<Table>(document.body[0]));
     EXPECT_EQ(std::get<Table>(document.body[0]).rows.size(), 3u);
+}
+
+TEST(DocxTable, PutsASplitRowTogether) {
+    std::vector<Page> pages = {page_with(0, {}), page_with(1, {})};
+    pages[0].tables.push_back(grid({{"STT", "Tên hàng", "Ghi chú"}, {"1", "Giấy in khổ", "Mới"}}, 3000));
+    pages[1].tables.push_back(grid({{"", "lớn, loại dày", ""}, {"2", "Bút", "Cũ"}}, 250));
+    const Document document = build_docx_document(pages, {}, {}).value();
+    const auto& table = std::get<Table>(document.body[0]);
+    ASSERT_EQ(table.rows.size(), 3u);
+    EXPECT_EQ(text_of(table.rows[1].cells[1].paragraphs.at(0)), "Giấy in khổ lớn, loại dày");
+    EXPECT_EQ(text_of(table.rows[2].cells[0].paragraphs.at(0)), "2");
+}
+
+TEST(DocxTable, FollowsThePlaceOfTheTextInItsCell) {
+    struct Case {
+        const char* name;
+        std::vector<Box> lines;
+        std::optional<Align> align;
+        std::optional<bool> at_top;
+    };
+    const Case cases[] = {
+        {"at the left, above", {{10, 5, 150, 45}}, Align::Left, true},
+        {"in the middle", {{230, 180, 370, 220}}, Align::Center, false},
+        {"at the right", {{450, 180, 590, 220}}, Align::Right, false},
+        {"centred lines",
+         {{100, 130, 500, 170}, {200, 180, 400, 220}, {150, 230, 450, 270}},
+         Align::Center,
+         false},
+        {"ragged lines", {{10, 10, 580, 50}, {10, 60, 300, 100}}, Align::Left, true},
+        {"a full line", {{10, 5, 590, 45}}, std::nullopt, true},
+        {"nothing", {}, std::nullopt, std::nullopt},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<Line> lines;
+        for (const Box& box : c.lines) lines.push_back(line_at("chữ trong ô", box));
+        const CellLayout layout({0, 0, 600, 400}, lines);
+        EXPECT_EQ(layout.align(), c.align);
+        EXPECT_EQ(layout.at_top(), c.at_top);
+    }
+}
+
+TEST(DocxTable, PartsTheItemsOfACell) {
+    const CellLayout layout({0, 0, 600, 400},
+                            {line_at("- Trực tiếp;", {10, 10, 200, 50}),
+                             line_at("- Trực tuyến tại địa chỉ của cổng", {10, 60, 590, 100}),
+                             line_at("dịch vụ công.", {10, 110, 220, 150})});
+    EXPECT_EQ(layout.text(), "- Trực tiếp;\n- Trực tuyến tại địa chỉ của cổng dịch vụ công.");
+}
+
+// A line as Times New Roman sets it in that size on A4 at 300 dpi.
+Line printed_line(const std::string& text, float x, float y, float points) {
+    const auto pixels = [&](std::string_view part) {
+        return text_width_in_ems(part) * points * 2480 / 595.3f;
+    };
+    Line line = line_at(text, {x, y, x + pixels(text), y + 50});
+    std::vector<WordRecord> records;
+    for (const std::string_view word : split_words(text)) {
+        const float start =
+            x + pixels(std::string_view(text).substr(0, static_cast<std::size_t>(word.data() - text.data())));
+        records.emplace_back().span =
+            WordSpan{records.size(), 1, start, y, start + pixels(word), y + 50, std::string(word)};
+    }
+    put_word_records(line, records);
+    return line;
+}
+
+TEST(DocxDocument, TakesSizesFromTheWidthOfThePrint) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 5; ++i)
+        lines.push_back(
+            printed_line("Quyết định này có hiệu lực kể từ ngày ký và thay thế các quyết định trước", 300,
+                         500 + 80.0f * static_cast<float>(i), 14));
+    lines.push_back(
+        printed_line("Chú thích: những nội dung được in nghiêng là nội dung sửa đổi", 300, 1500, 11));
+    const std::vector<Page> pages = {page_with(0, lines)};
+    const Document document = build_docx_document(pages, {}, {}).value();
+    const auto size_at = [&](std::size_t i) {
+        return std::get<Paragraph>(document.body.at(i)).runs.at(0).style.size;
+    };
+    EXPECT_EQ(size_at(0), 28u);
+    EXPECT_EQ(size_at(document.body.size() - 1), 22u);
+}
+
+TEST(DocxDocument, KeepsAnEarlyPageEnd) {
+    const char* full = "Đoạn văn bản chạy hết chiều ngang của trang và kết thúc bằng một dấu chấm.";
+    for (const float last : {1000.0f, 3150.0f}) {
+        const std::vector<Page> pages = {
+            page_with(0, {line_at(full, {300, last, 2250, last + 50})}),
+            page_with(1, {line_at("Mẫu số 02 dành cho hộ gia đình.", {300, 250, 1200, 300})})};
+        const Document document = build_docx_document(pages, {}, {}).value();
+        EXPECT_EQ(std::get<Paragraph>(document.body.at(1)).page_break_before, last < 2000);
+    }
+}
+
+TEST(DocxDocument, ScansOfOneSizeShareASection) {
+    const std::vector<Page> pages = {page_with(0, {}), page_with(1, {}), page_with(2, {})};
+    std::vector<PageGeometry> geometry(3);
+    geometry[0].width = 12000;
+    geometry[1].height = 17010;
+    geometry[1].follows_previous = geometry[2].follows_previous = true;
+    const Document document = build_docx_document(pages, geometry, {}).value();
+    for (const auto& element : document.body) EXPECT_FALSE(std::get<Paragraph>(element).section);
+    EXPECT_EQ(document.section.width, 11906u);
+}
+
+TEST(DocxPicture, KeepsTheInkOfASignatureWithoutThePrint) {
+    RgbImage page = RgbImage::create(400, 300).value();
+    for (std::uint32_t y = 0; y < 300; ++y) std::ranges::fill(page.row(y), 255);
+    const auto draw = [&](int x0, int y0, int x1, int y1, std::array<std::uint8_t, 3> color) {
+        for (int y = y0; y < y1; ++y)
+            for (int x = x0; x < x1; ++x)
+                std::ranges::copy(color, page.row(static_cast<std::uint32_t>(y)).begin() + 3 * x);
+    };
+    draw(100, 50, 200, 150, {200, 30, 40});  // a seal
+    draw(150, 100, 300, 110, {20, 20, 20});  // a stroke
+    draw(100, 200, 350, 230, {20, 20, 20});  // the typed name
+    MediaStore media;
+    const PictureCut cut{.region = {0, 0, 400, 300},
+                         .twips_a_pixel = 5,
+                         .most_width = 9000,
+                         .only_ink = true,
+                         .print = {{95, 195, 355, 235}}};
+    const auto paragraph = build_docx_picture_paragraph(page, cut, media);
+    ASSERT_TRUE(paragraph);
+    const auto& picture = std::get<Picture>(paragraph->runs.at(0).content);
+    EXPECT_EQ(picture.width, 200u * 5 * 635);
+    EXPECT_EQ(picture.height, 100u * 5 * 635);
+    EXPECT_FALSE(build_docx_picture_paragraph(page,
+                                              {.region = {90, 190, 360, 240},
+                                               .twips_a_pixel = 5,
+                                               .most_width = 9000,
+                                               .only_ink = true,
+                                               .print = cut.print},
+                                              media));
 }
 
 }  // namespace
