@@ -228,6 +228,7 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
     };
     const double middle = (dot.left + dot.right) / 2.0;
     const Blob* before = nullptr;  // the nearest letter or stop
+    int after = std::numeric_limits<int>::max();
     bool part = false, over_stop = false;
     for (const int i : row.blobs) {
         const Blob& b = blobs[i];
@@ -243,10 +244,12 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
         if (b.right <= dot.left + 1 && (b.height() > 0.4 * height || (is_dot(b) && at_foot(b))) &&
             (!before || b.right > before->right))
             before = &b;
+        if (b.left >= dot.right - 1 && b.height() > 0.4 * height) after = std::min(after, b.left);
     }
-    // A "1" has much blank beside it.
-    const bool follows =
-        before && dot.left - before->right < (before->width() < 0.45 * height ? 0.5 : 0.32) * height;
+    // A "1" has much blank beside it, and so has every stop of a typewriter.
+    const bool inside = after - dot.right < 0.52 * height;
+    const bool follows = before && dot.left - before->right <
+                                       (before->width() < 0.45 * height || inside ? 0.52 : 0.32) * height;
     if (part || (over_stop && follows)) return Place::Part;
     const bool low = at_foot(dot) || (before && std::abs(dot.bottom - before->bottom) < 0.12 * height);
     const bool flat = dot.width() > 1.8 * dot.height() && dot.width() > dot.height() + 2;
@@ -287,9 +290,9 @@ void erase_dust(Page& page) {
         home->blobs.push_back(i);
         std::ranges::stable_sort(home->blobs, {}, [&](int k) { return blobs[k].left; });
     }
-    std::vector<double> shares, areas;
+    std::vector<double> shares, areas;  // bold stops may be many, those of plain text few
     for (const auto& [i, share] : stops) shares.push_back(share), areas.push_back(blobs[i].area);
-    const double share_limit = 0.45 * percentile(shares, 0.6), area_limit = 0.45 * percentile(areas, 0.6);
+    const double share_limit = 0.45 * percentile(shares, 0.2), area_limit = 0.45 * percentile(areas, 0.2);
     for (const auto& [i, share] : stops)
         if (stops.size() >= 10 && share < share_limit && blobs[i].area < area_limit) dust[i] = 1;
     for (std::size_t i = 0; i < blobs.size(); ++i)
