@@ -246,10 +246,11 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
             before = &b;
         if (b.left >= dot.right - 1 && b.height() > 0.4 * height) after = std::min(after, b.left);
     }
-    // A "1" has much blank beside it, and so has every stop of a typewriter.
-    const bool inside = after - dot.right < 0.52 * height;
+    // A "1" has much blank beside it, and so has every stop of a typewriter: more than a blank
+    // between words with dust in it.
+    const bool typed = before && after - dot.right < 0.52 * height && after - before->right > 0.95 * height;
     const bool follows = before && dot.left - before->right <
-                                       (before->width() < 0.45 * height || inside ? 0.52 : 0.32) * height;
+                                       (before->width() < 0.45 * height || typed ? 0.52 : 0.36) * height;
     if (part || (over_stop && follows)) return Place::Part;
     const bool low = at_foot(dot) || (before && std::abs(dot.bottom - before->bottom) < 0.12 * height);
     const bool flat = dot.width() > 1.8 * dot.height() && dot.width() > dot.height() + 2;

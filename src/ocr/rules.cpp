@@ -80,15 +80,37 @@ bool is_text(const GrayImage& ink, const Blob& run, int letter) {
     return attached * 4 > run.width();
 }
 
+// Adds the sides of cells one text line high, which are shorter than other rules: strokes that
+// stand between two level rules and touch both.
+void add_short_sides(GrayImage& upright, const GrayImage& ink, const GrayImage& level,
+                     const std::vector<Blob>& level_rules, int letter, int thickest) {
+    if (level_rules.size() < 2) return;
+    const auto meets_rule = [&](const Blob& b, int y) {
+        const std::uint8_t* row = level.row(y).data();
+        return std::all_of(row + b.left, row + b.right, [](std::uint8_t pixel) { return pixel != 0; });
+    };
+    const GrayImage strokes = find_upright_runs(ink, 3 * letter / 2);
+    for (const Blob& b : find_blobs(strokes)) {
+        const int inset = std::min(2, b.height() / 4);
+        if (b.width() > thickest || b.area * 10 < b.width() * b.height() * 9 ||
+            !meets_rule(b, b.top + inset) || !meets_rule(b, b.bottom - 1 - inset))
+            continue;
+        for (int y = b.top; y < b.bottom; ++y)
+            for (int x = b.left; x < b.right; ++x) upright.row(y)[x] |= strokes.row(y)[x];
+    }
+}
+
 }  // namespace
 
 std::vector<Blob> erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper) {
     const int length = static_cast<int>(rule_length * letter), thickest = std::max(7, letter / 2);
     GrayImage level = find_level_runs(ink, length), upright = find_upright_runs(ink, length);
-    std::vector<Blob> level_rules = find_blobs(level), upright_rules = find_blobs(upright);
     // Bars and pictures are no rules.
+    std::vector<Blob> level_rules = find_blobs(level);
     std::erase_if(level_rules,
                   [&](const Blob& b) { return b.area > thickest * b.width() || is_text(ink, b, letter); });
+    add_short_sides(upright, ink, level, level_rules, letter, thickest);
+    std::vector<Blob> upright_rules = find_blobs(upright);
     std::erase_if(upright_rules, [&](const Blob& b) { return b.area > thickest * b.height(); });
 
     cv::Mat grey_pixels = mat_view(grey), ink_pixels = mat_view(ink), level_pixels = mat_view(level),
