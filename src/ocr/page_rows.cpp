@@ -168,6 +168,17 @@ void join_leaders(Sets& sets, const std::vector<Blob>& blobs, const UprightRules
     }
 }
 
+// Whether a piece stands close above one of the row's letters: the stacked marks of "ố" can be
+// higher than the small letters of a short row.
+bool is_hat(const Blob& piece, const Row& row, const std::vector<Blob>& blobs) {
+    return std::ranges::any_of(row.blobs, [&](int i) {
+        const Blob& b = blobs[i];
+        const int gap = b.top - piece.bottom;
+        return b.height() >= piece.height() * 4 / 5 && gap >= -1 && gap < 0.22 * row.height &&
+               piece.left > b.left - 0.15 * row.height && piece.right < b.right + 0.35 * row.height;
+    });
+}
+
 // Rows of letters first; then accents, dots, commas and dashes go to the row they belong to.
 std::vector<Row> find_rows(const std::vector<Blob>& blobs, const UprightRules& rules, int letter) {
     std::vector<int> by_left(blobs.size());
@@ -196,7 +207,8 @@ std::vector<Row> find_rows(const std::vector<Blob>& blobs, const UprightRules& r
             if (std::max(other.top - middle, middle - other.bottom) > 2 * other.height) continue;
             const auto [top, bottom] = measure_near(other, blobs, row.left);
             const bool raised = row.blobs.size() == 1 && row.bottom > top && row.top < bottom;  // as in "m²"
-            if (row.height > 0.85 * other.height && !raised) continue;
+            const bool hat = row.blobs.size() == 1 && is_hat(blobs[row.blobs[0]], other, blobs);
+            if (row.height > 0.85 * other.height && !raised && !hat) continue;
             const double away = std::max(
                 {(top - middle) / (0.9 * other.height), (middle - bottom) / (0.45 * other.height), 0.0});
             if (away >= nearest || rules.part(other.right, row.left, middle, middle + 1) ||
