@@ -131,7 +131,7 @@ cv::Mat find_colored(const cv::Mat& color, const cv::Mat& gray) {
 
 BlankPageAnalysis analyze_blank_page(const PageSketch& sketch, float ink_threshold) {
     BlankPageAnalysis found;
-    const auto side = static_cast<float>(sketch.longer_side());
+    const auto side = static_cast<float>(sketch.page_side());
     const int ring = static_cast<int>(outer_ring * side);
     const cv::Rect inside(ring, ring, sketch.width() - 2 * ring, sketch.height() - 2 * ring);
     if (sketch.gray.empty() || inside.width < 1 || inside.height < 1) {

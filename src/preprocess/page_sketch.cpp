@@ -22,8 +22,8 @@ cv::Mat calmed(const GrayImage& gray) {
 
 PageSketch sketch_page(const RgbImage& image) {
     PageSketch sketch;
-    const auto longer = static_cast<float>(std::max(image.width(), image.height()));
-    sketch.shrink = std::max(1, static_cast<int>(std::lround(longer / sketch_side)));
+    const auto side = static_cast<float>(page_side(image.width(), image.height()));
+    sketch.shrink = std::max(1, static_cast<int>(std::lround(side / sketch_side)));
     const auto shrink = static_cast<std::uint32_t>(sketch.shrink);
     if (shrink == 1 || image.width() < shrink || image.height() < shrink) {
         sketch.shrink = 1;

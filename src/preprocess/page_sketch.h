@@ -6,6 +6,13 @@
 
 namespace lumora::preprocess {
 
+// The longer side of the page that text of the usual size would fill. A strip, such as a till
+// receipt or a long screenshot, counts by its width.
+template <typename Side>
+[[nodiscard]] constexpr Side page_side(Side width, Side height) {
+    return std::min(std::max(width, height), 2 * std::min(width, height));
+}
+
 // A page at reduced size, where its preparation is decided on: an A4 page at some 150 dpi,
 // whatever it was scanned with.
 struct PageSketch {
@@ -15,7 +22,7 @@ struct PageSketch {
 
     [[nodiscard]] int width() const { return static_cast<int>(gray.width()); }
     [[nodiscard]] int height() const { return static_cast<int>(gray.height()); }
-    [[nodiscard]] int longer_side() const { return std::max(width(), height()); }
+    [[nodiscard]] int page_side() const { return preprocess::page_side(width(), height()); }
 };
 
 [[nodiscard]] PageSketch sketch_page(const RgbImage& image);
