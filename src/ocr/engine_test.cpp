@@ -80,6 +80,12 @@ TEST(OneOcrEngine, ReadsCutOutsAndLightTextOnDark) {
     dark.write("Open folder", 60, 70);
     for (std::uint8_t& byte : dark.image.bytes()) byte = static_cast<std::uint8_t>(255 - byte);
     EXPECT_EQ(read(dark.image), Texts{"Open folder"});
+
+    Drawing rimmed(1600, 1200);  // grey paper that was turned upright
+    cv::Mat pixels = preprocess::mat_view(rimmed.image);
+    pixels(cv::Rect(30, 0, 1570, 1200)).setTo(cv::Scalar::all(236));
+    rimmed.write("Open folder", 160, 170);
+    EXPECT_EQ(read(rimmed.image), Texts{"Open folder"});
     EXPECT_EQ(read(Drawing(600, 600).image), Texts{});
     EXPECT_EQ(read(Drawing(5, 300).image), Texts{});
 }

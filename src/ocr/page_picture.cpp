@@ -187,10 +187,12 @@ std::vector<std::uint8_t> sample_levels(const GrayImage& grey) {
 }
 
 // Light text on a dark screen. A dark picture may cover most of a page, too: then the rest is turned
-// back with the page's other dark areas.
+// back with the page's other dark areas. Grey paper with little text and a white rim is no screen.
 bool is_dark(const GrayImage& grey) {
+    constexpr int darkest_paper = 110;
     const std::vector<std::uint8_t> levels = sample_levels(grey);
-    return 2 * percentile(levels, 0.5) < percentile(levels, 0.01) + percentile(levels, 0.99);
+    const int ground = percentile(levels, 0.5);
+    return ground < darkest_paper && 2 * ground < percentile(levels, 0.01) + percentile(levels, 0.99);
 }
 
 }  // namespace
