@@ -45,6 +45,9 @@ bool is_noise(const RawOcrLine& line) {
     if (std::ranges::none_of(text, [](char32_t c) { return is_alphabetic(c) || is_numeric(c); }) &&
         (text.size() > 1 || !std::u32string_view(U"+*•%…").contains(text[0])))
         return true;
+    // The edge of a sheet on a desk.
+    const auto dashes = std::ranges::count_if(text, [](char32_t c) { return c == U'-' || c == U'–'; });
+    if (dashes > 5 && 2 * static_cast<std::size_t>(dashes) > text.size()) return true;
     // A word is as sure as its worst letter, so a long one may be right but for that.
     const bool long_word = std::ranges::any_of(
         line.words, [](const RawOcrWord& word) { return to_utf32(word.text).size() >= least_long_word; });
@@ -118,12 +121,16 @@ Result<float> sample_confidence(const ocr::LineReader& reader, const ocr::Page& 
 }
 
 // Leads from a picture that was turned clockwise by `rotation` degrees back to the one before.
-ocr::Affine turn_back(const ocr::Affine& back, int rotation, const RgbImage& image) {
+ocr::Projection turn_back(const ocr::Projection& back, int rotation, const RgbImage& image) {
     const auto& m = back.m;
-    const double width = image.width(), height = image.height();
-    if (rotation == 90) return {{m[3], m[4], m[5], -m[0], -m[1], height - m[2]}};
-    if (rotation == 180) return {{-m[0], -m[1], width - m[2], -m[3], -m[4], height - m[5]}};
-    return {{-m[3], -m[4], width - m[5], m[0], m[1], m[2]}};
+    ocr::Projection result = back;
+    for (std::size_t i = 0; i < 3; ++i) {
+        const double x = m[i], y = m[i + 3];
+        const double from_right = image.width() * m[i + 6], from_below = image.height() * m[i + 6];
+        result.m[i] = rotation == 90 ? y : rotation == 180 ? from_right - x : from_right - y;
+        result.m[i + 3] = rotation == 90 ? from_below - x : rotation == 180 ? from_below - y : x;
+    }
+    return result;
 }
 
 // The rows of a page whichever way up it stands. Points of a turned page still run along its text.

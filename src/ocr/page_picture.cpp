@@ -6,6 +6,7 @@
 #include <cmath>
 #include <memory>
 #include <opencv2/imgproc.hpp>
+#include <optional>
 
 #include "ocr/statistics.h"
 #include "preprocess/opencv_view.h"
@@ -15,6 +16,8 @@ namespace {
 
 using preprocess::mat_view;
 
+constexpr double least_fan = 0.8;  // degrees; less does no harm
+constexpr int slant_strips = 5;
 constexpr double faint_ink = 24;  // grey levels below paper; anything fainter is grain
 
 cv::Mat square(int side) {
@@ -195,6 +198,29 @@ bool is_dark(const GrayImage& grey) {
     return ground < darkest_paper && 2 * ground < percentile(levels, 0.01) + percentile(levels, 0.99);
 }
 
+// Degrees down to the right, if the ink tells.
+std::optional<double> find_skew(const cv::Mat& ink) {
+    cv::Mat small;
+    // An A4 page at 150 dpi: with less the search fails.
+    const double scale = std::min(1.0, 1700.0 / std::max(ink.rows, ink.cols));
+    cv::resize(ink, small, {}, scale, scale, cv::INTER_AREA);
+    const auto release = [](PIX* pix) { pixDestroy(&pix); };
+    const std::unique_ptr<PIX, decltype(release)> page(pixCreate(small.cols, small.rows, 1), release);
+    if (!page) return std::nullopt;
+    for (int y = 0; y < small.rows; ++y) {
+        l_uint32* line = pixGetData(page.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(page.get());
+        const uchar* row = small.ptr(y);
+        for (int x = 0; x < small.cols; ++x)
+            if (row[x] > 127) SET_DATA_BIT(line, x);
+    }
+    // Leptonica writes on standard error whenever a search gives up, which is no news here.
+    [[maybe_unused]] static const l_int32 quiet = setMsgSeverity(L_SEVERITY_NONE);
+    l_float32 angle = 0, confidence = 0;
+    const bool failed = pixFindSkewSweepAndSearch(page.get(), &angle, &confidence, 4, 2, 7, 1, 0.01f) != 0;
+    if (failed || confidence < 3) return std::nullopt;
+    return -angle;
+}
+
 }  // namespace
 
 GrayImage clean_page(const RgbImage& image) {
@@ -226,44 +252,59 @@ GrayImage find_ink(const GrayImage& picture) {
     return result;
 }
 
-double find_skew(const GrayImage& picture) {
+Slant find_slant(const GrayImage& picture) {
     const cv::Mat ink = mat_view(picture);
-    cv::Mat small;
-    // An A4 page at 150 dpi: with less the search fails.
-    const double scale = std::min(1.0, 1700.0 / std::max(ink.rows, ink.cols));
-    cv::resize(ink, small, {}, scale, scale, cv::INTER_AREA);
-    const auto release = [](PIX* pix) { pixDestroy(&pix); };
-    const std::unique_ptr<PIX, decltype(release)> page(pixCreate(small.cols, small.rows, 1), release);
-    if (!page) return 0;
-    for (int y = 0; y < small.rows; ++y) {
-        l_uint32* line = pixGetData(page.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(page.get());
-        const uchar* row = small.ptr(y);
-        for (int x = 0; x < small.cols; ++x)
-            if (row[x] > 127) SET_DATA_BIT(line, x);
-    }
-    // Leptonica writes on standard error whenever a search gives up, which is no news here.
-    [[maybe_unused]] static const l_int32 quiet = setMsgSeverity(L_SEVERITY_NONE);
-    l_float32 angle = 0, confidence = 0;
-    const bool failed = pixFindSkewSweepAndSearch(page.get(), &angle, &confidence, 4, 2, 7, 1, 0.01f) != 0;
-    return failed || confidence < 3 ? 0 : -angle;
+    const Slant even{find_skew(ink).value_or(0), 0};
+    const auto find_in_strip = [&](int i) {
+        return find_skew(ink.rowRange(ink.rows * i / slant_strips, ink.rows * (i + 1) / slant_strips));
+    };
+    const auto top = find_in_strip(0), bottom = find_in_strip(slant_strips - 1);
+    if (top && bottom && std::abs(*bottom - *top) < least_fan / 2) return even;  // as on any scan
+
+    // In the photograph of a page it grows or shrinks steadily from top to bottom: a line through
+    // the slants of a few strips.
+    std::vector<std::pair<double, double>> strips;  // place, from -0.5 to 0.5, and slant
+    for (int i = 0; i < slant_strips; ++i)
+        if (const auto skew = i == 0 ? top : i == slant_strips - 1 ? bottom : find_in_strip(i))
+            strips.emplace_back((i + 0.5) / slant_strips - 0.5, *skew);
+    if (strips.size() + 1 < slant_strips) return even;
+    double place = 0, skew = 0, spread = 0, growth = 0;
+    for (const auto& [x, y] : strips) place += x, skew += y;
+    place /= static_cast<double>(strips.size()), skew /= static_cast<double>(strips.size());
+    for (const auto& [x, y] : strips) spread += (x - place) * (x - place), growth += (x - place) * (y - skew);
+    const double fan = growth / spread;
+    const bool steady = std::ranges::all_of(strips, [&](const auto& strip) {
+        return std::abs(skew + fan * (strip.first - place) - strip.second) < 0.1 * std::abs(fan);
+    });
+    return steady && std::abs(fan) > least_fan ? Slant{skew - fan * place, fan} : even;
 }
 
-Result<StraightPage> straighten(const GrayImage& grey, double skew, int zoom, int paper) {
-    // Text near a corner moves outwards, so the picture grows.
-    const double lean = std::abs(std::sin(skew * CV_PI / 180));
+Result<StraightPage> straighten(const GrayImage& grey, const Slant& slant, int zoom, int paper) {
     const double width = grey.width(), height = grey.height();
-    const cv::Size size(static_cast<int>(zoom * (width + lean * height)),
-                        static_cast<int>(zoom * (height + lean * width)));
-    cv::Matx23d turn =
-        cv::getRotationMatrix2D({static_cast<float>(width / 2), static_cast<float>(height / 2)}, skew, zoom);
-    turn(0, 2) += (size.width - width) / 2, turn(1, 2) += (size.height - height) / 2;
+    const double angle = slant.skew * CV_PI / 180, lean = std::abs(std::sin(angle));
+    const double depth = slant.fan * CV_PI / 180 / height;
+    // Text near a corner moves outwards, so the picture grows.
+    const double growth = zoom / (1 - std::min(0.5, std::abs(depth) * width / 2));
+    const cv::Size size(static_cast<int>(growth * (width + lean * height)),
+                        static_cast<int>(growth * (height + lean * width)));
+    const cv::Matx33d from_middle(1, 0, -width / 2, 0, 1, -height / 2, 0, 0, 1);
+    const cv::Matx33d turn(std::cos(angle), std::sin(angle), 0, -std::sin(angle), std::cos(angle), 0, 0, 0,
+                           1);
+    const cv::Matx33d flatten(1, 0, 0, 0, 1, 0, depth, 0, 1);
+    const cv::Matx33d place(zoom, 0, size.width / 2.0, 0, zoom, size.height / 2.0, 0, 0, 1);
+    const cv::Matx33d all = place * flatten * turn * from_middle;
+
     StraightPage page{TRY(GrayImage::create(size.width, size.height)), {}};
     cv::Mat target = mat_view(page.grey);
-    cv::warpAffine(mat_view(grey), target, turn, size, zoom > 1 ? cv::INTER_CUBIC : cv::INTER_LINEAR,
-                   cv::BORDER_CONSTANT, cv::Scalar(paper));
-    cv::Matx23d back;
-    cv::invertAffineTransform(turn, back);
-    std::copy(back.val, back.val + 6, page.back.m.begin());
+    const int method = zoom > 1 ? cv::INTER_CUBIC : cv::INTER_LINEAR;
+    if (depth == 0)
+        cv::warpAffine(mat_view(grey), target, all.get_minor<2, 3>(0, 0), size, method, cv::BORDER_CONSTANT,
+                       cv::Scalar(paper));
+    else
+        cv::warpPerspective(mat_view(grey), target, all, size, method, cv::BORDER_CONSTANT,
+                            cv::Scalar(paper));
+    const cv::Matx33d back = all.inv();
+    std::copy(back.val, back.val + 9, page.back.m.begin());
     return page;
 }
 

@@ -19,25 +19,31 @@ namespace lumora::ocr {
 
 [[nodiscard]] GrayImage find_ink(const GrayImage& grey);
 
-// Degrees by which the text runs down to the right; 0 when nothing tells.
-[[nodiscard]] double find_skew(const GrayImage& ink);
+// How the text of a page runs, in degrees down to the right; 0 when nothing tells.
+struct Slant {
+    double skew = 0;  // halfway down the page
+    double fan = 0;   // by how much it grows from top to bottom: a photograph taken at an angle
+};
 
-// x' = m[0] x + m[1] y + m[2], y' = m[3] x + m[4] y + m[5].
-struct Affine {
-    std::array<double, 6> m{1, 0, 0, 0, 1, 0};
+[[nodiscard]] Slant find_slant(const GrayImage& ink);
+
+// Leads from one picture to another: rows of x, y and 1, the last one divides.
+struct Projection {
+    std::array<double, 9> m{1, 0, 0, 0, 1, 0, 0, 0, 1};
     [[nodiscard]] Point apply(double x, double y) const {
-        return {static_cast<float>(m[0] * x + m[1] * y + m[2]),
-                static_cast<float>(m[3] * x + m[4] * y + m[5])};
+        const double depth = m[6] * x + m[7] * y + m[8];
+        return {static_cast<float>((m[0] * x + m[1] * y + m[2]) / depth),
+                static_cast<float>((m[3] * x + m[4] * y + m[5]) / depth)};
     }
 };
 
 struct StraightPage {
     GrayImage grey;
-    Affine back;  // from its pixels to those of the picture it was made of
+    Projection back;  // from its pixels to those of the picture it was made of
 };
 
-// Undoes the skew, given in degrees, and enlarges `zoom` times.
-[[nodiscard]] Result<StraightPage> straighten(const GrayImage& grey, double skew, int zoom, int paper);
+// Makes all text run level, and enlarges `zoom` times.
+[[nodiscard]] Result<StraightPage> straighten(const GrayImage& grey, const Slant& slant, int zoom, int paper);
 
 // Turns dark areas with light text, such as the heads of tables, into light ones with
 // dark text. Gives their frames.

@@ -539,11 +539,11 @@ Result<Page> find_page_rows(const RgbImage& image) {
     ink = find_ink(page.grey);
     // Straightens the text, and doubles letters so small that they touch.
     const bool cell = std::min(image.width(), image.height()) < least_page;  // too little to tell its slant
-    const double skew = cell ? 0 : find_skew(ink);
+    const Slant slant = cell ? Slant{} : find_slant(ink);
     int zoom = usual_height(find_blobs(ink)) < small_letter ? 2 : 1;
     if (std::uint64_t{image.width()} * image.height() * 5 > max_image_pixels) zoom = 1;
-    if (std::abs(skew) > 0.1 || zoom > 1) {
-        StraightPage straight = TRY(straighten(page.grey, skew, zoom, page.paper));
+    if (std::abs(slant.skew) > 0.1 || slant.fan != 0 || zoom > 1) {
+        StraightPage straight = TRY(straighten(page.grey, slant, zoom, page.paper));
         page.grey = std::move(straight.grey), page.back = straight.back;
         ink = find_ink(page.grey);
     }

@@ -28,7 +28,7 @@ struct Page {
     std::vector<Row> rows;
     int letter = 0;   // usual height of its letters: small ones in prose
     int paper = 255;  // grey level of the blank page
-    Affine back;      // from its pixels to those of the given picture
+    Projection back;  // from its pixels to those of the given picture
 };
 
 // Finds where text stands: one row for each line of a column or table cell, in reading
