@@ -112,8 +112,12 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
     if (is_centered_heading(flow, i, context)) return ++i, centered_heading(flow, line);
     if (!context.in_column && is_date_line(view, page.width)) return ++i, date_line(flow, line);
     if (const auto marker = split_list_marker(view.text)) return take_list_item(flow, *marker, i);
+    // Regions of headings take in short sentences, too.
+    const bool is_sentence =
+        view.has_lower && view.words >= 6 && std::string_view(".;").contains(view.text.back());
     const bool goes_on_from_above = view.begins_lower && line.place.role != LayoutRole::Title;
-    if (!goes_on_from_above && is_section_heading(view, line.place.role) && !sentence_goes_on(flow, i))
+    if (!is_sentence && !goes_on_from_above && is_section_heading(view, line.place.role) &&
+        !sentence_goes_on(flow, i))
         return ++i, section_heading(flow, line);
     return take_body_paragraph(flow, i);
 }

@@ -113,6 +113,16 @@ class BodyBuilder {
             end_section(page_section(entry()), Section::Start::Default);
     }
 
+    // An empty line at the end of a full page would make a page of its own.
+    void end_page_section() {
+        auto* last = document_.body.empty() ? nullptr : std::get_if<Paragraph>(&document_.body.back());
+        if (!last || last->section)
+            document_.body.emplace_back(spacer_paragraph(0));
+        else if (last->runs.empty())
+            last->spacing = spacer_paragraph(0).spacing;
+        end_section(page_section(entry()), Section::Start::Default);
+    }
+
     // Ends the section with the paragraph that was added last. `next`: how the following one
     // starts; one that starts in the middle of a page must not begin a new page.
     void end_section(Section section, Section::Start next) {
@@ -193,9 +203,11 @@ class BodyBuilder {
                                                                .only_ink = block.is_seal},
                                                               document_.media)
                                : std::nullopt;
-        const bool needed = breaks_page() || (is_last_block() && section_ends_here());
-        if (!paragraph && !needed) return;
-        if (!paragraph) paragraph.emplace();
+        if (!paragraph && !breaks_page()) {
+            if (is_last_block() && section_ends_here()) end_page_section();
+            return;
+        }
+        if (!paragraph) paragraph = spacer_paragraph(0);
         paragraph->page_break_before = breaks_page();
         add(std::move(*paragraph));
     }
