@@ -111,6 +111,12 @@ std::string_view trim(std::string_view text) {
     return text;
 }
 
+std::string without_spaces(std::string_view text) {
+    std::string result(text);
+    std::erase(result, ' ');
+    return result;
+}
+
 bool is_blank(std::string_view text) {
     return trim(text).empty();
 }

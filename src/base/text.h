@@ -33,6 +33,9 @@ namespace lumora {
 [[nodiscard]] std::string_view trim(std::string_view text);
 [[nodiscard]] bool is_blank(std::string_view text);
 
+// Without ' ', wherever it stands.
+[[nodiscard]] std::string without_spaces(std::string_view text);
+
 // Runs of characters that are not White_Space; views into `text`.
 [[nodiscard]] std::vector<std::string_view> split_words(std::string_view text);
 [[nodiscard]] std::size_t count_words(std::string_view text);

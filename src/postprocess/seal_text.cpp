@@ -8,12 +8,6 @@
 namespace lumora {
 namespace {
 
-std::string without_spaces(std::string_view text) {
-    std::string result(text);
-    std::erase(result, ' ');
-    return result;
-}
-
 // Without the signs that the ring's ornaments are read as.
 std::string letters_only(std::string_view upper) {
     std::string result;

@@ -65,11 +65,14 @@ bool CellLayout::begins_paragraph(std::size_t row) const {
     return before.box.x1 + first_word + height_ < right;
 }
 
-std::string CellLayout::text() const {
-    std::string text;
-    for (std::size_t i = 0; i < rows_.size(); ++i) {
-        if (i > 0) text += begins_paragraph(i) ? '\n' : ' ';
-        text += rows_[i].text;
+std::string CellLayout::part_text(std::string text) const {
+    std::string letters;
+    for (const Row& row : rows_) letters += without_spaces(row.text);
+    if (letters != without_spaces(text)) return text;
+    std::size_t at = 0;
+    for (std::size_t i = 0; i + 1 < rows_.size(); ++i) {
+        for (std::size_t left = without_spaces(rows_[i].text).size(); left > 0; ++at) left -= text[at] != ' ';
+        if (at < text.size() && text[at] == ' ' && begins_paragraph(i + 1)) text[at++] = '\n';
     }
     return text;
 }

@@ -20,9 +20,10 @@ class CellLayout {
     // In reading order.
     [[nodiscard]] const std::vector<Line>& lines() const { return lines_; }
 
-    // The texts of the lines, with a line break where a new paragraph begins: an item of a
-    // list, or a line that the one before it had left room for.
-    [[nodiscard]] std::string text() const;
+    // The text of the cell with a line break where a new paragraph begins: an item of a list,
+    // or a line that the one before it had left room for. A text that is not that of the lines
+    // stays as it is.
+    [[nodiscard]] std::string part_text(std::string text) const;
 
     // None when the text fills the cell, so that nothing can be told.
     [[nodiscard]] std::optional<Align> align() const;

@@ -232,11 +232,15 @@ TEST(DocxTable, FollowsThePlaceOfTheTextInItsCell) {
 }
 
 TEST(DocxTable, PartsTheItemsOfACell) {
-    const CellLayout layout({0, 0, 600, 400},
-                            {line_at("- Trực tiếp;", {10, 10, 200, 50}),
-                             line_at("- Trực tuyến tại địa chỉ của cổng", {10, 60, 590, 100}),
-                             line_at("dịch vụ công.", {10, 110, 220, 150})});
-    EXPECT_EQ(layout.text(), "- Trực tiếp;\n- Trực tuyến tại địa chỉ của cổng dịch vụ công.");
+    const CellLayout layout(
+        {0, 0, 600, 400},
+        {line_at("- Trực tiếp;", {10, 10, 200, 50}),
+         line_at("- Trực tuyến tại địa chỉ của cổng", {10, 60, 590, 100}),
+         line_at("dịch vụ công;", {10, 110, 220, 150}), line_at("- Qua bưu chính.", {10, 160, 260, 200})});
+    EXPECT_EQ(
+        layout.part_text("- Trực tiếp; - Trực tuyến tại địa chỉ của cổngdịch vụ công; - Qua bưu chính."),
+        "- Trực tiếp;\n- Trực tuyến tại địa chỉ của cổngdịch vụ công;\n- Qua bưu chính.");
+    EXPECT_EQ(layout.part_text("đã sửa cả ô"), "đã sửa cả ô");
 }
 
 // A line as Times New Roman sets it in that size on A4 at 300 dpi.

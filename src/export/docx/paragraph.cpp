@@ -103,14 +103,14 @@ void append_entry(Paragraph& paragraph, const layout::ParagraphBlock& block, con
 
 // The next lines that make up the text; none when it was changed as a whole.
 std::vector<const Line*> take_lines_of(std::string_view text, std::span<const Line>& rest) {
+    const std::string wanted = without_spaces(text);  // "TT-" and "BTC" may have become "TT-BTC"
     std::vector<const Line*> lines;
     std::string joined;
     for (const Line& line : rest) {
-        if (!lines.empty()) joined += ' ';
-        joined += trim(line.text);
+        joined += without_spaces(line.text);
         lines.push_back(&line);
-        if (!text.starts_with(joined)) return {};
-        if (joined.size() < text.size()) continue;
+        if (!wanted.starts_with(joined)) return {};
+        if (joined.size() < wanted.size()) continue;
         rest = rest.subspan(lines.size());
         return lines;
     }

@@ -278,10 +278,9 @@ class TableBuilder {
     }
 
     void fill_text(const TableCell& cell, bool is_wide, Cell& result) const {
-        std::string text = table::compose_cell_text_from_lines(page_.index, source_.id, cell, page_.lines);
         const CellLayout& layout = layout_of(cell);
-        if (std::string parted = layout.text(); split_words(parted) == split_words(text))
-            text = std::move(parted);
+        const std::string text =
+            layout.part_text(table::compose_cell_text_from_lines(page_.index, source_.id, cell, page_.lines));
         const TextLook look = text_look(cell, trim(text), is_wide);
         result.center_vertically = !layout.at_top().value_or(usually_at_top_);
         CellText content{.align = look.align, .lines = layout.lines(), .bold = look.bold};
