@@ -251,8 +251,9 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
             std::max(b.top - dot.bottom, dot.top - b.bottom) < reach)
             part = part || !is_dot(b);
         if (std::max(b.width(), b.height()) < 0.45 * height && dot.width() > 0.6 * b.width() &&
-            b.top > dot.bottom && b.top > baseline - 0.4 * height && dot.left < b.right && b.left < dot.right)
-            over_stop = true;  // as in a colon
+            b.top > dot.bottom && b.top > baseline - 0.4 * height && dot.left < b.right + 0.15 * height &&
+            b.left < dot.right)
+            over_stop = true;  // as in a colon; in italics it stands further right
         if (b.right <= dot.left + 1 && (b.height() > 0.4 * height || (is_dot(b) && at_foot(b))) &&
             (!before || b.right > before->right))
             before = &b;
