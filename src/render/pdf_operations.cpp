@@ -129,15 +129,39 @@ Result<RgbImage> Reading::render(std::uint32_t index, float dpi) const {
     const auto page = TRY(this->page(index, "Lỗi lấy trang {}: {}"));
     const auto [width, height] = rendered_page_size(pdfium_.FPDF_GetPageWidthF(page.get()),
                                                     pdfium_.FPDF_GetPageHeightF(page.get()), dpi);
-    // Three bytes a pixel in the order red, green, blue: PDFium draws right into our image.
     RgbImage image = TRY(RgbImage::create(width, height));
-    const auto w = static_cast<int>(width), h = static_cast<int>(height);
-    const Handle<PdfiumBitmap> bitmap(
-        pdfium_.FPDFBitmap_CreateEx(w, h, pdfium_bitmap_bgr, image.data(), static_cast<int>(image.stride())),
-        pdfium_.FPDFBitmap_Destroy);
-    if (!bitmap) return fail(fmt::format("Lỗi render bitmap trang {}: {}", index, "không đủ bộ nhớ"));
-    pdfium_.FPDF_RenderPageBitmap(bitmap.get(), page.get(), 0, 0, w, h, 0,
-                                  pdfium_draw_annotations | pdfium_reverse_byte_order);
+    const auto draw = [&](RgbImage& target, const auto& draw_into) -> Result<> {
+        // Three bytes a pixel in the order red, green, blue: PDFium draws right into our image.
+        const Handle<PdfiumBitmap> bitmap(
+            pdfium_.FPDFBitmap_CreateEx(static_cast<int>(width), static_cast<int>(height), pdfium_bitmap_bgr,
+                                        target.data(), static_cast<int>(target.stride())),
+            pdfium_.FPDFBitmap_Destroy);
+        if (!bitmap) return fail(fmt::format("Lỗi render bitmap trang {}: {}", index, "không đủ bộ nhớ"));
+        draw_into(bitmap.get(), static_cast<int>(width), static_cast<int>(height),
+                  pdfium_draw_annotations | pdfium_reverse_byte_order);
+        return {};
+    };
+    TRY(draw(image, [&](PdfiumBitmap* bitmap, int w, int h, int flags) {
+        pdfium_.FPDF_RenderPageBitmap(bitmap, page.get(), 0, 0, w, h, 0, flags);
+    }));
+    if (pdfium_.FPDF_GetFormType(document_->handle.get()) == 0 ||
+        pdfium_.FPDFPage_GetAnnotCount(page.get()) == 0)
+        return image;
+
+    // Offices write the number and date of a letter into fields, and seal it with another. Like a
+    // stamp's ink, what a field shows darkens the page: the text beneath an electronic seal stays.
+    PdfiumFormCallbacks callbacks;
+    const Handle<PdfiumForm> form(
+        pdfium_.FPDFDOC_InitFormFillEnvironment(document_->handle.get(), &callbacks),
+        pdfium_.FPDFDOC_ExitFormFillEnvironment);
+    if (!form) return image;
+    RgbImage fields = TRY(RgbImage::create(width, height));
+    TRY(draw(fields, [&](PdfiumBitmap* bitmap, int w, int h, int flags) {
+        pdfium_.FPDF_FFLDraw(form.get(), bitmap, page.get(), 0, 0, w, h, 0, flags);
+    }));
+    pdfium_.FORM_OnBeforeClosePage(page.get(), form.get());
+    std::ranges::transform(image.bytes(), fields.bytes(), image.bytes().begin(),
+                           [](std::uint8_t a, std::uint8_t b) { return std::min(a, b); });
     return image;
 }
 

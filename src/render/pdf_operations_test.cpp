@@ -54,6 +54,26 @@ TEST(PdfOperations, ClassificationLooksAtSomePages) {
     EXPECT_EQ(classify(), (PdfClassification{PdfContentKind::ScannedPdf, {false, false}}));
 }
 
+TEST(PdfOperations, DrawsFieldsAndTheTextBeneathThem) {
+    const TestPdfFile pdf(assemble_test_pdf({
+        "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R] >> >>",
+        "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 72 72] /Annots [4 0 R] /Contents 6 0 R >>",
+        "<< /Type /Annot /Subtype /Widget /FT /Sig /T (a) /F 4 /Rect [20 20 60 60] /AP << /N 5 0 R >> >>",
+        test_pdf_stream("1 0 0 rg 0 0 40 40 re f", "/Type /XObject /Subtype /Form /BBox [0 0 40 40]"),
+        test_pdf_stream("0 g 0 0 72 30 re f"),
+    }));
+    const auto image = isolated_pdf_reader().render_pdf_page(pdf.path, 0, 72);
+    ASSERT_TRUE(image) << image.error().with_causes();
+    const auto color = [&](std::uint32_t x, std::uint32_t y) {
+        const auto pixel = image->row(y).subspan(x * 3, 3);
+        return std::vector<int>(pixel.begin(), pixel.end());
+    };
+    EXPECT_EQ(color(40, 20), (std::vector{255, 0, 0}));
+    EXPECT_EQ(color(40, 47), (std::vector{0, 0, 0}));
+    EXPECT_EQ(color(5, 5), (std::vector{255, 255, 255}));
+}
+
 TEST(PdfOperations, LimitsAreCheckedBeforeTheFile) {
     PdfReader& reader = isolated_pdf_reader();
     const char* missing = "/missing.pdf";

@@ -34,6 +34,12 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDFBitmap_CreateEx);
     BIND(FPDFBitmap_Destroy);
     BIND(FPDF_RenderPageBitmap);
+    BIND(FPDF_GetFormType);
+    BIND(FPDFPage_GetAnnotCount);
+    BIND(FPDFDOC_InitFormFillEnvironment);
+    BIND(FPDFDOC_ExitFormFillEnvironment);
+    BIND(FPDF_FFLDraw);
+    BIND(FORM_OnBeforeClosePage);
     BIND(FPDFText_LoadPage);
     BIND(FPDFText_ClosePage);
     BIND(FPDFText_CountChars);

@@ -10,12 +10,19 @@ struct PdfiumDocument;
 struct PdfiumPage;
 struct PdfiumTextPage;
 struct PdfiumBitmap;
+struct PdfiumForm;
 
 struct PdfiumFileAccess {
     unsigned long size;
     // Fills `buffer` from `position`; 0 is failure.
     int (*read)(void* parameter, unsigned long position, unsigned char* buffer, unsigned long size);
     void* parameter;
+};
+
+// What a viewer would do for someone who fills a form in. All empty: fields are only drawn.
+struct PdfiumFormCallbacks {
+    int version = 1;
+    void* functions[32]{};
 };
 
 inline constexpr int pdfium_bitmap_bgr = 2;             // three bytes a pixel
@@ -46,6 +53,16 @@ struct Pdfium {
     void (*FPDFBitmap_Destroy)(PdfiumBitmap*);
     void (*FPDF_RenderPageBitmap)(PdfiumBitmap*, PdfiumPage*, int left, int top, int width, int height,
                                   int rotate, int flags);
+
+    // Fields of forms and signatures are no part of the page for FPDF_RenderPageBitmap. The
+    // callbacks must live as long as the form; the form must go before the document.
+    int (*FPDF_GetFormType)(PdfiumDocument*);  // 0: no fields
+    int (*FPDFPage_GetAnnotCount)(PdfiumPage*);
+    PdfiumForm* (*FPDFDOC_InitFormFillEnvironment)(PdfiumDocument*, PdfiumFormCallbacks*);
+    void (*FPDFDOC_ExitFormFillEnvironment)(PdfiumForm*);
+    void (*FPDF_FFLDraw)(PdfiumForm*, PdfiumBitmap*, PdfiumPage*, int left, int top, int width, int height,
+                         int rotate, int flags);
+    void (*FORM_OnBeforeClosePage)(PdfiumPage*, PdfiumForm*);
 
     PdfiumTextPage* (*FPDFText_LoadPage)(PdfiumPage*);
     void (*FPDFText_ClosePage)(PdfiumTextPage*);
