@@ -114,6 +114,23 @@ RgbImage orient_raw(PageWork& work) {
                                                     page_record(work).effective_skew_angle());
 }
 
+// A lone dash says "none" in a column of figures. Anywhere else it is a pen stroke or dirt.
+void drop_lone_dashes(std::vector<Line>& lines) {
+    const auto beside_figure = [&](const Line& dash) {
+        const Box box = polygon_box(dash.polygon);
+        return std::ranges::any_of(lines, [&](const Line& line) {
+            const Box other = polygon_box(line.polygon);
+            const float middle = (other.y0 + other.y1) / 2;
+            return !line.text.empty() && line.text.back() >= '0' && line.text.back() <= '9' &&
+                   middle > box.y0 && middle < box.y1;
+        });
+    };
+    std::vector<Line> kept;
+    for (const Line& line : lines)
+        if (line.text != "-" || line.kind == "cell_print" || beside_figure(line)) kept.push_back(line);
+    lines = std::move(kept);
+}
+
 void find_structure(PageWork& work) {
     find_regions(work);
     const RgbImage turned = orient_raw(work);
@@ -124,6 +141,7 @@ void find_structure(PageWork& work) {
     merge_line_fragments(work.lines);
     // Without any text, straight edges belong to a picture.
     if (work.tools.options.detect_tables && !work.lines.empty()) find_tables(work, oriented_raw);
+    drop_lone_dashes(work.lines);
 }
 
 void finish_texts(PageWork& work) {
