@@ -1,9 +1,9 @@
 # The two libraries that the program loads at run time. tools/setup puts them into a
 # cache outside the build tree; the digests of what lies there become part of the build,
 # and the program refuses to load anything else.
-if(DEFINED ENV{LUMORA_CACHE})
+if(NOT "$ENV{LUMORA_CACHE}" STREQUAL "")
     set(runtime_default $ENV{LUMORA_CACHE})
-elseif(DEFINED ENV{XDG_CACHE_HOME})
+elseif(NOT "$ENV{XDG_CACHE_HOME}" STREQUAL "")
     set(runtime_default $ENV{XDG_CACHE_HOME}/lumora-ocr)
 else()
     set(runtime_default $ENV{HOME}/.cache/lumora-ocr)
