@@ -147,6 +147,31 @@ Result<std::vector<Letter>> read_letters(const LineReader& reader, const Page& p
     return best;
 }
 
+// Makes capitals small that begin a word and are no higher than small letters.
+void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+    const auto height_of = [&](const Letter& letter) {
+        int height = 0;
+        for (const int i : row.blobs)
+            if (const Blob& b = page.blobs[i]; b.left <= left + letter.x && b.right > left + letter.x)
+                height = std::max(height, b.height());
+        return height;
+    };
+    constexpr std::size_t short_row = 20;
+    int tall = row.height;  // of few letters with marks it can be that of small ones
+    for (const Letter& letter : letters)
+        if (letters.size() < short_row && letter.character >= U'A' && letter.character <= U'Z')
+            tall = std::max(tall, std::min(height_of(letter), row.height * 3 / 2));
+    // Marks that touch their letters make a row seem higher, but not one of a single letter.
+    const double least_capital = (letters.size() == 1 ? 0.88 : 0.78) * tall;
+    for (std::size_t n = 0; n < letters.size(); ++n) {
+        const bool begins = n == 0 || letters[n - 1].character == U' ';
+        const bool in_capitals = n + 1 < letters.size() && is_uppercase(letters[n + 1].character);
+        if (!begins || in_capitals || !looks_like_small(letters[n].character)) continue;
+        const int height = height_of(letters[n]);
+        if (height > 0 && height < least_capital) make_small(letters[n]);
+    }
+}
+
 // The model loses count of the strokes in "III"; the ink has one piece for each letter.
 void count_strokes(Word& word, const Page& page, const Row& row) {
     const std::size_t letters = word.text.find_last_not_of('.') + 1;
@@ -177,6 +202,7 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     std::vector<Letter> letters = TRY(read_letters(reader, page, row, crop));
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
     add_blanks(letters, gaps, crop.x, row.height);
+    lower_low_capitals(letters, page, row, crop.x);
     settle_by_sense(letters);
     std::vector<Word> words;
     bool open = false;

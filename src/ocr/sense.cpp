@@ -40,19 +40,6 @@ bool has_tone_above(char32_t letter) {
     return marked.contains(letter);
 }
 
-// Small letters that look like their capitals: only their size tells, and a short row shows none.
-bool looks_like_small(char32_t letter) {
-    return is_uppercase(letter) && std::u32string_view(U"COSUVWXZ").contains(base_letter(letter));
-}
-
-void make_small(Letter& letter) {
-    std::string text;
-    append_utf8(text, letter.character);
-    text = to_lower(text);
-    std::size_t start = 0;
-    letter.character = next_character(text, start);
-}
-
 // A capital after a small letter of the same word is none; nor is a whole word of such letters that
 // goes on from small ones.
 void lower_stray_capitals(std::span<Letter> word, bool goes_on) {
@@ -116,6 +103,18 @@ char32_t base_letter(char32_t letter) {
     std::size_t start = 0;
     const char32_t base = next_character(text, start);
     return is_uppercase(letter) && base >= U'a' && base <= U'z' ? base - U'a' + U'A' : base;
+}
+
+bool looks_like_small(char32_t letter) {
+    return is_uppercase(letter) && std::u32string_view(U"COSUVWXZ").contains(base_letter(letter));
+}
+
+void make_small(Letter& letter) {
+    std::string text;
+    append_utf8(text, letter.character);
+    text = to_lower(text);
+    std::size_t start = 0;
+    letter.character = next_character(text, start);
 }
 
 void settle_by_sense(std::vector<Letter>& letters) {

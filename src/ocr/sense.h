@@ -9,6 +9,11 @@ namespace lumora::ocr {
 // The letter without its marks, in its own case.
 [[nodiscard]] char32_t base_letter(char32_t letter);
 
+// Whether a capital looks like its small letter: only their size tells, and a short row shows none.
+[[nodiscard]] bool looks_like_small(char32_t letter);
+
+void make_small(Letter& letter);
+
 // Decides by the words beside it what the ink of a letter leaves open: its tone, and whether it is
 // a capital. "địa điếm" becomes "địa điểm" when the model saw a chance for it. Only a word that
 // makes no usual pair with a neighbour gives way, and only to one that does. The pairs stand in
