@@ -164,7 +164,8 @@ void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Ro
     // Marks that touch their letters make a row seem higher, but not one of a single letter.
     const double least_capital = (letters.size() == 1 ? 0.88 : 0.78) * tall;
     for (std::size_t n = 0; n < letters.size(); ++n) {
-        const bool begins = n == 0 || letters[n - 1].character == U' ';
+        // Handwriting beside a form's first word can be much higher than it.
+        const bool begins = n == 0 ? letters.size() == 1 : letters[n - 1].character == U' ';
         const bool in_capitals = n + 1 < letters.size() && is_uppercase(letters[n + 1].character);
         if (!begins || in_capitals || !looks_like_small(letters[n].character)) continue;
         const int height = height_of(letters[n]);
