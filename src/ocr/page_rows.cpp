@@ -238,6 +238,10 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
     const auto at_foot = [&](const Blob& b) {
         return std::min(std::abs(b.bottom - baseline), std::abs(b.bottom - row.bottom)) < 0.15 * height;
     };
+    const auto is_quote = [&](const Blob& b) {
+        return b.height() > 1.5 * b.width() && b.height() > 0.2 * height &&
+               b.bottom < baseline - 0.5 * height;
+    };
     const double middle = (dot.left + dot.right) / 2.0;
     const Blob* before = nullptr;  // the nearest letter or stop
     int after = std::numeric_limits<int>::max();
@@ -250,11 +254,18 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
         if (middle >= b.left && middle <= b.right + 0.15 * height &&
             std::max(b.top - dot.bottom, dot.top - b.bottom) < reach)
             part = part || !is_dot(b);
+        // Thin strokes fade, so that the ends of letters and the ball of a horn stand alone. A tone
+        // stands beside a hat.
+        if (std::max({b.left - dot.right, dot.left - b.right, b.top - dot.bottom, dot.top - b.bottom}) <
+                0.12 * height &&
+            !at_foot(dot))
+            part = part || !is_dot(b);
         if (std::max(b.width(), b.height()) < 0.45 * height && dot.width() > 0.6 * b.width() &&
             b.top > dot.bottom && b.top > baseline - 0.4 * height && dot.left < b.right + 0.15 * height &&
             b.left < dot.right)
             over_stop = true;  // as in a colon; in italics it stands further right
-        if (b.right <= dot.left + 1 && (b.height() > 0.4 * height || (is_dot(b) && at_foot(b))) &&
+        if (b.right <= dot.left + 1 &&
+            (b.height() > 0.4 * height || (is_dot(b) && at_foot(b)) || is_quote(b)) &&
             (!before || b.right > before->right))
             before = &b;
         if (b.left >= dot.right - 1 && b.height() > 0.4 * height) after = std::min(after, b.left);
