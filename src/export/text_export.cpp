@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/file_write.h"
+#include "export/column_order.h"
 
 namespace lumora {
 
@@ -11,7 +12,7 @@ Result<> export_plain_text(std::span<const Page> pages, const std::filesystem::p
     const auto out = std::back_inserter(text);
     for (const Page& page : pages) {
         fmt::format_to(out, "--- TRANG {} ---\n\n", page.index + 1);
-        for (const Line& line : page.lines) (text += line.text) += '\n';
+        for (const Line* line : lines_by_columns(page)) (text += line->text) += '\n';
         std::size_t number = 0;
         for (const Table& table : page.tables) {
             fmt::format_to(out, "\n[BẢNG {} ({}x{})]\n", ++number, table.rows, table.cols);

@@ -8,7 +8,8 @@
 
 namespace lumora {
 
-// Writes lines and tables of the pages, in their order, as plain text (UTF-8, "\n").
+// Writes lines and tables of the pages as plain text (UTF-8, "\n"). Columns of prose come one
+// after the other.
 [[nodiscard]] Result<> export_plain_text(std::span<const Page> pages, const std::filesystem::path& path);
 
 }  // namespace lumora
