@@ -14,6 +14,7 @@
 #include "preprocess/page_angle.h"
 #include "preprocess/transform.h"
 #include "store/image_file.h"
+#include "table/recognize.h"
 #include "table/slanet.h"
 
 namespace lumora::cli {
@@ -73,7 +74,9 @@ Result<> run_destripe(const Destripe& command) {
 }
 
 Result<> run_table(const Table& command) {
-    const RgbImage image = TRY(open_image(command.input));
+    RgbImage image = TRY(open_image(command.input));
+    if (const float angle = preprocess::estimate_skew_angle(image); angle != 0)
+        image = preprocess::rotate_image_by_angle(image, -angle);  // rules are sought upright
     print_line("Đang nhận dạng văn bản...");
     OneOcrEngine engine = TRY(OneOcrEngine::create());
     std::vector<Page> pages(1);
@@ -81,8 +84,11 @@ Result<> run_table(const Table& command) {
     print_line("Tìm thấy {} dòng chữ", pages[0].lines.size());
 
     print_line("Đang nhận diện bảng...");
-    const table::SlanetModel model = TRY(table::load_slanet_model());
-    pages[0].tables = TRY(table::recognize_image_table(model, image, 0, pages[0].lines));
+    table::LazySlanetModel model;
+    if (!model.get()) TRY(table::load_slanet_model());  // says what is wrong
+    // Where rules or columns of amounts show a table they also tell its title and notes apart from
+    // it; the model would take them for rows.
+    pages[0].tables = TRY(table::recognize_page_tables(model, image, image, 0, pages[0].lines, {}));
     print_line("Nhận diện thành công {} bảng biểu", pages[0].tables.size());
 
     TRY(create_folder(command.out.parent_path()));
