@@ -13,9 +13,11 @@ constexpr std::size_t least_pieces = 8;  // fewer are read as they stand: "..."
 
 Blob joined(const std::vector<Blob>& pieces) {
     Blob all = pieces.front();
+    all.area = 0;
     for (const Blob& b : pieces) {
         all.left = std::min(all.left, b.left), all.right = std::max(all.right, b.right);
         all.top = std::min(all.top, b.top), all.bottom = std::max(all.bottom, b.bottom);
+        all.area += b.area;
     }
     return all;
 }
@@ -24,82 +26,225 @@ Blob turned(const Blob& b) {
     return {b.top, b.left, b.bottom, b.right, b.area, b.seed};
 }
 
-// Chains of small pieces at one height, each close to the one before it. They leave `blobs`.
-std::vector<std::vector<Blob>> take_flat_chains(std::vector<Blob>& blobs, double thickness, double length,
-                                                int letter) {
-    std::vector<int> small;
-    for (std::size_t i = 0; i < blobs.size(); ++i)
-        if (blobs[i].height() < thickness && blobs[i].width() < length) small.push_back(static_cast<int>(i));
-    std::ranges::stable_sort(small, {}, [&](int i) { return blobs[i].left; });
-    std::vector<char> gone(blobs.size());
-    std::vector<std::vector<Blob>> chains;
-    for (std::size_t first = 0; first < small.size(); ++first) {
-        if (gone[small[first]]) continue;
-        std::vector<int> chain = {small[first]};
-        for (std::size_t next = first + 1; next < small.size(); ++next) {
-            const Blob &a = blobs[chain.back()], &b = blobs[small[next]];
-            if (b.left - a.right > 0.8 * letter) break;
-            if (!gone[small[next]] && b.left >= a.right &&
-                std::abs(b.top + b.bottom - a.top - a.bottom) <= 0.12 * letter + 1)
-                chain.push_back(small[next]);
-        }
-        // The lower dot of a colon before the leader, and that of a letter.
-        const auto has_partner = [&](int i) {
-            const Blob& dot = blobs[i];
-            return std::ranges::any_of(blobs, [&](const Blob& b) {
-                return b.bottom <= dot.top && dot.top - b.bottom < letter && b.left < dot.right &&
-                       dot.left < b.right;
-            });
-        };
+struct Chain {
+    std::vector<Blob> pieces;
+    std::vector<Blob> crossings;  // where a dash has grown together with one that runs across it
+};
+
+bool is_dash(const Blob& b) {
+    return b.width() * 5 > b.height() * 9;
+}
+
+// Whether a piece is made of a thin stroke along the chain and one across it.
+bool is_crossing(const Blob& b, const Blob& piece, int letter) {
+    const int axis = (piece.top + piece.bottom) / 2;
+    return b.top <= axis && axis < b.bottom && std::max(b.width(), b.height()) < 4 * letter &&
+           b.area * 2 < 3 * (piece.height() + 1) * (b.width() + b.height());
+}
+
+// Finds the chain that begins with a piece, as places in `blobs`. `by_left` holds all that may
+// belong to it.
+std::vector<int> follow_chain(const std::vector<Blob>& blobs, const std::vector<int>& by_left,
+                              std::size_t first, const std::vector<char>& thin, const std::vector<char>& gone,
+                              const std::vector<Blob>& rules, int letter) {
+    const double near = 0.8 * letter, across_rule = 2.5 * letter;
+    std::vector<int> chain = {by_left[first]};
+    const Blob* last = &blobs[chain.front()];  // that is no crossing
+    bool dashed = is_dash(*last);
+    for (std::size_t next = first + 1; next < by_left.size(); ++next) {
+        const int i = by_left[next];
+        const Blob &a = blobs[chain.back()], &b = blobs[i];
+        const int gap = b.left - a.right;
+        if (gap > (rules.empty() ? near : across_rule)) break;
+        if (gone[i] || gap < 0) continue;
+        if (gap > near && std::ranges::none_of(rules, [&](const Blob& rule) {
+                return rule.left >= a.right - 1 && rule.right <= b.left + 1 && rule.top < b.bottom + letter &&
+                       rule.bottom > b.top - letter;
+            }))
+            continue;
+        const bool level = std::abs(b.top + b.bottom - last->top - last->bottom) <= 0.12 * letter + 1;
+        if (thin[i] ? !level : !dashed || !is_crossing(b, *last, letter)) continue;
+        chain.push_back(i);
+        if (thin[i]) last = &b, dashed = dashed || is_dash(b);
+    }
+    return chain;
+}
+
+struct ChainSearch {
+    double thickness = 0, length = 0;  // a piece has less
+    bool with_crossings = false;
+    bool after_text = false;  // its ends may be dots of a colon or letter
+};
+
+// Chains of small pieces at one height, each close to the one before it or parted from it by one
+// of the `rules`. They leave `blobs`.
+std::vector<Chain> take_flat_chains(std::vector<Blob>& blobs, const std::vector<Blob>& rules,
+                                    const ChainSearch& search, int letter) {
+    std::vector<int> candidates;
+    std::vector<char> thin(blobs.size()), gone(blobs.size());
+    for (std::size_t i = 0; i < blobs.size(); ++i) {
+        thin[i] = blobs[i].height() < search.thickness && blobs[i].width() < search.length;
+        if (thin[i] || (search.with_crossings && blobs[i].height() < 4 * letter))
+            candidates.push_back(static_cast<int>(i));
+    }
+    std::ranges::stable_sort(candidates, {}, [&](int i) { return blobs[i].left; });
+    // The lower dot of a colon before a leader, and that of a letter.
+    const auto has_partner = [&](int i) {
+        const Blob& dot = blobs[i];
+        return search.after_text && std::ranges::any_of(blobs, [&](const Blob& b) {
+                   return b.bottom <= dot.top && dot.top - b.bottom < letter && b.left < dot.right &&
+                          dot.left < b.right;
+               });
+    };
+    std::vector<Chain> chains;
+    for (std::size_t first = 0; first < candidates.size(); ++first) {
+        if (gone[candidates[first]] || !thin[candidates[first]]) continue;
+        std::vector<int> chain = follow_chain(blobs, candidates, first, thin, gone, rules, letter);
         while (chain.size() >= least_pieces && has_partner(chain.front())) chain.erase(chain.begin());
         while (chain.size() >= least_pieces && has_partner(chain.back())) chain.pop_back();
         if (chain.size() < least_pieces) continue;
         std::vector<int> heights, widths;
-        for (const int i : chain) heights.push_back(blobs[i].height()), widths.push_back(blobs[i].width());
-        const int height = percentile(heights, 0.5), width = percentile(widths, 0.5);
-        std::vector<Blob> pieces;
+        for (const int i : chain)
+            if (thin[i]) heights.push_back(blobs[i].height()), widths.push_back(blobs[i].width());
+        const int height = percentile(heights, 0.5);
+        const int width = percentile(widths, 0.75);  // dashes may take turns with dots
+        Chain found;
+        std::vector<int> taken;
         for (const int i : chain) {
             const Blob& b = blobs[i];
-            if (b.height() > 1.5 * height + 1 || b.width() > 2 * width + 2) continue;  // the dot of "ị"
-            pieces.push_back(b);
+            if (thin[i] && (b.height() > 1.5 * height + 1 || b.width() > 2 * width + 2))
+                continue;  // the dot of "ị"
+            (thin[i] ? found.pieces : found.crossings).push_back(b);
+            taken.push_back(i);
         }
-        if (pieces.size() < least_pieces) continue;
-        for (const int i : chain) {
-            const Blob& b = blobs[i];
-            gone[i] = !(b.height() > 1.5 * height + 1 || b.width() > 2 * width + 2);
-        }
-        chains.push_back(std::move(pieces));
+        const auto dashes = static_cast<std::size_t>(std::ranges::count_if(found.pieces, is_dash));
+        if (taken.size() < least_pieces || found.crossings.size() > found.pieces.size() ||
+            (!found.crossings.empty() && dashes * 4 < found.pieces.size()))
+            continue;
+        // Corners and the heads of upright rules stand before the first piece.
+        if (search.with_crossings && !found.crossings.empty())
+            for (const int i : candidates)
+                if (const int gap = found.pieces.front().left - blobs[i].right;
+                    gap >= 0 && gap < 0.8 * letter && !gone[i] && !thin[i] &&
+                    is_crossing(blobs[i], found.pieces.front(), letter))
+                    found.crossings.push_back(blobs[i]), taken.push_back(i);
+        for (const int i : taken) gone[i] = 1;
+        chains.push_back(std::move(found));
     }
     std::size_t index = 0;
     std::erase_if(blobs, [&](const Blob&) { return gone[index++] != 0; });
     return chains;
 }
 
+// Whether dots run across an upright rule, or from one to the next.
+bool spans_cell(const Blob& leader, const std::vector<Blob>& rules, int letter) {
+    int ends = 0;
+    for (const Blob& rule : rules) {
+        if (rule.top > leader.bottom + letter / 2 || rule.bottom < leader.top - letter / 2) continue;
+        if (rule.left > leader.left + letter / 2 && rule.right < leader.right - letter / 2) return true;
+        const int from_left = std::abs(leader.left - rule.right),
+                  from_right = std::abs(rule.left - leader.right);
+        ends += std::min(from_left, from_right) * 4 < letter;
+    }
+    return ends > 1;
+}
+
+// The strokes of letters that stand on a leader or among its dots.
+std::vector<Blob> strokes_on(const Blob& leader, const std::vector<Blob>& blobs, int letter) {
+    std::vector<Blob> strokes;
+    for (const Blob& b : blobs)
+        if (b.height() * 2 > letter && b.top < leader.top && b.bottom > leader.top - letter / 2 &&
+            b.left < leader.right && b.right > leader.left)
+            strokes.push_back(b);
+    std::ranges::stable_sort(strokes, {}, &Blob::left);
+    return strokes;
+}
+
+// What is left of a leader beside a stroke or two, as in "../../....".
+std::vector<Blob> parts_between(const Blob& leader, std::vector<Blob> strokes) {
+    strokes.push_back({leader.right, 0, leader.right});
+    std::vector<Blob> parts;
+    int left = leader.left;
+    for (const Blob& stroke : strokes) {
+        Blob part = leader;
+        part.left = left, part.right = stroke.left;
+        part.dots =
+            static_cast<int>(std::lround(static_cast<double>(leader.dots) * part.width() / leader.width()));
+        if (part.dots > 0) parts.push_back(part);
+        left = stroke.right;
+    }
+    return parts;
+}
+
+// Where letters reach down into a dotted line, single dots are cut off from it. Finds them by their
+// height and by the distance from one dot to the next, from the line's ends outwards.
+void take_cut_off_dots(const Blob& line, std::vector<Blob>& blobs, std::vector<Blob>& taken, int letter) {
+    const double pitch = static_cast<double>(line.width()) / line.dots;
+    const auto belongs = [&](const Blob& b, int from) {
+        const double steps = std::abs(b.left + b.right - 2 * from) / (2 * pitch);
+        return b.top >= line.top - 1 && b.bottom <= line.bottom + 1 &&
+               b.area * line.dots * 2 < 3 * line.area && steps * pitch < 4 * letter &&
+               std::abs(steps - std::round(steps)) < 0.25;
+    };
+    for (const int way : {-1, 1}) {
+        int from = static_cast<int>(way < 0 ? line.left + pitch / 4 : line.right - pitch / 4);
+        for (;;) {
+            auto next = blobs.end();
+            for (auto b = blobs.begin(); b != blobs.end(); ++b)
+                if (way * (b->left - from) > 0 && belongs(*b, from) &&
+                    (next == blobs.end() || way * (next->left - b->left) > 0))
+                    next = b;
+            if (next == blobs.end()) break;
+            from = (next->left + next->right) / 2;
+            taken.push_back(*next);
+            blobs.erase(next);
+        }
+    }
+}
+
 }  // namespace
 
-Chains take_chains(std::vector<Blob>& blobs, int letter) {
+Chains take_chains(std::vector<Blob>& blobs, const std::vector<Blob>& rules, int letter) {
     Chains found;
     const auto erase = [&](const std::vector<Blob>& pieces) {
         found.erased.insert(found.erased.end(), pieces.begin(), pieces.end());
     };
-    for (const auto& pieces : take_flat_chains(blobs, 0.36 * letter, 3.5 * letter, letter)) {
+    for (Blob& b : blobs) b = turned(b);
+    for (Chain& chain : take_flat_chains(blobs, {}, {0.3 * letter, 3.5 * letter, true, false}, letter)) {
+        for (Blob& b : chain.pieces) b = turned(b);
+        for (Blob& b : chain.crossings) b = turned(b);
+        erase(chain.pieces), erase(chain.crossings);
+        found.upright.push_back(joined(chain.pieces));
+    }
+    for (Blob& b : blobs) b = turned(b);
+    std::vector<Blob> upright = rules;
+    upright.insert(upright.end(), found.upright.begin(), found.upright.end());
+    for (const auto& [pieces, _] :
+         take_flat_chains(blobs, upright, {0.36 * letter, 3.5 * letter, false, true}, letter)) {
         erase(pieces);
         std::vector<int> widths, heights;
         for (const Blob& b : pieces) widths.push_back(b.width()), heights.push_back(b.height());
-        // Dashes make a rule; what is round, or nearly so, a leader.
-        if (percentile(widths, 0.5) > 1.8 * percentile(heights, 0.5) + 1) continue;
         Blob leader = joined(pieces);
+        // Dashes make a rule; what is round, or nearly so, a leader.
+        if (percentile(widths, 0.5) > 1.8 * percentile(heights, 0.5) + 1 ||
+            spans_cell(leader, upright, letter))
+            continue;
         leader.dots = static_cast<int>(pieces.size());
         found.leaders.push_back(leader);
     }
-    for (Blob& b : blobs) b = turned(b);
-    for (auto& pieces : take_flat_chains(blobs, 0.25 * letter, 3.5 * letter, letter)) {
-        for (Blob& b : pieces) b = turned(b);
-        erase(pieces);
-        found.upright.push_back(joined(pieces));
-    }
-    for (Blob& b : blobs) b = turned(b);
     return found;
+}
+
+Leaders free_leaders(const std::vector<Blob>& leaders, std::vector<Blob>& blobs, int letter) {
+    Leaders result;
+    for (const Blob& leader : leaders) {
+        const std::vector<Blob> strokes = strokes_on(leader, blobs, letter);
+        if (strokes.size() > 2)  // the line that words were written on
+            take_cut_off_dots(leader, blobs, result.erased, letter);
+        else
+            std::ranges::copy(parts_between(leader, strokes), std::back_inserter(result.free));
+    }
+    return result;
 }
 
 }  // namespace lumora::ocr

@@ -13,7 +13,16 @@ struct Chains {
     std::vector<Blob> erased;   // every single piece of them, and of dashed rules
 };
 
-// Takes the pieces out of `blobs`. `letter` is the usual height of the page's letters.
-[[nodiscard]] Chains take_chains(std::vector<Blob>& blobs, int letter);
+// Takes the pieces out of `blobs`. `letter` is the usual height of the page's letters, `rules` are
+// the upright rules known so far: dots that run across one are a rule as well.
+[[nodiscard]] Chains take_chains(std::vector<Blob>& blobs, const std::vector<Blob>& rules, int letter);
+
+struct Leaders {
+    std::vector<Blob> free;    // parts that nothing is written on
+    std::vector<Blob> erased;  // single dots between words on a dotted line
+};
+
+// Sorts out where text stands on dotted lines, and takes those dots out of `blobs`.
+[[nodiscard]] Leaders free_leaders(const std::vector<Blob>& leaders, std::vector<Blob>& blobs, int letter);
 
 }  // namespace lumora::ocr

@@ -395,30 +395,6 @@ void cut_columns(Page& page) {
     });
 }
 
-// What is left of a leader where letters stand among its dots: all parts beside a stroke or two, as
-// in "../../....", but nothing under words, since then it is the line that they were written on.
-std::vector<Blob> free_parts(const Blob& leader, const std::vector<Blob>& blobs, int letter) {
-    std::vector<Blob> strokes;
-    for (const Blob& b : blobs)
-        if (b.height() * 2 > letter && b.top < leader.top && b.bottom > leader.top - letter / 2 &&
-            b.left < leader.right && b.right > leader.left)
-            strokes.push_back(b);
-    if (strokes.size() > 2) return {};
-    std::ranges::stable_sort(strokes, {}, &Blob::left);
-    strokes.push_back({leader.right, 0, leader.right});
-    std::vector<Blob> parts;
-    int left = leader.left;
-    for (const Blob& stroke : strokes) {
-        Blob part = leader;
-        part.left = left, part.right = stroke.left;
-        part.dots =
-            static_cast<int>(std::lround(static_cast<double>(leader.dots) * part.width() / leader.width()));
-        if (part.dots > 0) parts.push_back(part);
-        left = stroke.right;
-    }
-    return parts;
-}
-
 // A row of nothing but dots is a line to write on when it goes on from one that begins with
 // words; otherwise it is a rule.
 void drop_dotted_rules(Page& page) {
@@ -565,7 +541,7 @@ Result<Page> find_page_rows(const RgbImage& image) {
     if (!dark_areas.empty()) ink = find_ink(page.grey);
     std::vector<Blob> upright = erase_rules(page.grey, ink, letter, page.paper);
     page.blobs = find_blobs(ink);
-    const Chains chains = take_chains(page.blobs, letter);
+    const Chains chains = take_chains(page.blobs, upright, letter);
     for (const Blob& b : chains.erased) erase(page.grey, page.ink, b, page.paper);
     upright.insert(upright.end(), chains.upright.begin(), chains.upright.end());
     // Rules vanish in the dark head of a table, but those of its body run on through it.
@@ -582,10 +558,9 @@ Result<Page> find_page_rows(const RgbImage& image) {
         return speck || b.height() > 8 * letter ||
                (b.width() > 3 * letter && b.area * 5 > b.width() * b.height() * 4);
     });
-    std::vector<Blob> leaders;
-    for (const Blob& leader : chains.leaders)
-        std::ranges::copy(free_parts(leader, page.blobs, letter), std::back_inserter(leaders));
-    page.blobs.insert(page.blobs.end(), leaders.begin(), leaders.end());
+    const Leaders leaders = free_leaders(chains.leaders, page.blobs, letter);
+    for (const Blob& b : leaders.erased) erase(page.grey, page.ink, b, page.paper);
+    page.blobs.insert(page.blobs.end(), leaders.free.begin(), leaders.free.end());
 
     page.rows = find_rows(page.blobs, UprightRules(std::move(upright)), letter);
     erase_dust(page);
