@@ -99,6 +99,7 @@ void add_blanks(std::vector<Letter>& letters, const std::vector<Gap>& gaps, int 
         const auto is_dash = [](char32_t c) { return c == U'-' || c == U'–'; };
         const bool beside_dash = (is_dash(before) && is_word(after)) || (is_word(before) && is_dash(after));
         if (!beside_dash && !(is_word(before) && is_word(after))) continue;
+        if ((before == U'1' || after == U'1') && gap->width() < 0.45 * height) continue;
         letters.insert(next, Letter{U' ', static_cast<float>(middle(*gap)), 1.0f});
     }
 }
