@@ -90,18 +90,18 @@ TEST(OneOcrEngine, ReadsTablesWithDashedAndDottedRules) {
         const char* name;
         int dash, blank;
     };
-    for (const Case& c : {Case{"dots", 3, 6}, Case{"short dashes", 9, 9}, Case{"long dashes", 21, 12}}) {
+    for (const Case& c : {Case{"dots", 2, 6}, Case{"short dashes", 9, 9}, Case{"long dashes", 21, 12}}) {
         SCOPED_TRACE(c.name);
         Drawing page(1200, 800);
         const auto draw = [&](int x0, int y0, int x1, int y1) {
             for (int at = 0; at < x1 - x0 + y1 - y0; at += c.dash + c.blank) {
                 const cv::Point start = x1 > x0 ? cv::Point(x0 + at, y0) : cv::Point(x0, y0 + at);
-                const cv::Size size = x1 > x0 ? cv::Size(c.dash, 3) : cv::Size(3, c.dash);
+                const cv::Size size = x1 > x0 ? cv::Size(c.dash, 2) : cv::Size(2, c.dash);
                 cv::rectangle(preprocess::mat_view(page.image), {start, size}, {}, cv::FILLED);
             }
         };
-        for (const int y : {200, 270, 340, 410}) draw(60, y, 1100, y);
-        for (const int x : {60, 400, 700, 1100}) draw(x, 200, x, 410);
+        for (const int y : {200, 270, 340, 410, 480}) draw(60, y, 1100, y);
+        for (const int x : {60, 400, 700, 1100}) draw(x, 200, x, 480);
         page.write("Total amount for the year", 60, 80);
         page.write("Paper", 290, 250);
         page.write("1250", 420, 250);
@@ -109,8 +109,10 @@ TEST(OneOcrEngine, ReadsTablesWithDashedAndDottedRules) {
         page.write("Pencil", 80, 320);
         page.write("-", 420, 320);
         page.write("25", 720, 320);
-        EXPECT_EQ(read(page.image),
-                  (Texts{"Total amount for the year", "Paper", "1250", "-", "Pencil", "-", "25"}));
+        page.write("Envelopes", 80, 390);
+        page.write("Signature of the manager", 60, 600);
+        EXPECT_EQ(read(page.image), (Texts{"Total amount for the year", "Paper", "1250", "-", "Pencil", "-",
+                                           "25", "Envelopes", "Signature of the manager"}));
     }
 }
 

@@ -29,9 +29,11 @@ constexpr int least_page = 400;       // pixels a side; less is a cell or a cut-
 // Height of the page's usual letters, small ones for prose, in pixels.
 int usual_height(const std::vector<Blob>& blobs) {
     std::vector<int> heights;
-    for (const Blob& b : blobs)
-        if (b.height() >= 8 && b.height() < 150 && b.width() < 3 * b.height() && b.height() < 6 * b.width())
+    for (const Blob& b : blobs) {
+        const bool dash = b.height() > 2 * b.width() && b.area * 10 > 9 * b.width() * b.height();
+        if (b.height() >= 8 && b.height() < 150 && b.width() < 3 * b.height() && !dash)
             heights.push_back(b.height());
+    }
     // A form can hold more dots than letters, so the height that half of the ink belongs to
     // tells first what is a dot.
     std::ranges::sort(heights);

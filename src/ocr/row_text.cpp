@@ -242,14 +242,10 @@ bool is_dash(const Page& page, const Row& row) {
 // Digits high above the baseline, with or without brackets: powers and note marks. Letters beside
 // them would give the model a wrong idea of their size, so they are read apart.
 std::vector<std::vector<int>> find_raised(const Page& page, const Row& row) {
-    std::vector<int> feet;  // "y" and "Q" reach below the baseline, and can be most of a short row
-    for (const int i : row.blobs)
-        if (page.blobs[i].height() * 2 > row.height) feet.push_back(page.blobs[i].bottom);
-    const int baseline = feet.empty() ? row.bottom : std::min(row.bottom, percentile(feet, 0.3));
     const auto is_raised = [&](int i) {
         const Blob& b = page.blobs[i];
         if (b.dots || b.height() < 0.38 * row.height || b.height() > 0.95 * row.height ||
-            b.width() > b.height() || b.bottom > baseline - 0.2 * row.height ||
+            b.width() > b.height() || b.bottom > row.bottom - 0.2 * row.height ||
             b.top > row.bottom - 0.8 * row.height)
             return false;
         return std::ranges::none_of(row.blobs, [&](int k) {
@@ -268,6 +264,14 @@ std::vector<std::vector<int>> find_raised(const Page& page, const Row& row) {
         else
             groups.push_back({i});
     }
+    // "y" and "Q" reach below the baseline, and can be most of a short row: "Quý 2". Not so brackets.
+    std::vector<int> feet;
+    for (const int i : row.blobs)
+        if (page.blobs[i].height() * 2 > row.height) feet.push_back(page.blobs[i].bottom);
+    const double highest_foot = percentile(feet, 0.3) - 0.2 * row.height;
+    std::erase_if(groups, [&](const std::vector<int>& group) {
+        return group.size() < 3 && page.blobs[group.front()].bottom > highest_foot;
+    });
     return groups;
 }
 
