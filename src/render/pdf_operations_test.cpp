@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <limits>
 
 #include "render/pdf_reader.h"
@@ -56,12 +57,16 @@ TEST(PdfOperations, ClassificationLooksAtSomePages) {
 
 TEST(PdfOperations, DrawsFieldsAndTheTextBeneathThem) {
     const TestPdfFile pdf(assemble_test_pdf({
-        "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R] >> >>",
+        "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R 7 0 R] "
+        "/DR << /Font << /F 8 0 R >> >> >> >>",
         "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
-        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 72 72] /Annots [4 0 R] /Contents 6 0 R >>",
+        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 72 72] /Annots [4 0 R 7 0 R] /Contents 6 0 R >>",
         "<< /Type /Annot /Subtype /Widget /FT /Sig /T (a) /F 4 /Rect [20 20 60 60] /AP << /N 5 0 R >> >>",
         test_pdf_stream("1 0 0 rg 0 0 40 40 re f", "/Type /XObject /Subtype /Form /BBox [0 0 40 40]"),
         test_pdf_stream("0 g 0 0 72 30 re f"),
+        "<< /Type /Annot /Subtype /Widget /FT /Tx /T (b) /F 4 /Rect [0 60 72 72] /V (HHH) "
+        "/DA (/F 10 Tf 0 g) >>",
+        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
     }));
     const auto image = isolated_pdf_reader().render_pdf_page(pdf.path, 0, 72);
     ASSERT_TRUE(image) << image.error().with_causes();
@@ -71,7 +76,10 @@ TEST(PdfOperations, DrawsFieldsAndTheTextBeneathThem) {
     };
     EXPECT_EQ(color(40, 20), (std::vector{255, 0, 0}));
     EXPECT_EQ(color(40, 47), (std::vector{0, 0, 0}));
-    EXPECT_EQ(color(5, 5), (std::vector{255, 255, 255}));
+    EXPECT_EQ(color(5, 30), (std::vector{255, 255, 255}));
+    // The value of a field without a look of its own, and no colour that marks the field.
+    EXPECT_LT(std::ranges::min(image->row(6)), 100);
+    EXPECT_EQ(color(70, 6), (std::vector{255, 255, 255}));
 }
 
 TEST(PdfOperations, LimitsAreCheckedBeforeTheFile) {
