@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "base/text.h"
+#include "ocr/doubt.h"
 #include "ocr/sense.h"
 #include "ocr/statistics.h"
 
@@ -411,6 +412,7 @@ Result<RawOcrLine> read_row(const LineReader& reader, const Page& page, const Ro
         line.words.push_back(
             {text, polygon_box(frame(word.left, word.right)), spread_confidence(word.confidence)});
     }
+    doubt_odd_words(line.words);
     return line;
 }
 
