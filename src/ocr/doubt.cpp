@@ -39,7 +39,8 @@ bool is_vowel(char32_t c) {
     return std::u32string_view(U"aăâeêioôơuưy").contains(c);
 }
 
-// A number in groups of three digits, with the same mark between all groups but the last two.
+// Whether a number is meant to stand in groups of three digits but doesn't, or has two kinds of mark
+// between them.
 bool is_odd_number(std::string_view text) {
     std::vector<std::size_t> groups(1);
     std::string marks;
@@ -54,7 +55,8 @@ bool is_odd_number(std::string_view text) {
         }
     }
     if (groups.back() == 0) marks.pop_back(), groups.pop_back();
-    if (groups.size() < 3 || std::ranges::count(groups, 3u) == 0) return false;
+    if (groups.size() < 3 || std::ranges::count(groups, 3u) == 0 || std::ranges::max(groups) > 3)
+        return false;
     const bool mixed = std::any_of(marks.begin(), marks.end() - 1, [&](char c) { return c != marks[0]; }) ||
                        (marks.back() != marks[0] && groups.back() == 3);
     return mixed || std::any_of(groups.begin() + 1, groups.end() - 1, [](std::size_t n) { return n != 3; });

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "ocr/statistics.h"
+#include "base/numbers.h"
 
 namespace lumora::ocr {
 namespace {

@@ -8,7 +8,7 @@
 #include <opencv2/imgproc.hpp>
 #include <optional>
 
-#include "ocr/statistics.h"
+#include "base/numbers.h"
 #include "preprocess/opencv_view.h"
 
 namespace lumora::ocr {
@@ -25,8 +25,9 @@ cv::Mat square(int side) {
 }
 
 // Electronic seals lie on the text like paint: nothing of it shows through. Such a seal hides
-// many a place that has ink above and below; fills what lies between two ends of a stroke.
-void mend_under_paint(const cv::Mat& rgb, cv::Mat& grey, int page) {
+// many a place that has ink above and below; fills what lies between two ends of a stroke. Gives
+// the paint, or nothing where text shows through it.
+cv::Mat mend_under_paint(const cv::Mat& rgb, cv::Mat& grey, int page) {
     const int stroke = page / 250 | 1;  // of a seal
     cv::Mat painted(rgb.size(), CV_8U), text(rgb.size(), CV_8U);
     int shining = 0;  // text darkens the red above it
@@ -38,21 +39,23 @@ void mend_under_paint(const cv::Mat& rgb, cv::Mat& grey, int page) {
             text.at<uchar>(y, x) = p[0] < 100 && redness < 25 ? 255 : 0;
             shining += p[0] < 130 && redness > 25;
         }
-    if (shining * 200 > rgb.rows * rgb.cols) return;
+    if (shining * 200 > rgb.rows * rgb.cols) return {};
     cv::Mat upright, level;
     cv::morphologyEx(text, upright, cv::MORPH_CLOSE, cv::Mat::ones(stroke, 1, CV_8U));
     const auto share = [&](const cv::Mat& of) {
         return cv::countNonZero(upright & of) / std::max(1.0, static_cast<double>(cv::countNonZero(of)));
     };
     const double hidden = share(painted);
-    if (hidden < 0.008 || hidden < 1.4 * share(~(painted | text))) return;
+    if (hidden < 0.008 || hidden < 1.4 * share(~(painted | text))) return painted;
     cv::morphologyEx(text, level, cv::MORPH_CLOSE, cv::Mat::ones(1, stroke, CV_8U));
     grey.setTo(0, (upright | level) & painted);
+    return painted;
 }
 
 // Lifts round red stamps: they are nearly as bright as paper in the red channel, so that
 // channel is stretched until they are quite so.
-void remove_seals(const cv::Mat& rgb, cv::Mat& grey) {
+void remove_seals(const cv::Mat& rgb, CleanPage& result) {
+    cv::Mat grey = mat_view(result.grey);
     constexpr int shrink = 4;
     cv::Mat small, joined, labels, stats, centres;
     cv::resize(rgb, small, {}, 1.0 / shrink, 1.0 / shrink, cv::INTER_AREA);
@@ -91,7 +94,13 @@ void remove_seals(const cv::Mat& rgb, cv::Mat& grey) {
                 grey.at<uchar>(y, x) = cv::saturate_cast<uchar>(r <= black ? r : std::min(stretched, white));
             }
         cv::Mat cleaned = grey(zone);
-        mend_under_paint(rgb(zone), cleaned, page * shrink);
+        const cv::Mat paint = mend_under_paint(rgb(zone), cleaned, page * shrink);
+        if (paint.empty()) continue;
+        if (result.paint.empty()) {
+            result.paint = result.grey.clone();
+            std::ranges::fill(result.paint.bytes(), std::uint8_t{0});
+        }
+        mat_view(result.paint)(zone).setTo(255, paint);
     }
 }
 
@@ -223,13 +232,13 @@ std::optional<double> find_skew(const cv::Mat& ink) {
 
 }  // namespace
 
-GrayImage clean_page(const RgbImage& image) {
-    GrayImage result = to_gray(image);
-    cv::Mat grey = mat_view(result);
-    if (is_dark(result))
+CleanPage clean_page(const RgbImage& image) {
+    CleanPage result{to_gray(image), {}};
+    cv::Mat grey = mat_view(result.grey);
+    if (is_dark(result.grey))
         cv::bitwise_not(grey, grey);
     else
-        remove_seals(mat_view(image), grey);
+        remove_seals(mat_view(image), result);
     remove_streaks(grey);
     even_light(grey);
     return result;

@@ -10,9 +10,14 @@
 // 255 and paper 0.
 namespace lumora::ocr {
 
+struct CleanPage {
+    GrayImage grey;
+    GrayImage paint;  // 255 where a seal hides what is below it; empty when none does
+};
+
 // Grey picture without what dirt, light and stamps add: black text beneath a red seal
 // stays, and so does red text.
-[[nodiscard]] GrayImage clean_page(const RgbImage& image);
+[[nodiscard]] CleanPage clean_page(const RgbImage& image);
 
 // Usual grey level of the blank page.
 [[nodiscard]] int paper_level(const GrayImage& grey);

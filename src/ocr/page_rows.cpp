@@ -7,9 +7,9 @@
 #include <map>
 #include <numeric>
 
+#include "base/numbers.h"
 #include "ocr/leaders.h"
 #include "ocr/rules.h"
-#include "ocr/statistics.h"
 
 namespace lumora::ocr {
 namespace {
@@ -523,7 +523,8 @@ std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, doubl
 
 Result<Page> find_page_rows(const RgbImage& image) {
     Page page;
-    page.grey = clean_page(image);
+    CleanPage clean = clean_page(image);
+    page.grey = std::move(clean.grey), page.paint = std::move(clean.paint);
     page.paper = paper_level(page.grey);
     GrayImage& ink = page.ink;
     ink = find_ink(page.grey);

@@ -24,6 +24,7 @@ struct Gap {
 struct Page {
     GrayImage grey;
     GrayImage ink;
+    GrayImage paint;  // see CleanPage; as large as the given picture, like `back` leads to
     std::vector<Blob> blobs;
     std::vector<Row> rows;
     int letter = 0;   // usual height of its letters: small ones in prose

@@ -5,10 +5,10 @@
 #include <map>
 #include <optional>
 
+#include "base/numbers.h"
 #include "base/text.h"
 #include "ocr/doubt.h"
 #include "ocr/sense.h"
-#include "ocr/statistics.h"
 
 namespace lumora::ocr {
 namespace {
@@ -19,6 +19,8 @@ constexpr double below_baseline = 0.4;
 constexpr int side_pixels = 2;  // blank left and right of it
 
 constexpr float sure_dash = 0.998f;
+constexpr float most_covered = 0.85f;  // confidence of a word under a seal: to be reviewed
+constexpr double covered_share = 0.05;
 
 struct Word {
     std::string text;
@@ -388,6 +390,21 @@ float spread_confidence(float chance) {
     return 1 - std::sqrt(std::clamp(1 - chance, 0.0f, 1.0f));
 }
 
+// Whether a seal hides enough of a word to have changed a letter, or a letter beside it.
+bool is_covered(const GrayImage& paint, const Box& box) {
+    if (paint.empty()) return false;
+    const auto at = [](float value, std::uint32_t end) {
+        return clamp_to(to_integer<std::uint32_t>(value), 0u, end);
+    };
+    const float side = (box.y1 - box.y0) / 2;
+    const std::uint32_t left = at(box.x0 - side, paint.width()), right = at(box.x1 + side, paint.width());
+    const std::uint32_t top = at(box.y0, paint.height()), bottom = at(box.y1, paint.height());
+    std::size_t hidden = 0, all = 0;
+    for (std::uint32_t y = top; y < bottom; ++y)
+        for (std::uint32_t x = left; x < right; ++x) hidden += paint.row(y)[x] != 0, ++all;
+    return static_cast<double>(hidden) > covered_share * static_cast<double>(all);
+}
+
 }  // namespace
 
 Result<RawOcrLine> read_row(const LineReader& reader, const Page& page, const Row& row) {
@@ -413,6 +430,8 @@ Result<RawOcrLine> read_row(const LineReader& reader, const Page& page, const Ro
             {text, polygon_box(frame(word.left, word.right)), spread_confidence(word.confidence)});
     }
     doubt_odd_words(line.words);
+    for (RawOcrWord& word : line.words)
+        if (is_covered(page.paint, word.box)) word.confidence = std::min(word.confidence, most_covered);
     return line;
 }
 

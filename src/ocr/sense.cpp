@@ -17,6 +17,7 @@ namespace {
 
 constexpr float least_chance = 0.001f;  // of the other mark, as a share of the one that was read
 constexpr float settled = 0.992f;       // confidence of a letter that its neighbours decided
+constexpr float fair_chance = 0.91f;    // of a letter in a usual pair of words: nearly always right
 
 const std::unordered_set<std::string_view>& word_pairs() {
     static const std::unordered_set<std::string_view> pairs = [] {
@@ -140,6 +141,9 @@ void settle_by_sense(std::vector<Letter>& letters) {
         lower_stray_capitals(std::span(letters).subspan(word.begin, word.end - word.begin),
                              usual && after_small);
         if (before.empty() && after.empty()) continue;
+        if (usual)
+            for (Letter& letter : std::span(letters).subspan(word.begin, word.end - word.begin))
+                if (letter.confidence > fair_chance) letter.confidence = std::max(letter.confidence, settled);
         for (std::size_t i = word.begin; i < word.end; ++i) {
             Letter& letter = letters[i];
             if (letter.second_confidence < least_chance * letter.confidence ||
