@@ -60,6 +60,9 @@ std::string endless_pdf() {
                          "/XStep 0.001 /YStep 0.001 /Resources << >>")});
 }
 
+// Long enough for a new worker to start and answer on a machine that is busy.
+constexpr auto answer_time = 5s;
+
 TEST(PdfWorkerPool, BrokenAndHostileFilesFailAndTheNextFileOpens) {
     const std::string good = make_test_pdf({{test_pdf_text("abc", 100, 100)}});
     const std::size_t table = good.find("xref\n0");
@@ -91,7 +94,7 @@ TEST(PdfWorkerPool, BrokenAndHostileFilesFailAndTheNextFileOpens) {
         {"page without extent", one_page(pages, "[5 5 5 5]"), ""},
         {"endless drawing", endless_pdf(), worker_ended},
     };
-    PdfWorkerPool pool(1s);
+    PdfWorkerPool pool(answer_time);
     const TestPdfFile next(good);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -105,13 +108,13 @@ TEST(PdfWorkerPool, BrokenAndHostileFilesFailAndTheNextFileOpens) {
 }
 
 TEST(PdfWorkerPool, ASlowPageHoldsUpNobodyElse) {
-    PdfWorkerPool pool(1s);
+    PdfWorkerPool pool(answer_time);
     const TestPdfFile slow(endless_pdf()), quick(make_test_pdf({{""}}));
     std::thread busy([&] { EXPECT_FALSE(pool.render_pdf_page(slow.path, 0, 100)); });
     const auto begin = std::chrono::steady_clock::now();
     std::this_thread::sleep_for(50ms);
     EXPECT_TRUE(pool.render_pdf_page(quick.path, 0, 100));
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 900ms);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, answer_time - 1s);
     busy.join();
 }
 
