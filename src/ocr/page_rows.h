@@ -39,4 +39,12 @@ struct Page {
 // The blanks between a row's pieces of ink that are wider than `least`, from left to right.
 [[nodiscard]] std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, double least);
 
+struct Extent {
+    int top = 0, bottom = 0;
+};
+
+// Usual top and bottom of a row's letters around x. Lines of neighbouring columns can be one
+// row until it is cut, though their baselines differ.
+[[nodiscard]] Extent measure_near(const Row& row, const std::vector<Blob>& blobs, int x);
+
 }  // namespace lumora::ocr

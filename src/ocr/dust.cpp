@@ -1,0 +1,114 @@
+#include "ocr/dust.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "base/numbers.h"
+
+namespace lumora::ocr {
+namespace {
+
+constexpr double dot_size = 0.28;  // anything smaller is a stop, part of a sign, or dust
+
+enum class Place { None, Foot, Part };
+
+// Where a dot stands in a row: at the foot of the letter or stop before it, or as part of a
+// sign: above or below a letter, or over a stop.
+Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs) {
+    const double height = row.height;
+    const auto is_dot = [&](const Blob& b) { return std::max(b.width(), b.height()) < dot_size * height; };
+    const int baseline = measure_near(row, blobs, dot.left).bottom;
+    const auto at_foot = [&](const Blob& b) {
+        return std::min(std::abs(b.bottom - baseline), std::abs(b.bottom - row.bottom)) < 0.15 * height;
+    };
+    const auto is_quote = [&](const Blob& b) {
+        return b.height() > 1.5 * b.width() && b.height() > 0.2 * height &&
+               b.bottom < baseline - 0.5 * height;
+    };
+    const double middle = (dot.left + dot.right) / 2.0;
+    const Blob* before = nullptr;  // the nearest letter or stop
+    int after = std::numeric_limits<int>::max();
+    bool part = false, over_stop = false;
+    for (const int i : row.blobs) {
+        const Blob& b = blobs[i];
+        if (&b == &dot) continue;
+        // A tone may stand above a hat, further from the letter than a dot below it.
+        const double reach = (b.top > dot.bottom ? 0.5 : 0.3) * height;
+        if (middle >= b.left && middle <= b.right + 0.15 * height &&
+            std::max(b.top - dot.bottom, dot.top - b.bottom) < reach)
+            part = part || !is_dot(b);
+        // Thin strokes fade, so that the ends of letters and the ball of a horn stand alone. A tone
+        // stands beside a hat.
+        if (std::max({b.left - dot.right, dot.left - b.right, b.top - dot.bottom, dot.top - b.bottom}) <
+                0.12 * height &&
+            !at_foot(dot))
+            part = part || !is_dot(b);
+        if (std::max(b.width(), b.height()) < 0.45 * height && dot.width() > 0.6 * b.width() &&
+            b.top > dot.bottom && b.top > baseline - 0.4 * height && dot.left < b.right + 0.15 * height &&
+            b.left < dot.right)
+            over_stop = true;  // as in a colon; in italics it stands further right
+        if (b.right <= dot.left + 1 &&
+            (b.height() > 0.4 * height || (is_dot(b) && at_foot(b)) || is_quote(b)) &&
+            (!before || b.right > before->right))
+            before = &b;
+        if (b.left >= dot.right - 1 && b.height() > 0.4 * height) after = std::min(after, b.left);
+    }
+    // A "1" has much blank beside it, and so has every stop of a typewriter: more than a blank
+    // between words with dust in it.
+    const bool typed = before && after - dot.right < 0.52 * height && after - before->right > 0.95 * height;
+    const bool follows = before && dot.left - before->right <
+                                       (before->width() < 0.45 * height || typed ? 0.52 : 0.36) * height;
+    if (part || (over_stop && follows)) return Place::Part;
+    const bool low = at_foot(dot) || (before && std::abs(dot.bottom - before->bottom) < 0.12 * height);
+    const bool flat = dot.width() > 1.8 * dot.height() && dot.width() > dot.height() + 2;
+    return follows && low && !flat ? Place::Foot : Place::None;
+}
+
+}  // namespace
+
+void erase_dust(Page& page) {
+    const std::vector<Blob>& blobs = page.blobs;
+    std::vector<char> dust(blobs.size());
+    std::vector<std::pair<int, double>> stops;  // with their area in squares of the row's height
+    std::vector<std::pair<int, Row*>> moved;
+    for (Row& row : page.rows) {
+        for (const int i : row.blobs) {
+            const Blob& b = blobs[i];
+            if (b.dots || row.blobs.size() == 1 || std::max(b.width(), b.height()) >= dot_size * row.height)
+                continue;
+            const Place place = find_place(b, row, blobs);
+            if (place == Place::Foot)
+                stops.emplace_back(i, b.area / static_cast<double>(row.height * row.height));
+            if (place != Place::None) continue;
+            // Between two lines it may have been given to the wrong one.
+            const auto home = std::ranges::find_if(page.rows, [&](const Row& other) {
+                return &other != &row && b.left > other.left && b.left < other.right + other.height &&
+                       b.top > other.bottom - 1.8 * other.height &&
+                       b.bottom < other.bottom + 0.5 * other.height &&
+                       find_place(b, other, blobs) != Place::None;
+            });
+            if (home == page.rows.end())
+                dust[i] = 1;
+            else
+                moved.emplace_back(i, &*home);
+        }
+    }
+    for (const auto& [i, home] : moved) {
+        for (Row& row : page.rows) std::erase(row.blobs, i);
+        home->blobs.push_back(i);
+        std::ranges::stable_sort(home->blobs, {}, [&](int k) { return blobs[k].left; });
+    }
+    std::vector<double> shares, areas;  // bold stops may be many, those of plain text few
+    for (const auto& [i, share] : stops) shares.push_back(share), areas.push_back(blobs[i].area);
+    const double share_limit = 0.45 * percentile(shares, 0.2), area_limit = 0.45 * percentile(areas, 0.2);
+    for (const auto& [i, share] : stops)
+        if (stops.size() >= 10 && share < share_limit && blobs[i].area < area_limit) dust[i] = 1;
+    for (std::size_t i = 0; i < blobs.size(); ++i)
+        if (dust[i]) erase(page.grey, page.ink, blobs[i], page.paper);
+    for (Row& row : page.rows) std::erase_if(row.blobs, [&](int i) { return dust[i] != 0; });
+    std::erase_if(page.rows, [](const Row& row) { return row.blobs.empty(); });
+}
+
+}  // namespace lumora::ocr
