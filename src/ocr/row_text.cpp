@@ -98,6 +98,7 @@ void add_blanks(std::vector<Letter>& letters, const std::vector<Gap>& gaps, int 
         // Beside a stop or a slim "1" a number has wide gaps of its own.
         const auto numeric = [](char32_t c) { return is_ascii_digit(c) || c == U'.' || c == U','; };
         if (numeric(before) && numeric(after)) continue;
+        if ((before == U'1' || after == U'1') && gap->width() < least + 0.15 * height) continue;
         const auto is_word = [](char32_t c) { return is_alphabetic(c) || is_ascii_digit(c); };
         const auto is_dash = [](char32_t c) { return c == U'-' || c == U'–'; };
         const bool beside_dash = (is_dash(before) && is_word(after)) || (is_word(before) && is_dash(after));
