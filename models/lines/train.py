@@ -3,7 +3,8 @@
     python3 -m lines.train PACKETS CHECKPOINT --test PACKETS [--workers N] [--minutes N] [--rate R] [--last R] [--resume CHECKPOINT]
 
 Each packet is seen --uses times on average and then deleted. Every worker is a process with one thread and its own lines;
-their gradients are averaged. Writes the running mean of the weights.
+every --apart seconds all go on from the mean of their weights, so that on a busy machine nobody waits. Writes the running
+mean of the weights.
 """
 import argparse
 import glob
@@ -22,6 +23,7 @@ from torch.nn import functional as F
 
 from lines.alphabet import LETTERS
 from lines.reader import STEP, Reader
+from shared.training import keep_memory
 
 BATCH = 7000  # pixels of line in a batch of one worker
 
@@ -134,40 +136,34 @@ def score(model, lines):
     return 100 * wrong / total
 
 
-def work(rank, options, gradients, barrier, started):
+def work(rank, options, weights, clocks, barrier):
+    keep_memory()
     torch.set_num_threads(1)
     cv2.setNumThreads(1)
     torch.manual_seed(0)
-    model = Reader(options.design).to(memory_format=torch.channels_last)
-    parameters = list(model.parameters())
-    optimizer = torch.optim.AdamW(parameters, options.rate, (0.9, 0.98), weight_decay=0.01)
-    step, mean = 0, Reader(options.design)
-    mean.load_state_dict(model.state_dict())
+    model, mean = Reader(options.design), Reader(options.design)
+    step = 0
     if options.resume:
         state = torch.load(options.resume)
         model.load_state_dict(state["model"])
         mean.load_state_dict(state["mean"])
         step = state["step"]
     if options.settled:
-        for own, running in zip(model.buffers(), mean.buffers()):
-            own.copy_(running)
+        model.load_state_dict(mean.state_dict())
         model.settle()
+    model = model.to(memory_format=torch.channels_last)
+    optimizer = torch.optim.AdamW(model.parameters(), options.rate, (0.9, 0.99), weight_decay=0.01)
+    values = [v for v in model.state_dict().values() if v.is_floating_point()]
+    followed = [v for v in mean.state_dict().values() if v.is_floating_point()]
     queue, rng = Queue(12), random.Random(time.time() + rank)
     threading.Thread(target=feed, args=(options.folder, model.height, queue, rng, options.uses), daemon=True).start()
     test = sum((read(name, model.height) for name in glob.glob(options.test + "/*.npz")), []) if rank == 0 else None
-    first, seen, losses, told = step, 0, [], time.time()
-    while True:
-        gone = started[0].item() if rank else (time.time() - options.begin) / 60 / options.minutes
-        if rank == 0:
-            started[0] = gone
-        barrier.wait()  # all see the same clock
-        gone = started[0].item()
-        if gone >= 1:
-            break
-        rate = options.last + (options.rate - options.last) * (1 + math.cos(math.pi * gone)) / 2
-        rate *= min(1, (step - first + 1) / options.warm)
+    own, seen, gone, losses, told, met = 0, 0, 0.0, [], time.time(), time.time()
+    while gone < 1:
+        gone = (time.time() - options.begin) / 60 / options.minutes
+        rate = options.last + (options.rate - options.last) * (1 + math.cos(math.pi * min(1, gone))) / 2
         for group in optimizer.param_groups:
-            group["lr"] = rate
+            group["lr"] = rate * min(1, (own + 1) / options.warm)
         model.train()
         pictures, letters, lengths, places, wanted = queue.get()
         with torch.autocast("cpu", torch.bfloat16):
@@ -180,34 +176,40 @@ def work(rank, options, gradients, barrier, started):
             loss = 0.3 * guide + free
         optimizer.zero_grad()
         loss.backward()
-        torch.cat([p.grad.flatten() for p in parameters], out=gradients[rank])
-        barrier.wait()
-        shared, at = gradients.mean(0), 0
-        barrier.wait()
-        shared *= min(1, options.clip / (float(shared.norm()) + 1e-6))
-        for p in parameters:
-            p.grad = shared[at : at + p.numel()].view_as(p)
-            at += p.numel()
+        torch.nn.utils.clip_grad_norm_(model.parameters(), options.clip)
         optimizer.step()
-        step, seen = step + 1, seen + len(lengths)
-        if rank:
-            continue
+        step, own, seen = step + 1, own + 1, seen + len(lengths)
         losses.append(float(guide))
-        keep = min(0.998, (step + 1) / (step + 20))
+        if time.time() - met < options.apart and gone < 1:
+            continue
+        torch.cat([v.flatten() for v in values], out=weights[rank])
+        clocks[rank] = gone
+        barrier.wait()
+        met, shared, at, gone = time.time(), weights.mean(0), 0, float(clocks.max())
+        barrier.wait()
         with torch.no_grad():
-            for a, b in zip(mean.state_dict().values(), model.state_dict().values()):
-                a.copy_(a * keep + b * (1 - keep)) if a.is_floating_point() else a.copy_(b)
-        if time.time() - told > options.tell or gone + 2 / 60 / options.minutes >= 1:
+            for value, running in zip(values, followed):
+                value.copy_(shared[at : at + value.numel()].view_as(value))
+                running.lerp_(value, 0.1)
+                at += value.numel()
+        if rank == 0 and (time.time() - told > options.tell or gone >= 1):
             told = time.time()
+            state = dict(design=options.design, model=model.state_dict(), mean=mean.state_dict(), step=step)
+            torch.save(state, options.checkpoint + ".part")
+            os.replace(options.checkpoint + ".part", options.checkpoint)
             print(
                 "%5.1f min  step %6d  lines %7d  rate %.5f  guide %.4f  wrong %.2f %%"
-                % ((told - options.begin) / 60, step, seen * options.workers, rate, np.mean(losses), score(mean, test)),
+                % (
+                    (told - options.begin) / 60,
+                    step,
+                    seen * options.workers,
+                    rate,
+                    np.mean(losses),
+                    score(mean, test),
+                ),
                 flush=True,
             )
             losses = []
-            state = dict(design=options.design, model=model.state_dict(), mean=mean.state_dict(), step=step)
-            torch.save(dict(state, optimizer=optimizer.state_dict()), options.checkpoint + ".part")
-            os.replace(options.checkpoint + ".part", options.checkpoint)
 
 
 def main():
@@ -227,16 +229,16 @@ def main():
         ("warm", 200),
         ("guided", 600),
         ("clip", 1.0),
-        ("tell", 60.0),
+        ("apart", 12.0),
+        ("tell", 240.0),
     ):
         parser.add_argument("--" + name, type=type(value), default=value)
     options = parser.parse_args()
     options.begin = time.time()
-    size = sum(p.numel() for p in Reader(options.design).parameters())
-    gradients = torch.zeros(options.workers, size).share_memory_()
-    started = torch.zeros(1, dtype=torch.float64).share_memory_()
-    context = mp.get_context("spawn")
-    mp.spawn(work, (options, gradients, context.Barrier(options.workers), started), options.workers)
+    size = sum(v.numel() for v in Reader(options.design).state_dict().values() if v.is_floating_point())
+    weights = torch.zeros(options.workers, size).share_memory_()
+    clocks = torch.zeros(options.workers).share_memory_()
+    mp.spawn(work, (options, weights, clocks, mp.get_context("spawn").Barrier(options.workers)), options.workers)
 
 
 if __name__ == "__main__":
