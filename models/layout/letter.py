@@ -243,8 +243,12 @@ class Letter(Page):
 
     def recipients(self, x0, x1, y):
         """The list of recipients beside the signature: one block."""
-        lines = ["Nơi nhận:"] + ["- %s;" % self.words(2, 5) for _ in range(self.rng.randint(2, 6))]
-        return self.write("text", x0, x1, y, lines, scale=0.82, align="left", leading=1.15)
+        how = dict(scale=0.82, align="left", leading=1.15)
+        y = self.write(None, x0, x1, y, "Nơi nhận:", style=self.rng.choice(["", "bold", "bold italic"]), **how)
+        head, lines = self.last, ["- %s;" % self.words(2, 5) for _ in range(self.rng.randint(2, 9))]
+        y = self.write(None, x0, x1, y, lines, **how)
+        self.mark("text", union([head, self.last]))
+        return y
 
     def closing(self, y, seal=None):
         split = (self.left + self.right) / 2

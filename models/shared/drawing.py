@@ -487,24 +487,19 @@ class Page:
         return self.blend(mask / 255, x0, y - 0.5 * size, rng.choice([(20, 40, 170), (30, 40, 120), (30, 30, 40)]))
 
     def signature(self, cx, cy, scale=1.0):
-        rng, pt, k = self.rng, self.pt * scale, 14
-        w, h = int(rng.uniform(50, 110) * pt), int(rng.uniform(22, 50) * pt)
-        t = np.linspace(0, 1, 160)
-        knots = np.linspace(0, 1, k)
-        xs = np.interp(t, knots, np.linspace(0.1, 0.8, k) + np.array([rng.uniform(-0.12, 0.12) for _ in knots]))
-        ys = np.interp(t, knots, [rng.uniform(0.1, 0.9) if n < 9 else 0.5 + rng.uniform(-0.2, 0.2) for n in range(k)])
-        smooth = np.ones(9) / 9
-        xs, ys = np.convolve(xs, smooth, "valid"), np.convolve(ys, smooth, "valid")
+        """Narrow loops, at times with a long stroke through them or out to the side."""
+        rng, pt, count = self.rng, self.pt * scale, self.rng.randint(7, 14)
+        w, h = int(rng.uniform(50, 150) * pt), int(rng.uniform(22, 75) * pt)
+        xs = [0.1 + 0.5 * n / count + rng.uniform(-0.12, 0.12) for n in range(count)]
+        ys = [rng.uniform(0.15, 0.85) for _ in xs]
+        if rng.random() < 0.4:
+            xs, ys = [rng.uniform(0, 0.3)] + xs, [rng.choice([0.02, 0.98])] + ys
+        end = rng.choice([0.3, 0.5, rng.uniform(0, 1)])
+        xs, ys = xs + [0.8, 0.99], ys + [end + rng.uniform(-0.15, 0.15), end]
+        knots, t = np.linspace(0, 1, len(xs)), np.linspace(0, 1, 200)
+        line = [np.convolve(np.interp(t, knots, v), np.ones(9) / 9, "valid") for v in (xs, ys)]
         mask = np.zeros((h, w), np.uint8)
-        cv2.polylines(
-            mask,
-            [np.stack([xs * w, ys * h], 1).astype(np.int32)],
-            False,
-            255,
-            max(1, round(rng.uniform(0.7, 1.6) * pt)),
-            cv2.LINE_AA,
-        )
-        self.mark(
-            "image",
-            self.blend(mask / 255, cx - w / 2, cy - h / 2, rng.choice([(20, 40, 170), (30, 30, 60), (40, 80, 200)])),
-        )
+        pen = max(1, round(rng.uniform(0.6, 1.6) * pt))
+        cv2.polylines(mask, [np.stack([line[0] * w, line[1] * h], 1).astype(np.int32)], False, 255, pen, cv2.LINE_AA)
+        ink = rng.choice([(20, 40, 170), (30, 30, 60), (40, 80, 200), (40, 40, 40)])
+        self.mark("image", self.blend(mask / 255, cx - w / 2, cy - h / 2, ink))

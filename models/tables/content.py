@@ -290,7 +290,7 @@ class Table:
                 self.put(at, shared, paragraphs(rng, 2), high, 1, align=aligns[shared], middle=middles[shared])
                 at += high
         for r in range(first, last):
-            if rng.random() < 0.12:
+            if rng.random() < 0.16:
                 self.put(
                     r,
                     0,
