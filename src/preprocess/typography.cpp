@@ -149,6 +149,19 @@ bool is_uniform(const std::vector<Evidence>& words, const Evidence& line, float 
                                [&](const Evidence& word) { return word.*style >= -3.2f * word.pieces; });
 }
 
+// Dots to write on look like fat letters.
+bool has_leader(const Word& word) {
+    return word.text.find("...") != std::string::npos || word.text.find("…") != std::string::npos;
+}
+
+// "1." or "12:", as in "Điều 1.": figures look alike in all weights, so such a number has the
+// style of the word that it counts.
+bool is_ordinal(std::string_view text) {
+    const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+    return digits >= 1 && digits <= 3 && digits + 1 == text.size() &&
+           (text.back() == '.' || text.back() == ':');
+}
+
 // Words of one line mostly share a style, so the others of the line count a little.
 std::vector<Style> judge_words(const RgbImage& image, const std::vector<Word>& words) {
     std::vector<Style> styles(words.size());
@@ -164,7 +177,7 @@ std::vector<Style> judge_words(const RgbImage& image, const std::vector<Word>& w
     std::vector<Evidence> found;
     Evidence line;
     for (const Word& word : words) {
-        const Evidence& own = found.emplace_back(judge_word(*row, word.box));
+        const Evidence& own = found.emplace_back(has_leader(word) ? Evidence{} : judge_word(*row, word.box));
         line = {line.bold + own.bold, line.italic + own.italic, line.pieces + own.pieces};
     }
     const bool all_bold = is_uniform(found, line, &Evidence::bold);
@@ -176,8 +189,13 @@ std::vector<Style> judge_words(const RgbImage& image, const std::vector<Word>& w
             const float around = others > 0 ? (whole - mine) / others * weight : 0;
             return (mine + around) / (own.pieces + weight + 1);  // the 1 makes short words doubtful
         };
-        styles[i] = {all_bold || mean(own.bold, line.bold) > sure_bold,
+        // A lone bold word in a plain line stands out, though the others count against it.
+        const bool stands_out = own.pieces >= 5 && own.bold > 0.5f * own.pieces && others >= 10 &&
+                                own.bold / own.pieces - (line.bold - own.bold) / others > 5;
+        styles[i] = {all_bold || stands_out || mean(own.bold, line.bold) > sure_bold,
                      all_italic || mean(own.italic, line.italic) > sure_italic};
+        if (has_leader(words[i])) styles[i] = {};
+        if (i > 0 && is_ordinal(words[i].text)) styles[i] = styles[i - 1];
     }
     return styles;
 }
