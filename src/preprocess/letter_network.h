@@ -8,7 +8,7 @@
 namespace lumora::preprocess {
 
 // A small network that judges a cut-out of a page: one layer of units that answer above zero,
-// then a weighted sum for each score. tools/ holds the programs that train and write them.
+// then a weighted sum for each score. models/letters trains and writes them.
 template <std::size_t Pixels, std::size_t Units, std::size_t Scores>
 class LetterNetwork {
   public:

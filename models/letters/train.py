@@ -1,8 +1,7 @@
-#!/usr/bin/env python3
 """Trains the two small networks that judge letters, and writes them as C++ tables.
 
-    tools/train_letter_networks.py upright src/preprocess/upright_letters.inc
-    tools/train_letter_networks.py styles src/preprocess/letter_styles.inc
+    python3 -m letters.train upright ../src/preprocess/upright_letters.inc
+    python3 -m letters.train styles ../src/preprocess/letter_styles.inc
 
 Both learn from drawn Vietnamese words, capitals and numbers in many fonts, worn as by a scanner.
 "upright" sees a letter with what stands around it and gives one score, high when it stands
@@ -238,7 +237,7 @@ def write(path, name, parts):
     tables = (("std::int8_t", "weights", np.rint(weights / scale).astype(int)), ("float", "offsets", offsets / scale),
               ("float", "shares", shares * scale[:, None]), ("float", "base", base))
     with open(path, "w") as out:
-        out.write("// Written by tools/train_letter_networks.py.\n")
+        out.write("// Written by models/letters/train.py.\n")
         for kind, part, values in tables:
             out.write(f"constexpr {kind} {name}_{part}[] = {{\n")
             line = ""
