@@ -2,30 +2,19 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <fstream>
-#include <sstream>
+
+#include "base/test_folder.h"
 
 namespace lumora {
 namespace {
 
 namespace fs = std::filesystem;
 
-std::string content_of(const fs::path& path) {
-    std::stringstream text;
-    text << std::ifstream(path).rdbuf();
-    return text.str();
-}
-
 class FileWrite : public ::testing::Test {
   protected:
-    void SetUp() override {
-        std::string name = (fs::temp_directory_path() / "lumora-write-XXXXXX").string();
-        folder = mkdtemp(name.data());
-    }
-    void TearDown() override { fs::remove_all(folder); }
-    fs::path folder;
+    const TestFolder folder;
 };
 
 TEST_F(FileWrite, KeepsPermissionsOfTheOldFile) {
@@ -49,7 +38,7 @@ TEST_F(FileWrite, AFailedWriterLeavesTheOldFileAndNothingElse) {
     ASSERT_FALSE(result);
     EXPECT_EQ(result.error().message, "hỏng");
     EXPECT_EQ(content_of(file), "cũ");
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 1);
 }
 
 TEST_F(FileWrite, NamesTheTargetWhenItsFolderIsMissing) {

@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "base/test_folder.h"
 #include "store/image_file.h"
 
 namespace lumora::command {
@@ -13,24 +14,14 @@ namespace fs = std::filesystem;
 
 class OpenSourceTest : public testing::Test {
   protected:
-    void SetUp() override {
-        std::string name = (fs::temp_directory_path() / "lumora-open-XXXXXX").string();
-        root_ = mkdtemp(name.data());
-        context_ = create_command_context(root_ / "projects");
-    }
-    void TearDown() override {
-        context_.reset();
-        fs::remove_all(root_);
-    }
-
     fs::path write_image(const fs::path& name, std::uint8_t gray) {
         const auto image = RgbImage::create(30, 20, gray);
         std::ofstream(root_ / name, std::ios::binary) << encode_png(*image).value();
         return root_ / name;
     }
 
-    fs::path root_;
-    std::unique_ptr<CommandContext> context_;
+    const TestFolder root_;
+    const std::unique_ptr<CommandContext> context_ = create_command_context(root_ / "projects");
 };
 
 TEST_F(OpenSourceTest, FindsTheProjectOfAFileAgain) {

@@ -1,10 +1,7 @@
 #include <gtest/gtest.h>
-#include <unistd.h>
 #include <zip.h>
 
-#include <fstream>
-#include <sstream>
-
+#include "base/test_folder.h"
 #include "export/json_export.h"
 #include "export/text_export.h"
 #include "export/xlsx_export.h"
@@ -17,19 +14,8 @@ namespace fs = std::filesystem;
 
 class PlainExports : public ::testing::Test {
   protected:
-    void SetUp() override {
-        std::string name = (fs::temp_directory_path() / "lumora-export-XXXXXX").string();
-        folder = mkdtemp(name.data());
-    }
-    void TearDown() override { fs::remove_all(folder); }
-    fs::path folder;
+    const TestFolder folder;
 };
-
-std::string content_of(const fs::path& path) {
-    std::stringstream text;
-    text << std::ifstream(path).rdbuf();
-    return text.str();
-}
 
 std::string part_of(const fs::path& archive, const char* name) {
     int error = 0;
@@ -112,13 +98,13 @@ TEST_F(PlainExports, WorkbookStaysReadableForPoorTables) {
 TEST_F(PlainExports, FailedExportKeepsTheOldFile) {
     const auto missing = export_xlsx({}, folder / "none" / "a.xlsx");
     ASSERT_FALSE(missing);
-    EXPECT_TRUE(missing.error().message.starts_with("Lỗi khi lưu file Excel " + folder.string()))
+    EXPECT_TRUE(missing.error().message.starts_with("Lỗi khi lưu file Excel " + folder.path().string()))
         << missing.error().message;
     const std::vector<Page> endless(600'000);
     std::ofstream(folder / "a.xlsx") << "cũ";
     EXPECT_FALSE(export_xlsx(endless, folder / "a.xlsx"));  // more rows than a sheet has
     EXPECT_EQ(content_of(folder / "a.xlsx"), "cũ");
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 1);
 }
 
 }  // namespace

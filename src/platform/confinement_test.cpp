@@ -8,17 +8,17 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <filesystem>
 #include <fstream>
 #include <thread>
+
+#include "base/test_folder.h"
 
 namespace lumora {
 namespace {
 
 TEST(Confinement, LeavesReadingAndTakesTheRest) {
-    std::string folder = (std::filesystem::temp_directory_path() / "lumora-confined-XXXXXX").string();
-    ASSERT_TRUE(mkdtemp(folder.data()));
-    const std::string file = folder + "/file", other = folder + "/other";
+    const TestFolder folder;
+    const std::string file = folder / "file", other = folder / "other";
     std::ofstream(file) << "text";
 
     // Every attempt of a confined process, and whether it may succeed.
@@ -60,7 +60,6 @@ TEST(Confinement, LeavesReadingAndTakesTheRest) {
     EXPECT_TRUE(WIFEXITED(status));
     EXPECT_EQ(WEXITSTATUS(status), 0) << "the number of the attempt that went wrong";
     EXPECT_EQ(std::filesystem::file_size(file), 4u);
-    std::filesystem::remove_all(folder);
 }
 
 }  // namespace

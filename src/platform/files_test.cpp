@@ -5,14 +5,15 @@
 
 #include <fstream>
 
+#include "base/test_folder.h"
+
 namespace lumora {
 namespace {
 
 namespace fs = std::filesystem;
 
 TEST(Files, OpensOnlyRegularFilesWithinTheLimit) {
-    std::string name = (fs::temp_directory_path() / "lumora-files-XXXXXX").string();
-    const fs::path folder = mkdtemp(name.data());
+    const TestFolder folder;
     std::ofstream(folder / "file") << "abc";
     fs::create_symlink(folder / "file", folder / "link");
     mkfifo((folder / "pipe").c_str(), 0600);
@@ -43,7 +44,6 @@ TEST(Files, OpensOnlyRegularFilesWithinTheLimit) {
               "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
     EXPECT_EQ(read_file(std::move(*open_regular_file_limited(folder / "file", 3)), 2).error().message,
               "Tệp vượt giới hạn khi đang đọc");
-    fs::remove_all(folder);
 }
 
 }  // namespace

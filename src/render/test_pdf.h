@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/file_write.h"
+#include "base/test_folder.h"
 
 namespace lumora {
 
@@ -56,19 +57,15 @@ inline std::string make_test_pdf(const std::vector<TestPdfPage>& pages) {
 // A file in the temporary folder that goes with the object.
 class TestPdfFile {
   public:
-    explicit TestPdfFile(const std::string& content, const std::string& name = "test.pdf")
-        : folder_((std::filesystem::temp_directory_path() / "lumora-XXXXXX").string()) {
-        if (!mkdtemp(folder_.data())) throw std::runtime_error("mkdtemp");
-        path = std::filesystem::path(folder_) / name;
+    explicit TestPdfFile(const std::string& content, const std::string& name = "test.pdf") {
+        path = folder_ / name;
         if (!write_file_atomic(path, content, Durability::Cached)) throw std::runtime_error("write");
     }
-    TestPdfFile(const TestPdfFile&) = delete;
-    ~TestPdfFile() { std::filesystem::remove_all(folder_); }
 
     std::filesystem::path path;
 
   private:
-    std::string folder_;
+    TestFolder folder_;
 };
 
 }  // namespace lumora

@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "base/test_folder.h"
 #include "store/image_file.h"
 #include "store/recent_files.h"
 
@@ -14,18 +15,12 @@ namespace fs = std::filesystem;
 
 class ProjectStoreTest : public testing::Test {
   protected:
-    void SetUp() override {
-        std::string name = (fs::temp_directory_path() / "lumora-store-XXXXXX").string();
-        root_ = mkdtemp(name.data());
-    }
-    void TearDown() override { fs::remove_all(root_); }
-
     void write(const fs::path& path, std::string_view text) {
         fs::create_directories((root_ / path).parent_path());
         std::ofstream(root_ / path) << text;
     }
 
-    fs::path root_;
+    const TestFolder root_;
 };
 
 Line weak_line(std::string id) {
@@ -52,8 +47,8 @@ TEST_F(ProjectStoreTest, KeepsDocumentsAndPages) {
 
 // The command line may work on a project that the editor shows.
 TEST_F(ProjectStoreTest, SeesWhatAnotherProgramWrote) {
-    ProjectStore ours(root_);
-    ProjectStore theirs(root_);
+    ProjectStore ours(root_.path());
+    ProjectStore theirs(root_.path());
     for (const char* status : {"done", "fail", "done"}) {
         ASSERT_TRUE(theirs.save_page("a", {.index = 0, .status = status}));
         EXPECT_EQ(ours.load_page("a", 0)->status, status);
@@ -76,7 +71,7 @@ TEST_F(ProjectStoreTest, RefusesWhatLeadsOutOfTheProject) {
 }
 
 TEST_F(ProjectStoreTest, TellsDamagedRecordsFromMissingOnes) {
-    ProjectStore store(root_);
+    ProjectStore store(root_.path());
     struct Case {
         const char* json;
         const char* message;
@@ -97,7 +92,7 @@ TEST_F(ProjectStoreTest, TellsDamagedRecordsFromMissingOnes) {
 }
 
 TEST_F(ProjectStoreTest, KeepsBothPicturesOfAPage) {
-    ProjectStore store(root_);
+    ProjectStore store(root_.path());
     const RgbImage raw = std::move(*RgbImage::create(3, 2, 7));
     const RgbImage processed = std::move(*RgbImage::create(4, 2, 9));
     ASSERT_TRUE(store.save_page_image("a", 12, PageImageKind::Raw, raw));
@@ -109,19 +104,19 @@ TEST_F(ProjectStoreTest, KeepsBothPicturesOfAPage) {
 }
 
 TEST_F(ProjectStoreTest, KeepsTheLastTwelveFiles) {
-    EXPECT_TRUE(load_recent_files(root_)->empty());
-    for (int i = 0; i < 14; ++i) ASSERT_TRUE(update_recent_files(root_, "/f" + std::to_string(i)));
-    const auto list = update_recent_files(root_, "/f5").value();
+    EXPECT_TRUE(load_recent_files(root_.path())->empty());
+    for (int i = 0; i < 14; ++i) ASSERT_TRUE(update_recent_files(root_.path(), "/f" + std::to_string(i)));
+    const auto list = update_recent_files(root_.path(), "/f5").value();
     EXPECT_EQ(list.size(), 12u);
     EXPECT_EQ(list[0], "/f5");
     EXPECT_EQ(list[1], "/f13");
-    EXPECT_EQ(load_recent_files(root_).value(), list);
+    EXPECT_EQ(load_recent_files(root_.path()).value(), list);
 
     write("recent-files.json", R"(["relative", "/a"])");
-    EXPECT_EQ(load_recent_files(root_).value(), std::vector<fs::path>{"/a"});
+    EXPECT_EQ(load_recent_files(root_.path()).value(), std::vector<fs::path>{"/a"});
     write("recent-files.json", "damaged");
-    EXPECT_FALSE(load_recent_files(root_));
-    EXPECT_EQ(update_recent_files(root_, "/b").value(), std::vector<fs::path>{"/b"});
+    EXPECT_FALSE(load_recent_files(root_.path()));
+    EXPECT_EQ(update_recent_files(root_.path(), "/b").value(), std::vector<fs::path>{"/b"});
 }
 
 }  // namespace

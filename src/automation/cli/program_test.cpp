@@ -7,9 +7,9 @@
 
 #include <algorithm>
 #include <fstream>
-#include <sstream>
 #include <thread>
 
+#include "base/test_folder.h"
 #include "platform/files.h"
 #include "store/image_file.h"
 #include "store/record_json.h"
@@ -19,20 +19,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-std::string content_of(const fs::path& path) {
-    std::stringstream text;
-    text << std::ifstream(path).rdbuf();
-    return text.str();
-}
-
 class Program : public ::testing::Test {
   protected:
-    void SetUp() override {
-        std::string name = (fs::temp_directory_path() / "lumora-program-XXXXXX").string();
-        folder = mkdtemp(name.data());
-        write("white.png", encode_png(RgbImage::create(300, 200).value()).value());
-    }
-    void TearDown() override { fs::remove_all(folder); }
+    void SetUp() override { write("white.png", encode_png(RgbImage::create(300, 200).value()).value()); }
 
     void write(const std::string& name, std::string_view content) const {
         std::ofstream(folder / name, std::ios::binary) << content;
@@ -42,10 +31,9 @@ class Program : public ::testing::Test {
     [[nodiscard]] pid_t start(const std::string& arguments) const {
         const pid_t child = fork();
         if (child != 0) return child;
-        // ONNX Runtime keeps a few bytes until the end, which the leak check would call a failure.
-        const std::string command =
-            "cd '" + folder.string() + "' && ASAN_OPTIONS=detect_leaks=0 LUMORA_LOG=warn exec '" +
-            (executable_folder() / "lumora_ocr").string() + "' " + arguments + " >stdout 2>stderr";
+        const std::string command = "cd '" + folder.path().string() + "' && LUMORA_LOG=warn exec '" +
+                                    (executable_folder() / "lumora_ocr").string() + "' " + arguments +
+                                    " >stdout 2>stderr";
         execl("/bin/sh", "sh", "-c", command.c_str(), nullptr);
         _exit(127);
     }
@@ -56,7 +44,7 @@ class Program : public ::testing::Test {
         return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
     }
 
-    fs::path folder;
+    const TestFolder folder;
 };
 
 TEST_F(Program, ReadsAScannedLetter) {
