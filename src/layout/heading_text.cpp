@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "layout/phrases.h"
+#include "base/phrases.h"
 
 namespace lumora::layout {
 namespace {

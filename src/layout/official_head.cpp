@@ -4,9 +4,9 @@
 #include <cmath>
 #include <optional>
 
+#include "base/phrases.h"
 #include "layout/header_block.h"
 #include "layout/official_text.h"
-#include "layout/phrases.h"
 #include "layout/row_geometry.h"
 
 namespace lumora::layout {

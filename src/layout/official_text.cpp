@@ -1,7 +1,7 @@
 #include "layout/official_text.h"
 
+#include "base/phrases.h"
 #include "layout/heading_text.h"
-#include "layout/phrases.h"
 
 namespace lumora::layout {
 

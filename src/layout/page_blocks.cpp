@@ -66,11 +66,6 @@ std::vector<PlacedTable> accept_tables(const Page& page, const Pictures& picture
     return accepted;
 }
 
-float upper_median(std::vector<float> values) {
-    std::ranges::stable_sort(values, TotalOrder{});
-    return values[values.size() / 2];
-}
-
 float body_line_height(const std::vector<LineView>& lines, const std::vector<Table>& tables) {
     std::vector<float> heights;
     for (const LineView& line : lines) heights.push_back(std::max(line.height(), 8.0f));
@@ -79,7 +74,7 @@ float body_line_height(const std::vector<LineView>& lines, const std::vector<Tab
             for (const TableCell& cell : table.cells)
                 if (const float height = polygon_box(cell.polygon).height(); height > 0)
                     heights.push_back(clamp_to(0.35f * height, 12.0f, 48.0f));
-    return heights.empty() ? 24 : std::max(upper_median(std::move(heights)), 12.0f);
+    return heights.empty() ? 24 : std::max(percentile(std::move(heights), 0.5), 12.0f);
 }
 
 SynthesisContext measure_text_area(const std::vector<LineView>& lines, float line_height, float page_width,

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "layout/refine_groups.h"
+#include "table/regions.h"
 
 namespace lumora::layout {
 namespace {
@@ -24,7 +24,7 @@ std::uint64_t size_for_height(float height, float body_height) {
 
 TextRegions::TextRegions(std::span<const LayoutRegion> regions) {
     for (const LayoutRegion& region : regions)
-        if (is_text_role(region.role))
+        if (table::is_text_role(region.role))
             entries_.push_back({polygon_box(region.polygon), region.role, region.score});
 }
 

@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "layout/refine_groups.h"
 #include "table/placement.h"
+#include "table/regions.h"
 
 namespace lumora::layout {
 namespace {
@@ -79,7 +80,7 @@ std::vector<LayoutRegion> refine_layout_regions(std::span<const LayoutRegion> re
     std::vector<BlockGroup> groups;
     std::vector<LayoutRegion> without_text;
     for (const LayoutRegion& region : regions) {
-        if (!is_text_role(region.role)) continue;
+        if (!table::is_text_role(region.role)) continue;
         const Box box = polygon_box(region.polygon);
         const BlockList members = collect_region_members(input, box);
         if (!members.empty())

@@ -2,9 +2,9 @@
 #include <cmath>
 #include <string>
 
+#include "base/phrases.h"
 #include "base/text.h"
 #include "layout/heading_text.h"
-#include "layout/phrases.h"
 #include "layout/refine_groups.h"
 
 namespace lumora::layout {

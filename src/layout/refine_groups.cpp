@@ -157,10 +157,6 @@ bool continues_below(const RefineInput& input, const Box& above, const Box& piec
 
 }  // namespace
 
-bool is_text_role(LayoutRole role) {
-    return role_rank(role) > 0;
-}
-
 BlockList collect_region_members(const RefineInput& input, const Box& region) {
     BlockList members;
     for (std::size_t i = 0; i < input.blocks.size(); ++i) {

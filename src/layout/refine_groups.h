@@ -17,8 +17,6 @@ struct BlockGroup {
     float score = 0;
 };
 
-[[nodiscard]] bool is_text_role(LayoutRole role);  // Title, Heading, Paragraph, Header, Footer
-
 // The blocks that a region holds, going by their widths and heights.
 [[nodiscard]] BlockList collect_region_members(const RefineInput& input, const Box& region);
 

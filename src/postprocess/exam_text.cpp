@@ -3,14 +3,11 @@
 #include <algorithm>
 #include <string>
 
+#include "base/phrases.h"
 #include "base/text.h"
 
 namespace lumora {
 namespace {
-
-bool holds_any(std::string_view text, std::initializer_list<std::string_view> phrases) {
-    return std::ranges::any_of(phrases, [&](std::string_view phrase) { return text.contains(phrase); });
-}
 
 bool is_option_letter(char c) {
     return c >= 'A' && c <= 'D';
@@ -38,63 +35,63 @@ bool is_exam_prompt_text(std::string_view text) {
     if (t.ends_with('?') || t.contains("___") || t.contains("....")) return true;
     std::string upper(1, ' ');  // so that a phrase at the start also follows a space
     upper += to_upper(t);
-    return holds_any(upper, {" QUESTION ",
-                             "QUESTIONS ",
-                             "MARK THE LETTER",
-                             "INDICATE THE WORD",
-                             "INDICATE THE SENTENCE",
-                             "CHOOSE THE BEST",
-                             "CHOOSE THE CORRECT",
-                             "READ THE FOLLOWING",
-                             "FILL IN EACH BLANK",
-                             "FILL IN THE BLANK",
-                             "COMPLETE THE SENTENCE",
-                             "CIRCLE THE ",
-                             "UNDERLINED PART",
-                             "CLOSEST IN MEANING",
-                             "OPPOSITE IN MEANING",
-                             "STRESS PATTERN",
-                             "ANSWER SHEET",
-                             "PART I",
-                             "PART II",
-                             "PART III",
-                             "PART IV",
-                             "SECTION A",
-                             "SECTION B",
-                             " CÂU "});
+    return contains_any(upper, {" QUESTION ",
+                                "QUESTIONS ",
+                                "MARK THE LETTER",
+                                "INDICATE THE WORD",
+                                "INDICATE THE SENTENCE",
+                                "CHOOSE THE BEST",
+                                "CHOOSE THE CORRECT",
+                                "READ THE FOLLOWING",
+                                "FILL IN EACH BLANK",
+                                "FILL IN THE BLANK",
+                                "COMPLETE THE SENTENCE",
+                                "CIRCLE THE ",
+                                "UNDERLINED PART",
+                                "CLOSEST IN MEANING",
+                                "OPPOSITE IN MEANING",
+                                "STRESS PATTERN",
+                                "ANSWER SHEET",
+                                "PART I",
+                                "PART II",
+                                "PART III",
+                                "PART IV",
+                                "SECTION A",
+                                "SECTION B",
+                                " CÂU "});
 }
 
 bool is_exam_or_official_masthead(std::string_view upper_text) {
-    return holds_any(upper_text, {"SỞ GIÁO DỤC",
-                                  "SỞ GD&ĐT",
-                                  "SỞ GDĐT",
-                                  "PHÒNG GIÁO DỤC",
-                                  "PHÒNG GD&ĐT",
-                                  "BỘ GIÁO DỤC",
-                                  "TRƯỜNG THPT",
-                                  "TRƯỜNG THCS",
-                                  "ĐỀ THI",
-                                  "ĐỀ KIỂM TRA",
-                                  "ĐỀ CHÍNH THỨC",
-                                  "ĐỀ MINH HỌA",
-                                  "KỲ THI",
-                                  "KIỂM TRA HỌC KỲ",
-                                  "MÔN: TIẾNG ANH",
-                                  "MÔN THI",
-                                  "MÃ ĐỀ",
-                                  "THỜI GIAN LÀM BÀI",
-                                  "SỐ BÁO DANH",
-                                  "HỌ, TÊN THÍ SINH",
-                                  "HỌ VÀ TÊN THÍ SINH",
-                                  "CỘNG HÒA XÃ HỘI",
-                                  "ĐỘC LẬP - TỰ DO",
-                                  "EXAMINATION",
-                                  "MIDTERM TEST",
-                                  "FINAL TEST",
-                                  "ENGLISH TEST",
-                                  "STUDENT NAME",
-                                  "STUDENT'S NAME",
-                                  "TIME ALLOWED"});
+    return contains_any(upper_text, {"SỞ GIÁO DỤC",
+                                     "SỞ GD&ĐT",
+                                     "SỞ GDĐT",
+                                     "PHÒNG GIÁO DỤC",
+                                     "PHÒNG GD&ĐT",
+                                     "BỘ GIÁO DỤC",
+                                     "TRƯỜNG THPT",
+                                     "TRƯỜNG THCS",
+                                     "ĐỀ THI",
+                                     "ĐỀ KIỂM TRA",
+                                     "ĐỀ CHÍNH THỨC",
+                                     "ĐỀ MINH HỌA",
+                                     "KỲ THI",
+                                     "KIỂM TRA HỌC KỲ",
+                                     "MÔN: TIẾNG ANH",
+                                     "MÔN THI",
+                                     "MÃ ĐỀ",
+                                     "THỜI GIAN LÀM BÀI",
+                                     "SỐ BÁO DANH",
+                                     "HỌ, TÊN THÍ SINH",
+                                     "HỌ VÀ TÊN THÍ SINH",
+                                     "CỘNG HÒA XÃ HỘI",
+                                     "ĐỘC LẬP - TỰ DO",
+                                     "EXAMINATION",
+                                     "MIDTERM TEST",
+                                     "FINAL TEST",
+                                     "ENGLISH TEST",
+                                     "STUDENT NAME",
+                                     "STUDENT'S NAME",
+                                     "TIME ALLOWED"});
 }
 
 }  // namespace lumora

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/phrases.h"
 #include "base/text.h"
 #include "postprocess/exam_text.h"
 #include "postprocess/text_tests.h"
@@ -11,15 +12,11 @@
 namespace lumora::table {
 namespace {
 
-bool holds_any(std::string_view text, std::initializer_list<std::string_view> phrases) {
-    return std::ranges::any_of(phrases, [&](std::string_view phrase) { return text.contains(phrase); });
-}
-
 // Text that stands above a statement and never belongs to its table.
 bool is_caption(const RowTraits& row) {
     const std::string_view text = row.upper_text;
-    if (holds_any(text,
-                  {"MẪU B ", "MẪU SỐ B ", "BAN HÀNH THEO THÔNG TƯ", "CỦA BỘ TÀI CHÍNH",
+    if (contains_any(
+            text, {"MẪU B ", "MẪU SỐ B ", "BAN HÀNH THEO THÔNG TƯ", "CỦA BỘ TÀI CHÍNH",
                    "BÁO CÁO TÌNH HÌNH TÀI CHÍNH", "BÁO CÁO KẾT QUẢ HOẠT ĐỘNG", "BÁO CÁO LƯU CHUYỂN TIỀN TỆ",
                    "THUYẾT MINH BÁO CÁO TÀI CHÍNH", "NGÀY 27 THÁNG 10 NĂM"}) ||
         is_exam_or_official_masthead(text))

@@ -3,23 +3,14 @@
 #include <algorithm>
 #include <string>
 
+#include "base/phrases.h"
 #include "base/text.h"
 #include "postprocess/text_tests.h"
 
 namespace lumora::table {
 namespace {
 
-using Words = std::initializer_list<std::string_view>;
-
-bool holds_any(std::string_view text, Words words) {
-    return std::ranges::any_of(words, [&](std::string_view word) { return text.contains(word); });
-}
-
-bool starts_with_any(std::string_view text, Words words) {
-    return std::ranges::any_of(words, [&](std::string_view word) { return text.starts_with(word); });
-}
-
-bool equals_any(std::string_view text, Words words) {
+bool equals_any(std::string_view text, Phrases words) {
     return std::ranges::find(words, text) != words.end();
 }
 
@@ -101,9 +92,9 @@ bool starts_new_item(std::string_view text) {
 }
 
 bool has_signature_role(std::string_view text) {
-    return holds_any(to_upper(text),
-                     {"NGƯỜI LẬP", "NGƯỜI SOÁT XÉT", "NGƯỜI DUYỆT", "KẾ TOÁN TRƯỞNG", "TỔNG GIÁM ĐỐC",
-                      "TÔNG GIÁM ĐỐC", "GIÁM ĐỐC ĐIỀU HÀNH", "ĐĂNG KÝ HÀNH NGHỀ", "KIỂM TOÁN VIÊN"});
+    return contains_any(to_upper(text),
+                        {"NGƯỜI LẬP", "NGƯỜI SOÁT XÉT", "NGƯỜI DUYỆT", "KẾ TOÁN TRƯỞNG", "TỔNG GIÁM ĐỐC",
+                         "TÔNG GIÁM ĐỐC", "GIÁM ĐỐC ĐIỀU HÀNH", "ĐĂNG KÝ HÀNH NGHỀ", "KIỂM TOÁN VIÊN"});
 }
 
 bool has_written_date(std::string_view text) {
@@ -116,18 +107,19 @@ bool starts_with_organisation(std::string_view upper_text) {
 }
 
 bool has_column_header_word(std::string_view upper_text) {
-    return holds_any(upper_text,
-                     {"CHỈ TIÊU",   "CHI TIEU",  "MÃ SỐ",     "MA SO",      "THUYẾT",   "THUÝET MINH",
-                      "SỐ CUỐI",    "SỐ ĐẦU",    "QUÝ I",     "QUÝ 1",      "QUÝ 2",    "QUÝ 3",
-                      "QUÝ 4",      "QUÝ NÀY",   "QUÝ TRƯỚC", "GIAI ĐOẠN",  "KỲ NÀY",   "KỲ TRƯỚC",
-                      "NĂM NAY",    "NĂM TRƯỚC", "VND",       "USD",        "ĐVT",      "ĐƠN VỊ TÍNH",
-                      "STT",        "NỘI DUNG",  "ĐƠN GIÁ",   "THÀNH TIỀN", "SỐ LƯỢNG", "ĐÃ PHÂN LOẠI LẠI",
-                      "CHÊNH LỆCH", "VỐN",       "CỔ PHẦN",   "TỔNG",       "LOẠI",     "TIỀN TỆ"});
+    return contains_any(upper_text,
+                        {"CHỈ TIÊU",   "CHI TIEU",  "MÃ SỐ",     "MA SO",      "THUYẾT",   "THUÝET MINH",
+                         "SỐ CUỐI",    "SỐ ĐẦU",    "QUÝ I",     "QUÝ 1",      "QUÝ 2",    "QUÝ 3",
+                         "QUÝ 4",      "QUÝ NÀY",   "QUÝ TRƯỚC", "GIAI ĐOẠN",  "KỲ NÀY",   "KỲ TRƯỚC",
+                         "NĂM NAY",    "NĂM TRƯỚC", "VND",       "USD",        "ĐVT",      "ĐƠN VỊ TÍNH",
+                         "STT",        "NỘI DUNG",  "ĐƠN GIÁ",   "THÀNH TIỀN", "SỐ LƯỢNG", "ĐÃ PHÂN LOẠI LẠI",
+                         "CHÊNH LỆCH", "VỐN",       "CỔ PHẦN",   "TỔNG",       "LOẠI",     "TIỀN TỆ"});
 }
 
 bool has_header_block_word(std::string_view upper_text) {
-    return holds_any(upper_text, {"TÊN", "TRỤ SỞ", "HOẠT ĐỘNG", "LỢI ÍCH", "CHỈ TIÊU", "MÃ SỐ", "THUYẾT MINH",
-                                  "GIÁ GỐC", "DỰ PHÒNG", "GIÁ TRỊ", "GIAI ĐOẠN", "NỘI DUNG"});
+    return contains_any(
+        upper_text, {"TÊN", "TRỤ SỞ", "HOẠT ĐỘNG", "LỢI ÍCH", "CHỈ TIÊU", "MÃ SỐ", "THUYẾT MINH", "GIÁ GỐC",
+                     "DỰ PHÒNG", "GIÁ TRỊ", "GIAI ĐOẠN", "NỘI DUNG"});
 }
 
 }  // namespace lumora::table

@@ -17,10 +17,6 @@
 namespace lumora::table {
 namespace {
 
-bool same_track(const TableRule& a, const TableRule& b) {
-    return a.vertical == b.vertical && std::abs(a.position - b.position) <= same_rule_distance;
-}
-
 Result<> erase_segment(Page& page, std::string_view table_id, const TableRule& rule) {
     constexpr float min_overlap = 1;
     if (erase_rule_merge_cells(page, table_id, {&rule, 1})) return {};

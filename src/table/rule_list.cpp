@@ -8,10 +8,6 @@
 namespace lumora::table {
 namespace {
 
-bool same_track(const TableRule& a, const TableRule& b) {
-    return a.vertical == b.vertical && std::abs(a.position - b.position) <= same_rule_distance;
-}
-
 void add_segment(std::vector<TableRule>& rules, const TableRule& segment) {
     constexpr float touching = 0.1f;
     std::vector<TableRule> sorted = std::move(rules);
@@ -44,6 +40,10 @@ void cut_segment(std::vector<TableRule>& rules, const TableRule& segment) {
 }
 
 }  // namespace
+
+bool same_track(const TableRule& a, const TableRule& b) {
+    return a.vertical == b.vertical && std::abs(a.position - b.position) <= same_rule_distance;
+}
 
 void merge_rule_segment(std::vector<TableRule>& rules, const TableRule& segment, bool erase) {
     const bool valid = std::isfinite(segment.position) && std::isfinite(segment.start) &&

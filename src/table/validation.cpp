@@ -10,6 +10,8 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "postprocess/exam_text.h"
+#include "table/frame_style.h"
+#include "table/regions.h"
 
 namespace lumora::table {
 namespace {
@@ -156,9 +158,7 @@ RegionCover measure_cover(const Table& table, std::span<const LayoutRegion> regi
     std::bitset<side * side> tables;
     for (const auto& region : regions) {
         const bool is_table = region.role == LayoutRole::Table;
-        const bool is_text = region.role == LayoutRole::Title || region.role == LayoutRole::Heading ||
-                             region.role == LayoutRole::Paragraph || region.role == LayoutRole::Header ||
-                             region.role == LayoutRole::Footer;
+        const bool is_text = is_text_role(region.role);
         if (!(region.score >= 0.3f) || !(is_table || is_text)) continue;
         const Box other = polygon_box(region.polygon);
         const Box shared{std::max(box.x0, other.x0), std::max(box.y0, other.y0), std::min(box.x1, other.x1),
@@ -192,7 +192,7 @@ struct Evidence {
 TableVerdict judge_wired(const Evidence& evidence) {
     const auto& [table, cells, columns, has_regions, cover, heading] = evidence;
     const bool has_prompt = count_of(cells, &CellTraits::prompt) > 0;
-    if (table.html.contains("data-frame=\"box\"")) {
+    if (parse_frame_style(table.html) == FrameStyle::Box) {
         if (has_prompt) return {"wired_exam_box_rejected", 12, false};
         return {"wired_framed_box", 82, true};
     }

@@ -11,14 +11,9 @@
 namespace lumora::docx {
 namespace {
 
-float median(std::vector<float> values) {
-    std::ranges::stable_sort(values, TotalOrder{});
-    return values[values.size() / 2];
-}
-
 // How far the values lie from the usual one, on average.
 float spread(const std::vector<float>& values) {
-    const float usual = median(values);
+    const float usual = percentile(values, 0.5);
     float sum = 0;
     for (const float value : values) sum += std::fabs(value - usual);
     return sum / static_cast<float>(values.size());
@@ -50,7 +45,7 @@ CellLayout::CellLayout(const Box& cell, std::vector<Line> lines) : cell_(cell), 
     if (rows_.empty()) return;
     std::vector<float> heights;
     for (const Row& row : rows_) heights.push_back(row.box.height());
-    height_ = median(std::move(heights));
+    height_ = percentile(std::move(heights), 0.5);
 }
 
 bool CellLayout::begins_paragraph(std::size_t row) const {

@@ -48,11 +48,6 @@ std::uint64_t usual_size(float points) {
     return static_cast<std::uint64_t>(best * 2);
 }
 
-float median(std::vector<float>& values) {
-    std::ranges::stable_sort(values, TotalOrder{});
-    return values[values.size() / 2];
-}
-
 // One paragraph with what the page says about it.
 struct SizedParagraph {
     ParagraphBlock* paragraph = nullptr;
@@ -90,8 +85,8 @@ std::optional<CommonSize> common_size(std::span<const SizedParagraph> paragraphs
         if (p.printed) printed.insert(printed.end(), weight, *p.printed);
         guessed.insert(guessed.end(), weight, static_cast<float>(p.paragraph->font_size) / 2);
     }
-    if (!printed.empty()) return CommonSize{median(printed), true};
-    if (!guessed.empty()) return CommonSize{median(guessed), false};
+    if (!printed.empty()) return CommonSize{percentile(printed, 0.5), true};
+    if (!guessed.empty()) return CommonSize{percentile(guessed, 0.5), false};
     return std::nullopt;
 }
 
@@ -144,7 +139,7 @@ void settle_line_spacing(std::span<const SizedParagraph> paragraphs) {
         if (p.is_body() && p.distance && p.printed)
             spacings.push_back(*p.distance / (*p.printed * line_of_type));
     if (spacings.empty()) return;
-    const float lines = clamp_to(median(spacings), 1.0f, 2.0f);
+    const float lines = clamp_to(percentile(spacings, 0.5), 1.0f, 2.0f);
     for (const SizedParagraph& p : paragraphs)
         if (!p.is_side_text) p.paragraph->line_spacing = to_integer<std::uint32_t>(lines * 240);
 }
@@ -204,7 +199,7 @@ void settle_gaps(std::span<layout::SynthesizedPage> pages, std::span<const Print
             above = below;
         }
     }
-    const float common = usual.empty() ? 0 : median(usual);
+    const float common = usual.empty() ? 0 : percentile(usual, 0.5);
     for (const Gap& gap : gaps) {
         constexpr float alike = 2.5f;
         set_gap(*gap.above, *gap.below, std::abs(gap.points - common) <= alike ? common : gap.points);

@@ -26,11 +26,6 @@ bool can_be_measured(std::string_view word) {
     return count_characters(word) >= 3 && count_letters(word) == count_characters(word);
 }
 
-float median(std::vector<float> values) {
-    std::ranges::stable_sort(values, TotalOrder{});
-    return values[values.size() / 2];
-}
-
 }  // namespace
 
 float text_width_in_ems(std::string_view text) {
@@ -76,7 +71,7 @@ std::optional<float> PrintSizes::size_in(const Box& box) const {
         if (line.ems >= fewest_ems && line.size >= smallest && line.size <= largest)
             sizes.push_back(line.size);
     if (sizes.empty()) return std::nullopt;
-    return median(std::move(sizes));
+    return percentile(std::move(sizes), 0.5);
 }
 
 std::optional<float> PrintSizes::step_between(const Box& above, const Box& below) const {
@@ -94,7 +89,7 @@ std::optional<float> PrintSizes::line_distance_in(const Box& box) const {
     std::ranges::stable_sort(heights, TotalOrder{});
     std::vector<float> distances;
     for (std::size_t i = 1; i < heights.size(); ++i) distances.push_back(heights[i] - heights[i - 1]);
-    return median(std::move(distances)) * points_a_pixel_;
+    return percentile(std::move(distances), 0.5) * points_a_pixel_;
 }
 
 }  // namespace lumora::docx

@@ -4,7 +4,7 @@
 #include <initializer_list>
 #include <string_view>
 
-namespace lumora::layout {
+namespace lumora {
 
 using Phrases = std::initializer_list<std::string_view>;
 
@@ -20,4 +20,4 @@ using Phrases = std::initializer_list<std::string_view>;
     return std::ranges::any_of(phrases, [&](std::string_view phrase) { return text.ends_with(phrase); });
 }
 
-}  // namespace lumora::layout
+}  // namespace lumora
