@@ -135,6 +135,15 @@ Result<std::string> resolve_project_id_for_source(const ProjectStore& store, con
     return std::move(identity.project_id);
 }
 
+std::optional<std::string> project_id_for_slot_source(const ProjectStore& store, const Document& document,
+                                                      const fs::path& source) {
+    if (source == document.source_path) return document.doc_id;
+    std::error_code error;
+    if (fs::canonical(source, error) == document.source_path && !error) return document.doc_id;
+    if (auto id = resolve_project_id_for_source(store, source)) return std::move(*id);
+    return std::nullopt;
+}
+
 void save_open_history(CommandContext& context, const fs::path& path, std::vector<fs::path>& recent) {
     if (auto list = update_recent_files(context.store->root(), path)) {
         recent = std::move(*list);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -27,6 +28,12 @@ struct ProjectIdentity {
 // The project that an earlier opening of the file made.
 [[nodiscard]] Result<std::string> resolve_project_id_for_source(const ProjectStore& store,
                                                                 const std::filesystem::path& path);
+
+// The project with the recognised pages of a file that the open document has pages from:
+// its own project when it is the document's source, else that of the file, if there is one.
+[[nodiscard]] std::optional<std::string> project_id_for_slot_source(const ProjectStore& store,
+                                                                    const Document& document,
+                                                                    const std::filesystem::path& source);
 
 // Whether the file name ends in ".pdf", in any case; the name ".pdf" alone does not count.
 [[nodiscard]] bool is_pdf_source(const std::filesystem::path& path);

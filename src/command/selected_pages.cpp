@@ -6,7 +6,7 @@
 
 #include "base/text.h"
 #include "command/export.h"
-#include "command/shared_engine.h"
+#include "command/open_source.h"
 #include "table/cell_lines.h"
 
 namespace lumora::command {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <filesystem>
 #include <optional>
-#include <string>
 
 #include "base/result.h"
 #include "jobs/command_context.h"
@@ -23,11 +21,5 @@ class InteractiveEngine {
 // For whatever the user recognises by hand. Waits until nobody else uses the engine; the
 // first call starts it, and so does every one after a failed start.
 [[nodiscard]] Result<InteractiveEngine> lock_interactive_ocr_engine(CommandContext& context);
-
-// The project with the recognised pages of a file that the open document has pages from:
-// its own project when it is the document's source, else that of the file, if there is one.
-[[nodiscard]] std::optional<std::string> project_id_for_slot_source(const ProjectStore& store,
-                                                                    const Document& document,
-                                                                    const std::filesystem::path& source);
 
 }  // namespace lumora::command
