@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "automation/cli/console.h"
+#include "automation/cli/grammar.h"
 #include "automation/cli/paths.h"
 #include "base/text.h"
 #include "command/export.h"
