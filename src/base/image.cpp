@@ -82,15 +82,4 @@ GrayImage to_gray(const RgbImage& image) {
     return gray;
 }
 
-RgbImage to_rgb(const GrayImage& image) {
-    if (image.empty()) return {};
-    RgbImage rgb = std::move(*RgbImage::create(image.width(), image.height()));
-    std::uint8_t* out = rgb.data();
-    for (const std::uint8_t level : image.bytes()) {
-        out[0] = out[1] = out[2] = level;
-        out += 3;
-    }
-    return rgb;
-}
-
 }  // namespace lumora

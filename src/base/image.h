@@ -66,6 +66,5 @@ using GrayImage = PixelImage<1>;
 [[nodiscard]] RgbImage cut_out(const RgbImage& image, const PixelRect& rect);
 
 [[nodiscard]] GrayImage to_gray(const RgbImage& image);
-[[nodiscard]] RgbImage to_rgb(const GrayImage& image);
 
 }  // namespace lumora

@@ -31,14 +31,18 @@ struct TotalOrder {
     bool operator()(float a, float b) const { return std::strong_order(a, b) < 0; }
 };
 
-// The value that `share` (0 to 1) of all values do not exceed; 0 when there are none. Floats must
-// not be NaN.
+// The value that `share` (0 to 1) of all values do not exceed; 0 when there are none.
 template <typename T>
 [[nodiscard]] T percentile(std::vector<T> values, double share) {
     if (values.empty()) return T{};
     const auto last = static_cast<double>(values.size() - 1);
     const auto at = values.begin() + static_cast<std::ptrdiff_t>(share * last + 0.5);
-    std::nth_element(values.begin(), at, values.end());
+    std::nth_element(values.begin(), at, values.end(), [](T a, T b) {
+        if constexpr (std::floating_point<T>)
+            return std::strong_order(a, b) < 0;
+        else
+            return a < b;
+    });
     return *at;
 }
 
