@@ -54,7 +54,7 @@ bool is_odd_number(std::string_view text) {
             return false;
         }
     }
-    if (groups.back() == 0) marks.pop_back(), groups.pop_back();
+    if (!marks.empty() && groups.back() == 0) marks.pop_back(), groups.pop_back();
     if (groups.size() < 3 || std::ranges::count(groups, 3u) == 0 || std::ranges::max(groups) > 3)
         return false;
     const bool mixed = std::any_of(marks.begin(), marks.end() - 1, [&](char c) { return c != marks[0]; }) ||
