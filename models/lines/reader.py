@@ -6,7 +6,7 @@ from torch.nn import functional as F
 from lines.alphabet import LETTERS, traits
 
 STEP = 4  # pixels for each place along the line
-REACH = 1, 1, 1, 4, 8  # of the blocks along the line: small letters are told from capitals by their neighbours
+REACH = 1, 1, 1, 4, 8, 16, 32  # of the blocks along the line: what letters the ink leaves open, their neighbours tell
 
 
 class Layer(nn.Sequential):
@@ -48,7 +48,7 @@ class Reader(nn.Module):
     `design` is the height of the pictures, then the blocks at a quarter and an eighth of it and along the line, and their width.
     """
 
-    def __init__(self, design="48,1,2,5,256"):
+    def __init__(self, design="48,1,2,7,256"):
         super().__init__()
         self.design = design
         self.height, quarter, eighth, along, wide = map(int, design.split(","))

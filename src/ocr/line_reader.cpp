@@ -14,6 +14,7 @@ namespace {
 constexpr int model_height = 48;
 constexpr int place_width = 4;  // pixels of the model's picture for each of its answers
 constexpr int width_step = 8;
+constexpr float least_chance = 1e-6f;  // of another form of a letter
 
 }  // namespace
 
@@ -81,11 +82,11 @@ Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect li
             if (row[best] > letter.confidence) {
                 letter.character = letters_[best - 1];
                 letter.confidence = row[best];
-                std::size_t second = best == 1 ? 2 : 1;
+                letter.forms.clear();
                 for (std::size_t k = 1; k < classes; ++k)
-                    if (k != best && row[k] > row[second]) second = k;
-                letter.second = letters_[second - 1];
-                letter.second_confidence = row[second];
+                    if (k != best && bases_[k - 1] == bases_[best - 1] && row[k] > least_chance &&
+                        is_uppercase(letters_[k - 1]) == is_uppercase(letters_[best - 1]))
+                        letter.forms.push_back({letters_[k - 1], row[k]});
             }
         }
         last = best;

@@ -10,12 +10,16 @@
 
 namespace lumora::ocr {
 
+struct Form {
+    char32_t character = 0;
+    float chance = 0;  // 0 to 1
+};
+
 struct Letter {
     char32_t character = 0;
-    float x = 0;           // its middle, in pixels of the picture
-    float confidence = 0;  // 0 to 1, as the model sees it
-    char32_t second = 0;   // what else it may be
-    float second_confidence = 0;
+    float x = 0;              // its middle, in pixels of the picture
+    float confidence = 0;     // 0 to 1, as the model sees it
+    std::vector<Form> forms;  // the same letter with other marks, where it may be that
 };
 
 // Turns the picture of one line into letters, blanks among them.

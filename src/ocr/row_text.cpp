@@ -121,17 +121,15 @@ void vote_on_marks(std::vector<Letter>& best, const std::vector<std::vector<Lett
             const Letter& letter = reading[i];
             if (!is_alphabetic(letter.character) || base_letter(letter.character) != base) continue;
             sums[letter.character] += letter.confidence;
-            if (is_alphabetic(letter.second) && base_letter(letter.second) == base)
-                sums[letter.second] += letter.second_confidence;
+            for (const Form& form : letter.forms) sums[form.character] += form.chance;
             ++count;
         }
         const auto most = std::ranges::max_element(sums, {}, [](const auto& sum) { return sum.second; });
         best[i].character = most->first;
         best[i].confidence = most->second / count;
-        best[i].second = 0, best[i].second_confidence = 0;
-        for (const auto& [letter, sum] : sums)
-            if (letter != most->first && sum / count > best[i].second_confidence)
-                best[i].second = letter, best[i].second_confidence = sum / count;
+        best[i].forms.clear();
+        for (const auto& [character, sum] : sums)
+            if (character != most->first) best[i].forms.push_back({character, sum / count});
     }
 }
 

@@ -1,10 +1,13 @@
 #include "ocr/sense.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <span>
 #include <string>
 #include <string_view>
-#include <unordered_set>
+#include <unordered_map>
+#include <vector>
 
 #include "base/text.h"
 
@@ -15,30 +18,56 @@ extern const char lumora_word_pairs[], lumora_word_pairs_end[];
 namespace lumora::ocr {
 namespace {
 
-constexpr float least_chance = 0.001f;  // of the other mark, as a share of the one that was read
-constexpr float settled = 0.992f;       // confidence of a letter that its neighbours decided
-constexpr float fair_chance = 0.91f;    // of a letter in a usual pair of words: nearly always right
+constexpr double sense_weight = 1;    // of the neighbours against the ink
+constexpr float settled = 0.992f;     // confidence of a letter in a usual pair of words
+constexpr float fair_chance = 0.91f;  // from which it is nearly always right there
 
-const std::unordered_set<std::string_view>& word_pairs() {
-    static const std::unordered_set<std::string_view> pairs = [] {
-        std::unordered_set<std::string_view> result;
+// Which word follows which, counted in the wording of offices.
+class Usage {
+  public:
+    Usage() {
         const std::string_view text(lumora_word_pairs,
                                     static_cast<std::size_t>(lumora_word_pairs_end - lumora_word_pairs));
         for (std::size_t start = 0; start < text.size();) {
             const std::size_t end = std::min(text.find('\n', start), text.size());
-            result.insert(text.substr(start, end - start));
+            const std::string_view line = text.substr(start, end - start);
+            const std::size_t blank = line.find(' '), tab = std::min(line.find('\t'), line.size());
+            int count = 1;
+            if (tab < line.size()) std::from_chars(line.data() + tab + 1, line.data() + line.size(), count);
+            pairs_[line.substr(0, tab)] = count;
+            words_[line.substr(0, blank)].before += count;
+            words_[line.substr(blank + 1, tab - blank - 1)].after += count;
+            all_ += count;
             start = end + 1;
         }
-        return result;
-    }();
-    return pairs;
-}
+    }
 
-// Grave, acute, tilde or hook: the marks that small print blurs into each other.
-bool has_tone_above(char32_t letter) {
-    constexpr std::u32string_view marked =
-        U"àáãảằắẵẳầấẫẩèéẽẻềếễểìíĩỉòóõỏồốỗổờớỡởùúũủừứữửỳýỹỷÀÁÃẢẰẮẴẲẦẤẪẨÈÉẼẺỀẾỄỂÌÍĨỈÒÓÕỎỒỐỖỔỜỚỠỞÙÚŨỦỪỨỮỬỲÝỸỶ";
-    return marked.contains(letter);
+    bool knows(const std::string& first, const std::string& second) const {
+        return pairs_.contains(first + ' ' + second);
+    }
+
+    // The logarithm of the chance that `second` follows `first`, which may be empty.
+    double follows(const std::string& first, const std::string& second) const {
+        constexpr double general = 30;  // weight of a word's own frequency, in pairs
+        const auto pair = pairs_.find(first + ' ' + second);
+        const auto before = words_.find(first), after = words_.find(second);
+        const double frequency = (after == words_.end() ? 0.1 : after->second.after + 0.1) / all_;
+        return std::log(((pair == pairs_.end() ? 0 : pair->second) + general * frequency) /
+                        ((before == words_.end() ? 0 : before->second.before) + general));
+    }
+
+  private:
+    struct Count {
+        int before = 0, after = 0;
+    };
+    std::unordered_map<std::string_view, int> pairs_;
+    std::unordered_map<std::string_view, Count> words_;
+    double all_ = 0;
+};
+
+const Usage& usage() {
+    static const Usage usage;
+    return usage;
 }
 
 // A capital after a small letter of the same word is none; nor is a whole word of such letters that
@@ -52,6 +81,28 @@ void lower_stray_capitals(std::span<Letter> word, bool goes_on) {
     for (Letter& letter : word) {
         if (looks_like_small(letter.character)) make_small(letter);
     }
+}
+
+// Weighs each form of the letter by its ink and by how well the word that it makes goes with its neighbours.
+template <typename Likelihood>
+void choose_form(Letter& letter, const Likelihood& likelihood) {
+    if (letter.forms.empty()) return;
+    std::vector<Form> all = std::move(letter.forms);
+    all.insert(all.begin(), {letter.character, letter.confidence});
+    float ink = 0;
+    std::vector<double> weights;
+    for (const Form& form : all) {
+        letter.character = form.character;
+        weights.push_back(std::log(form.chance) + sense_weight * likelihood());
+        ink += form.chance;
+    }
+    const auto best = static_cast<std::size_t>(std::ranges::max_element(weights) - weights.begin());
+    double sum = 0;
+    for (const double weight : weights) sum += std::exp(weight - weights[best]);
+    letter.character = all[best].character;
+    letter.confidence = std::min(1.0f, ink) / static_cast<float>(sum);
+    all.erase(all.begin() + static_cast<std::ptrdiff_t>(best));
+    letter.forms = std::move(all);
 }
 
 // Web and mail addresses are written small, but for those in capitals throughout.
@@ -69,6 +120,27 @@ void lower_addresses(std::vector<Letter>& letters) {
         if (address && !capitals)
             for (Letter& letter : std::span(begin, end))
                 if (looks_like_small(letter.character)) make_small(letter);
+        begin = end == letters.end() ? end : end + 1;
+    }
+}
+
+// "ngày 2O tháng C2": the numbers of a date are often stamped or written by hand.
+void read_dates(std::vector<Letter>& letters) {
+    constexpr std::u32string_view alike = U"OoCcQDlIiZzSsB", digits = U"00000011122558";
+    std::string before;
+    for (auto begin = letters.begin(); begin != letters.end();) {
+        const auto end = std::ranges::find(begin, letters.end(), U' ', &Letter::character);
+        std::string text;
+        for (const Letter& letter : std::span(begin, end)) append_utf8(text, letter.character);
+        const auto is_digit = [](const Letter& l) { return is_ascii_digit(l.character); };
+        const bool number =
+            std::any_of(begin, end, is_digit) && std::all_of(begin, end, [&](const Letter& l) {
+                return is_digit(l) || alike.contains(l.character);
+            });
+        if (number && (before == "ngày" || before == "tháng" || before == "năm"))
+            for (Letter& letter : std::span(begin, end))
+                if (!is_digit(letter)) letter.character = digits[alike.find(letter.character)];
+        before = to_lower(text);
         begin = end == letters.end() ? end : end + 1;
     }
 }
@@ -120,6 +192,7 @@ void make_small(Letter& letter) {
 
 void settle_by_sense(std::vector<Letter>& letters) {
     lower_addresses(letters);
+    read_dates(letters);
     const std::vector<WordPlace> words = find_words(letters);
     const auto text_of = [&](const WordPlace& word) {
         std::string text;
@@ -127,39 +200,24 @@ void settle_by_sense(std::vector<Letter>& letters) {
         return to_lower(text);
     };
     for (std::size_t n = 0; n < words.size(); ++n) {
-        const WordPlace& word = words[n];
-        const std::string before = n > 0 && word.follows ? text_of(words[n - 1]) : "";
+        const std::span word = std::span(letters).subspan(words[n].begin, words[n].end - words[n].begin);
+        const std::string before = n > 0 && words[n].follows ? text_of(words[n - 1]) : "";
         const std::string after = n + 1 < words.size() && words[n + 1].follows ? text_of(words[n + 1]) : "";
-        const auto fits = [&] {
-            const std::string text = text_of(word);
-            return (!before.empty() && word_pairs().contains(before + ' ' + text)) ||
-                   (!after.empty() && word_pairs().contains(text + ' ' + after));
+        const auto likelihood = [&] {
+            const std::string text = text_of(words[n]);
+            return usage().follows(before, text) + (after.empty() ? 0 : usage().follows(text, after));
         };
-        const bool usual = (!before.empty() || !after.empty()) && fits();
+        if (!before.empty() || !after.empty())
+            for (Letter& letter : word) choose_form(letter, likelihood);
+        const std::string text = text_of(words[n]);
+        const bool usual = (!before.empty() && usage().knows(before, text)) ||
+                           (!after.empty() && usage().knows(text, after));
         const bool after_small =
-            n > 0 && word.follows && is_lowercase(letters[words[n - 1].end - 1].character);
-        lower_stray_capitals(std::span(letters).subspan(word.begin, word.end - word.begin),
-                             usual && after_small);
-        if (before.empty() && after.empty()) continue;
+            n > 0 && words[n].follows && is_lowercase(letters[words[n - 1].end - 1].character);
+        lower_stray_capitals(word, usual && after_small);
         if (usual)
-            for (Letter& letter : std::span(letters).subspan(word.begin, word.end - word.begin))
+            for (Letter& letter : word)
                 if (letter.confidence > fair_chance) letter.confidence = std::max(letter.confidence, settled);
-        for (std::size_t i = word.begin; i < word.end; ++i) {
-            Letter& letter = letters[i];
-            if (letter.second_confidence < least_chance * letter.confidence ||
-                !has_tone_above(letter.character) || !has_tone_above(letter.second) ||
-                base_letter(letter.second) != base_letter(letter.character))
-                continue;
-            std::swap(letter.character, letter.second);
-            const bool other_fits = fits();
-            if (other_fits && !usual) {
-                letter.second_confidence = letter.confidence;
-                letter.confidence = settled;
-                break;
-            }
-            std::swap(letter.character, letter.second);
-            if (usual && !other_fits) letter.confidence = std::max(letter.confidence, settled);
-        }
     }
 }
 

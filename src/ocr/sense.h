@@ -14,10 +14,9 @@ namespace lumora::ocr {
 
 void make_small(Letter& letter);
 
-// Decides by the words beside it what the ink of a letter leaves open: its tone, and whether it is
-// a capital. "địa điếm" becomes "địa điểm" when the model saw a chance for it. Only a word that
-// makes no usual pair with a neighbour gives way, and only to one that does. The pairs stand in
-// word_pairs.txt.
+// Decides by the words beside it what the ink of a letter leaves open: its marks, whether it is a
+// capital, and whether a letter of a date is a digit. "địa điếm" becomes "địa điểm" when the model
+// saw a chance for it. How often words stand side by side is written in word_pairs.txt.
 void settle_by_sense(std::vector<Letter>& letters);
 
 }  // namespace lumora::ocr

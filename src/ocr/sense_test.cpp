@@ -1,0 +1,48 @@
+#include "ocr/sense.h"
+
+#include <gtest/gtest.h>
+
+#include "base/text.h"
+
+namespace lumora::ocr {
+namespace {
+
+// Letters of clear ink; "é/ẻ" is one that was read as é and may be ẻ.
+std::vector<Letter> read_as(std::string_view text, float chance) {
+    std::vector<Letter> letters;
+    const std::u32string all = to_utf32(text);
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        const bool open = i + 2 < all.size() && all[i + 1] == U'/' && all[i + 2] > 127;
+        letters.push_back({all[i], 0, open ? 1 - chance : 1.0f, {}});
+        if (open) letters.back().forms.push_back({all[i += 2], chance});
+    }
+    return letters;
+}
+
+TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
+    struct Case {
+        const char* read;
+        float chance;  // of the other mark
+        const char* expected;
+    };
+    const Case cases[] = {
+        {"địa điế/ểm", 0.01f, "địa điểm"},
+        {"KT. CHÚ/Ủ TỊCH", 0.001f, "KT. CHỦ TỊCH"},
+        {"thẩm quyể/ền giải quyết", 0.1f, "thẩm quyền giải quyết"},
+        {"chú/ủ ý", 0.3f, "chú ý"},
+        {"bà Nguyễn Thị Diế/ễm", 1e-5f, "bà Nguyễn Thị Diếm"},  // clear ink tells names
+        {"ngày 2O tháng C2 năm 2O25", 0, "ngày 20 tháng 02 năm 2025"},
+        {"phòng 2C", 0, "phòng 2C"},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.expected);
+        std::vector<Letter> letters = read_as(c.read, c.chance);
+        settle_by_sense(letters);
+        std::string text;
+        for (const Letter& letter : letters) append_utf8(text, letter.character);
+        EXPECT_EQ(text, c.expected);
+    }
+}
+
+}  // namespace
+}  // namespace lumora::ocr
