@@ -24,6 +24,18 @@ class Drawing {
         cv::Mat pixels = preprocess::mat_view(image);
         cv::line(pixels, {x0, y0}, {x1, y1}, {}, 3);
     }
+    void dots(int x, int y, int count) {
+        for (int i = 0; i < count; ++i)
+            cv::circle(preprocess::mat_view(image), {x + 14 * i, y}, 2, {}, cv::FILLED);
+    }
+    void line(int x0, int y0, int x1, int y1) {
+        cv::Mat pixels = preprocess::mat_view(image);
+        cv::line(pixels, {x0, y0}, {x1, y1}, {}, 2);
+    }
+    void box(int x, int y) {
+        cv::Mat pixels = preprocess::mat_view(image);
+        cv::rectangle(pixels, {x, y, 24, 24}, {}, 2);
+    }
 
     RgbImage image;
 };
@@ -57,19 +69,41 @@ TEST(OneOcrEngine, GivesTableCellsAndColumnsAsLinesOfTheirOwn) {
 }
 
 TEST(OneOcrEngine, KeepsDotsThatAwaitWritingAndDropsDottedRules) {
-    Drawing page(1200, 800);
-    const auto dots = [&](int x, int y, int count) {
-        for (int i = 0; i < count; ++i)
-            cv::circle(preprocess::mat_view(page.image), {x + 14 * i, y}, 2, {}, cv::FILLED);
-    };
+    Drawing page(1200, 900);
     page.write("Full name:", 60, 80);
-    dots(260, 78, 12);
-    dots(60, 140, 40);  // goes on below
+    page.dots(260, 78, 12);
+    page.dots(60, 140, 40);  // goes on below
     page.write("Total of all", 60, 400);
-    dots(60, 440, 60);  // nothing begins it
+    page.dots(60, 440, 60);  // nothing begins it
     page.write("Signature", 60, 500);
+    page.write("Remarks:", 60, 600);
+    page.dots(60, 660, 60);
     EXPECT_EQ(read(page.image), (Texts{"Full name: " + std::string(12, '.'), std::string(40, '.'),
-                                       "Total of all", "Signature"}));
+                                       "Total of all", "Signature", "Remarks:", std::string(60, '.')}));
+}
+
+TEST(OneOcrEngine, CountsTheDotsOfADateToFillIn) {
+    Drawing page(1200, 400);
+    page.write("The parties have agreed", 60, 80);
+    page.dots(60, 158, 3);
+    page.write("day", 110, 160);
+    page.dots(190, 158, 6);
+    page.write("month", 280, 160);
+    page.dots(410, 158, 2);
+    page.write("The parties have agreed", 60, 240);
+    EXPECT_EQ(read(page.image),
+              (Texts{"The parties have agreed", "... day ...... month ..", "The parties have agreed"}));
+}
+
+TEST(OneOcrEngine, FindsTickBoxes) {
+    Drawing page(1200, 400);
+    page.write("The parties have agreed", 60, 80);
+    page.box(60, 138);
+    page.write("Yes", 100, 160);
+    page.box(60, 218);
+    page.line(67, 225, 77, 235), page.line(67, 235, 77, 225);
+    page.write("No", 100, 240);
+    EXPECT_EQ(read(page.image), (Texts{"The parties have agreed", "☐ Yes", "☒ No"}));
 }
 
 TEST(OneOcrEngine, CountsTheStrokesOfRomanNumbers) {

@@ -160,18 +160,23 @@ std::vector<Blob> strokes_on(const Blob& leader, const std::vector<Blob>& blobs,
     return strokes;
 }
 
-// What is left of a leader beside a stroke or two, as in "../../....".
-std::vector<Blob> parts_between(const Blob& leader, std::vector<Blob> strokes) {
+// What is left of a leader beside a stroke or two, as in "../../....". `pieces` holds its dots.
+std::vector<Blob> parts_between(const Blob& leader, std::vector<Blob> strokes,
+                                const std::vector<Blob>& pieces) {
     strokes.push_back({leader.right, 0, leader.right});
     std::vector<Blob> parts;
     int left = leader.left;
     for (const Blob& stroke : strokes) {
-        Blob part = leader;
-        part.left = left, part.right = stroke.left;
-        part.dots =
-            static_cast<int>(std::lround(static_cast<double>(leader.dots) * part.width() / leader.width()));
-        if (part.dots > 0) parts.push_back(part);
-        left = stroke.right;
+        const int middle = (stroke.left + stroke.right) / 2;
+        std::vector<Blob> dots;
+        for (const Blob& b : pieces)
+            if (b.top >= leader.top && b.bottom <= leader.bottom && b.left >= left && b.right <= middle + 1)
+                dots.push_back(b);
+        if (!dots.empty()) {
+            parts.push_back(joined(dots));
+            parts.back().dots = static_cast<int>(dots.size());
+        }
+        left = middle;
     }
     return parts;
 }
@@ -235,16 +240,63 @@ Chains take_chains(std::vector<Blob>& blobs, const std::vector<Blob>& rules, int
     return found;
 }
 
-Leaders free_leaders(const std::vector<Blob>& leaders, std::vector<Blob>& blobs, int letter) {
+Leaders free_leaders(const Chains& chains, std::vector<Blob>& blobs, int letter) {
     Leaders result;
-    for (const Blob& leader : leaders) {
+    for (const Blob& leader : chains.leaders) {
         const std::vector<Blob> strokes = strokes_on(leader, blobs, letter);
         if (strokes.size() > 2)  // the line that words were written on
             take_cut_off_dots(leader, blobs, result.erased, letter);
         else
-            std::ranges::copy(parts_between(leader, strokes), std::back_inserter(result.free));
+            std::ranges::copy(parts_between(leader, strokes, chains.erased), std::back_inserter(result.free));
     }
     return result;
+}
+
+Chains take_short_leaders(std::vector<Blob>& blobs, int letter) {
+    const auto is_dot = [&](const Blob& b) {
+        const int low = std::min(b.width(), b.height()), high = std::max(b.width(), b.height());
+        return !b.dots && high < 0.55 * letter && high <= 1.6 * low + 1 && b.area * 2 > low * high;
+    };
+    // Dots of letters and colons have ink close above or below them.
+    const auto stands_alone = [&](const Blob& dot) {
+        return std::ranges::none_of(blobs, [&](const Blob& b) {
+            return &b != &dot && b.left < dot.right && b.right > dot.left &&
+                   b.bottom > dot.top - 1.2 * letter && b.top < dot.bottom + 0.5 * letter;
+        });
+    };
+    std::vector<int> dots;
+    for (std::size_t i = 0; i < blobs.size(); ++i)
+        if (is_dot(blobs[i]) && stands_alone(blobs[i])) dots.push_back(static_cast<int>(i));
+    std::ranges::stable_sort(dots, {}, [&](int i) { return blobs[i].left; });
+    const auto follows = [&](const Blob& a, const Blob& b) {
+        const double pitch = (b.left + b.right - a.left - a.right) / 2.0;
+        return pitch > 0.3 * letter && pitch < 1.1 * letter &&
+               std::abs(a.bottom - b.bottom) <= 0.1 * letter + 1 && a.area < 2 * b.area &&
+               b.area < 2 * a.area && std::ranges::none_of(blobs, [&](const Blob& other) {  // as in "./."
+                   const int middle = (other.left + other.right) / 2;
+                   return middle > a.right && middle < b.left && other.top < a.bottom && other.bottom > a.top;
+               });
+    };
+    Chains found;
+    std::vector<char> gone(blobs.size());
+    for (std::size_t first = 0; first < dots.size(); ++first) {
+        if (gone[dots[first]]) continue;
+        std::vector<int> chain = {dots[first]};
+        for (std::size_t next = first + 1; next < dots.size(); ++next) {
+            const Blob &last = blobs[chain.back()], &b = blobs[dots[next]];
+            if (b.left > last.right + letter) break;
+            if (!gone[dots[next]] && follows(last, b)) chain.push_back(dots[next]);
+        }
+        if (chain.size() < 2) continue;
+        std::vector<Blob> pieces;
+        for (const int i : chain) pieces.push_back(blobs[i]), gone[i] = 1;
+        found.erased.insert(found.erased.end(), pieces.begin(), pieces.end());
+        Blob& leader = found.leaders.emplace_back(joined(pieces));
+        leader.dots = static_cast<int>(pieces.size());
+    }
+    std::size_t index = 0;
+    std::erase_if(blobs, [&](const Blob&) { return gone[index++] != 0; });
+    return found;
 }
 
 }  // namespace lumora::ocr

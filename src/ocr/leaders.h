@@ -23,6 +23,10 @@ struct Leaders {
 };
 
 // Sorts out where text stands on dotted lines, and takes those dots out of `blobs`.
-[[nodiscard]] Leaders free_leaders(const std::vector<Blob>& leaders, std::vector<Blob>& blobs, int letter);
+[[nodiscard]] Leaders free_leaders(const Chains& chains, std::vector<Blob>& blobs, int letter);
+
+// Takes the few dots of "ngày ... tháng ..." and "../../...." out of `blobs`, each run as one leader.
+// Long leaders must have gone before.
+[[nodiscard]] Chains take_short_leaders(std::vector<Blob>& blobs, int letter);
 
 }  // namespace lumora::ocr

@@ -282,33 +282,37 @@ void cut_columns(Page& page) {
 }
 
 // A row of nothing but dots is a line to write on when it goes on from one that begins with
-// words; otherwise it is a rule.
-void drop_dotted_rules(Page& page) {
-    const auto is_bare = [&](const Row& row) {
-        return std::ranges::all_of(row.blobs, [&](int i) { return page.blobs[i].dots > 0; });
-    };
+// words, or when another follows; otherwise it may be a rule.
+void find_dotted_rules(Page& page) {
+    const auto has_dots = [&](int i) { return page.blobs[i].dots > 0; };
     std::vector<const Row*> leading;
-    std::vector<char> keep(page.rows.size());
-    for (const Row& row : page.rows)
-        if (!is_bare(row) && std::ranges::any_of(row.blobs, [&](int i) { return page.blobs[i].dots > 0; }))
+    std::vector<Row*> bare;
+    for (Row& row : page.rows) {
+        if (std::ranges::all_of(row.blobs, has_dots))
+            bare.push_back(&row);
+        else if (std::ranges::any_of(row.blobs, has_dots))
             leading.push_back(&row);
-    for (bool more = true; more;) {
-        more = false;
-        for (std::size_t i = 0; i < page.rows.size(); ++i) {
-            const Row& row = page.rows[i];
-            if (keep[i] || !is_bare(row)) continue;
-            if (std::ranges::none_of(leading, [&](const Row* other) {
-                    const int down = row.bottom - other->bottom;
-                    return down > 0 && down < 5 * page.letter && row.left < other->right &&
-                           other->left < row.right;
-                }))
-                continue;
-            leading.push_back(&row);
-            keep[i] = 1, more = true;
-        }
     }
-    std::size_t index = 0;
-    std::erase_if(page.rows, [&](const Row& row) { return !keep[index++] && is_bare(row); });
+    std::ranges::stable_sort(bare, {}, &Row::bottom);
+    const auto goes_on = [&](const Row& above, const Row& row) {
+        const int down = row.bottom - above.bottom;
+        return down > 0 && down < 5 * page.letter && row.left < above.right && above.left < row.right;
+    };
+    const auto stands_between = [&](const Row& above, const Row& row) {
+        return std::ranges::any_of(page.rows, [&](const Row& other) {
+            return other.bottom > above.bottom + page.letter / 2 &&
+                   other.bottom < row.bottom - page.letter / 2 && goes_on(above, other);
+        });
+    };
+    for (Row* row : bare) {
+        row->may_be_rule =
+            std::ranges::none_of(leading, [&](const Row* above) { return goes_on(*above, *row); });
+        if (!row->may_be_rule) leading.push_back(row);
+    }
+    for (std::size_t i = 0; i < bare.size(); ++i)
+        for (std::size_t k = i + 1; k < bare.size(); ++k)
+            if (goes_on(*bare[i], *bare[k]) && !stands_between(*bare[i], *bare[k]))
+                bare[i]->may_be_rule = bare[k]->may_be_rule = false;
 }
 
 // Leaves rows that can be text, and dashes that stand for nothing in a column of amounts.
@@ -456,14 +460,17 @@ Result<Page> find_page_rows(const RgbImage& image) {
         return speck || b.height() > 8 * letter ||
                (b.width() > 3 * letter && b.area * 5 > b.width() * b.height() * 4);
     });
-    const Leaders leaders = free_leaders(chains.leaders, page.blobs, letter);
+    const Leaders leaders = free_leaders(chains, page.blobs, letter);
     for (const Blob& b : leaders.erased) erase(page.grey, page.ink, b, page.paper);
+    const Chains dots = take_short_leaders(page.blobs, letter);
+    for (const Blob& b : dots.erased) erase(page.grey, page.ink, b, page.paper);
+    page.blobs.insert(page.blobs.end(), dots.leaders.begin(), dots.leaders.end());
     page.blobs.insert(page.blobs.end(), leaders.free.begin(), leaders.free.end());
 
     page.rows = find_rows(page.blobs, UprightRules(std::move(upright)), letter);
     erase_dust(page);
     cut_columns(page);
-    drop_dotted_rules(page);
+    find_dotted_rules(page);
     drop_dirt(page, image.width(), cell, zoom);
     settle_heights(page.rows);
     raise_low_rows(page);

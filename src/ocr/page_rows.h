@@ -11,8 +11,9 @@ namespace lumora::ocr {
 struct Row {
     std::vector<int> blobs;  // places in Page::blobs, by left edge
     int left = 0, right = 0;
-    int top = 0, bottom = 0;  // usual ones of its letters; the bottom is the baseline
-    int height = 0;           // of a capital letter
+    int top = 0, bottom = 0;   // usual ones of its letters; the bottom is the baseline
+    int height = 0;            // of a capital letter
+    bool may_be_rule = false;  // dots that only the words above can tell from a drawn rule
 };
 
 struct Gap {

@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "ocr/doubt.h"
 #include "ocr/sense.h"
+#include "ocr/tick_box.h"
 
 namespace lumora::ocr {
 namespace {
@@ -296,7 +297,11 @@ class RowReading {
             const int i = row_.blobs[n];
             if (const Blob& b = page_.blobs[i]; b.dots) {
                 TRY(read_text(text));
-                words_.push_back({std::string(b.dots, '.'), b.left, b.right, 1});
+                add_dots(b);
+            } else if (const TickBox box = find_tick_box(page_.ink, b); box != TickBox::None) {
+                TRY(read_text(text));
+                words_.push_back({box == TickBox::Ticked ? "☒" : "☐", b.left, b.right, 1});
+                while (n + 1 < row_.blobs.size() && page_.blobs[row_.blobs[n + 1]].right <= b.right) ++n;
             } else if (group != groups.end() && group->front() == i) {
                 const std::vector<int> raised = *group++;
                 const std::optional<Word> mark = TRY(read_mark(raised));
@@ -328,10 +333,27 @@ class RowReading {
             words_.push_back(std::move(word));
             return;
         }
+        join(std::move(word));
+    }
+
+    void join(Word word) {
         Word& last = words_.back();
         last.text += word.text;
         last.right = std::max(last.right, word.right);
         last.confidence = std::min(last.confidence, word.confidence);
+    }
+
+    // "../../20..." is one word. After a letter dots are a field, whose style tells nothing of the word.
+    void add_dots(const Blob& leader) {
+        Word dots{std::string(leader.dots, '.'), leader.left, leader.right, 1};
+        const bool in_date =
+            !words_.empty() &&
+            (words_.back().text.ends_with('/') || is_ascii_digit(words_.back().text.back())) &&
+            dots.left - words_.back().right < 0.4 * row_.height;
+        if (in_date)
+            join(std::move(dots));
+        else
+            words_.push_back(std::move(dots));
     }
 
     Result<> read_text(std::vector<int>& blobs) {
