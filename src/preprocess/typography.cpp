@@ -55,12 +55,24 @@ struct ScaledRow {
     float scale = 1;
 };
 
+// Dots to write on look like fat letters.
+bool has_leader(const Word& word) {
+    return word.text.find("...") != std::string::npos || word.text.find("…") != std::string::npos;
+}
+
 // Grey levels as ink, by those of the line itself. Light text on a dark ground counts as well.
-std::optional<cv::Mat> find_line_ink(const cv::Mat& gray) {
+// `blanks` are columns without letters.
+std::optional<cv::Mat> find_line_ink(const cv::Mat& gray, const std::vector<cv::Range>& blanks) {
     std::array<int, 256> levels{};
-    for (int y = 0; y < gray.rows; ++y)
-        for (int x = 0; x < gray.cols; ++x) ++levels[gray.at<uchar>(y, x)];
-    const auto level_at = [&, all = gray.rows * gray.cols](int percent) {
+    int all = 0;
+    const auto count_levels = [&](cv::Range columns, int step) {
+        for (int y = 0; y < gray.rows; ++y)
+            for (int x = columns.start; x < columns.end; ++x)
+                levels[gray.at<uchar>(y, x)] += step, all += step;
+    };
+    count_levels({0, gray.cols}, 1);
+    for (const cv::Range& blank : blanks) count_levels(blank, -1);
+    const auto level_at = [&](int percent) {
         int level = 0;
         for (int below = levels[0]; 100 * below < percent * all && level < 255;) below += levels[++level];
         return level;
@@ -76,6 +88,7 @@ std::optional<cv::Mat> find_line_ink(const cv::Mat& gray) {
         table.at<uchar>(level) = share < 0.15f ? 0 : static_cast<uchar>(255 * std::min(share, 1.0f));
     }
     cv::LUT(gray, table, ink);
+    for (const cv::Range& blank : blanks) ink.colRange(blank).setTo(0);
     return ink;
 }
 
@@ -95,13 +108,24 @@ cv::Range find_letter_rows(const cv::Mat& ink) {
     return rows;
 }
 
-std::optional<ScaledRow> scale_row(const RgbImage& image, const Box& box) {
-    const PixelRect rect = pixels_of(box, image.width(), image.height());
+std::optional<ScaledRow> scale_row(const RgbImage& image, const std::vector<Word>& words) {
+    std::optional<Box> box;
+    for (const Word& word : words)
+        if (!has_leader(word)) box = box ? united(*box, word.box) : word.box;
+    if (!box) return std::nullopt;
+    const PixelRect rect = pixels_of(*box, image.width(), image.height());
     if (rect.width < 6 || rect.height < 6) return std::nullopt;
     cv::Mat gray;
     cv::cvtColor(mat_view(image)(cv::Rect(rect.x, rect.y, rect.width, rect.height)), gray,
                  cv::COLOR_RGB2GRAY);
-    const std::optional<cv::Mat> ink = find_line_ink(gray);
+    std::vector<cv::Range> blanks;
+    for (const Word& word : words) {
+        const auto column = [&](float x) {
+            return std::clamp(static_cast<int>(std::lround(x)) - static_cast<int>(rect.x), 0, gray.cols);
+        };
+        if (has_leader(word)) blanks.emplace_back(column(word.box.x0), column(word.box.x1));
+    }
+    const std::optional<cv::Mat> ink = find_line_ink(gray, blanks);
     if (!ink) return std::nullopt;
     const cv::Range letters = find_letter_rows(*ink);
     if (letters.size() < 5) return std::nullopt;
@@ -149,11 +173,6 @@ bool is_uniform(const std::vector<Evidence>& words, const Evidence& line, float 
                                [&](const Evidence& word) { return word.*style >= -3.2f * word.pieces; });
 }
 
-// Dots to write on look like fat letters.
-bool has_leader(const Word& word) {
-    return word.text.find("...") != std::string::npos || word.text.find("…") != std::string::npos;
-}
-
 // "1." or "12:", as in "Điều 1.": figures look alike in all weights, so such a number has the
 // style of the word that it counts.
 bool is_ordinal(std::string_view text) {
@@ -162,22 +181,25 @@ bool is_ordinal(std::string_view text) {
            (text.back() == '.' || text.back() == ':');
 }
 
+// "(2)": small and raised, it looks like nothing else in its line.
+bool is_note_mark(std::string_view text) {
+    return text.size() >= 3 && text.size() <= 4 && text.starts_with('(') && text.ends_with(')') &&
+           std::ranges::all_of(text.substr(1, text.size() - 2), is_ascii_digit);
+}
+
 // Words of one line mostly share a style, so the others of the line count a little.
 std::vector<Style> judge_words(const RgbImage& image, const std::vector<Word>& words) {
     std::vector<Style> styles(words.size());
     std::size_t letters = 0;
-    Box all = words.empty() ? Box{} : words.front().box;
-    for (const Word& word : words) {
-        letters += count_characters(word.text);
-        all = united(all, word.box);
-    }
+    for (const Word& word : words) letters += has_leader(word) ? 0 : count_characters(word.text);
     if (letters < least_letters) return styles;
-    const std::optional<ScaledRow> row = scale_row(image, all);
+    const std::optional<ScaledRow> row = scale_row(image, words);
     if (!row) return styles;
     std::vector<Evidence> found;
     Evidence line;
     for (const Word& word : words) {
-        const Evidence& own = found.emplace_back(has_leader(word) ? Evidence{} : judge_word(*row, word.box));
+        const Evidence& own = found.emplace_back(
+            has_leader(word) || is_note_mark(word.text) ? Evidence{} : judge_word(*row, word.box));
         line = {line.bold + own.bold, line.italic + own.italic, line.pieces + own.pieces};
     }
     const bool all_bold = is_uniform(found, line, &Evidence::bold);

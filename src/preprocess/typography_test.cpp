@@ -45,5 +45,17 @@ TEST(Typography, MarksBoldWordsAndLines) {
     EXPECT_TRUE(lines[2].flags.empty());
 }
 
+TEST(Typography, DotsToWriteOnSayNothingOfTheirLabel) {
+    RgbImage page = white_page();
+    const std::string dots(70, '.');
+    std::vector<Line> lines = {
+        write_line(page, 200, {{"Quyet", 100, 110, 2}, {"dinh", 230, 80, 2}, {dots.c_str(), 330, 570, 6}}),
+        write_line(page, 300, {{"Quyet", 100, 110, 8}, {"dinh", 230, 80, 8}, {dots.c_str(), 330, 570, 6}}),
+    };
+    flag_bold_words(page, lines);
+    EXPECT_EQ(lines[0].flags.size(), 3u);
+    EXPECT_EQ(lines[1].flags.size(), 5u);
+}
+
 }  // namespace
 }  // namespace lumora::preprocess
