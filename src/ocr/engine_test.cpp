@@ -106,6 +106,18 @@ TEST(OneOcrEngine, FindsTickBoxes) {
     EXPECT_EQ(read(page.image), (Texts{"The parties have agreed", "☐ Yes", "☒ No"}));
 }
 
+TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {
+    Drawing page(1200, 800);
+    const char* const entries[][2] = {{"Name", ": Long"}, {"Office", ": Hanoi"}, {"Phone", ": 3815 2290"}};
+    int y = 80;
+    for (const auto& [label, text] : entries) {
+        page.write(label, 60, y);
+        page.write(text, 500, y);
+        y += 60;
+    }
+    EXPECT_EQ(read(page.image), (Texts{"Name", ": Long", "Office", ": Hanoi", "Phone", ": 3815 2290"}));
+}
+
 TEST(OneOcrEngine, CountsTheStrokesOfRomanNumbers) {
     Drawing page(1200, 800);
     for (int i = 0; i < 6; ++i) page.write("The parties have agreed", 60, 80 + 60 * i);
