@@ -34,14 +34,16 @@ bool stands_at_page_edge(const LayoutRegion& region, const Box& box, const Refin
            (box.y0 > 0.86f * input.page_height || box.y1 < 0.1f * input.page_height);
 }
 
-// Most of a "picture" can be text that the lines already hold.
+// Most of a "picture" can be text that the lines already hold. The few words of a chart or a
+// plan, spread over it, are part of the picture.
 bool is_covered_by_text(const RefineInput& input, const Box& figure) {
     const BlockList members = collect_region_members(input, figure);
     if (members.empty()) return false;
-    const Box text = box_of_blocks(input, members);
-    const float height_share = std::fmax(text.height(), 0.0f) / std::fmax(figure.height(), 1.0f);
-    if (members.size() == 1) return height_share >= 0.55f;
-    return box_area(text) / std::max(box_area(figure), 1.0f) >= 0.25f || height_share >= 0.45f;
+    if (members.size() == 1)
+        return box_of_blocks(input, members).height() / std::fmax(figure.height(), 1.0f) >= 0.55f;
+    float text = 0;
+    for (const std::size_t block : members) text += box_area(input.blocks[block].box);
+    return text / std::max(box_area(figure), 1.0f) >= 0.2f;
 }
 
 bool keeps_region(const RefineInput& input, const LayoutRegion& region) {

@@ -180,6 +180,17 @@ RegionCover measure_cover(const Table& table, std::span<const LayoutRegion> regi
     return {static_cast<float>(text.count()) / total, static_cast<float>(tables.count()) / total};
 }
 
+// A frame with a chart or a photograph in it, not with text.
+bool frames_picture(const Table& table, std::span<const LayoutRegion> regions) {
+    const Box frame = polygon_box(table.polygon);
+    return std::ranges::any_of(regions, [&](const LayoutRegion& region) {
+        const Box picture = polygon_box(region.polygon);
+        return region.role == LayoutRole::Figure &&
+               shared_area(frame, picture) >=
+                   0.75f * std::max(frame.width() * frame.height(), picture.width() * picture.height());
+    });
+}
+
 struct Evidence {
     const Table& table;
     const Cells& cells;
@@ -290,6 +301,8 @@ TableVerdict validate_table_candidate(const Table& table, bool wired, std::span<
         const std::string_view text = trim(cell.text);
         if (!text.empty()) cells.push_back(describe_cell(cell, text));
     }
+    if (wired && parse_frame_style(table.html) == FrameStyle::Box && frames_picture(table, regions))
+        return {"framed_picture", 10, false};
     if (cells.empty()) return {"geometry_only", wired ? 80u : 50u, true};
     if (is_option_grid(cells, table.rows, wired)) return {"mcq_option_grid", 0, false};
 
