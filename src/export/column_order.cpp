@@ -22,7 +22,9 @@ std::vector<Box> column_boxes(const layout::PageBlock& block) {
         for (const auto& paragraph : paragraphs) boxes.push_back(paragraph.box);
     };
     if (const auto* section = std::get_if<layout::ColumnSection>(&block)) {
-        add(section->paragraphs);
+        for (const layout::PageBlock& inner : section->blocks)
+            if (const auto* entry = std::get_if<layout::ParagraphEntry>(&inner))
+                boxes.push_back(entry->paragraph.box);
     } else if (const auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
                columns && columns->kind == layout::TwoColumnKind::SideBySide &&
                std::ranges::all_of(columns->columns, [](const auto& c) { return is_prose(c.paragraphs); })) {

@@ -6,6 +6,7 @@
 #include "layout/centered_rows.h"
 #include "layout/column_block.h"
 #include "layout/exam_layout.h"
+#include "layout/labelled_rows.h"
 #include "layout/official_head.h"
 #include "layout/row_geometry.h"
 
@@ -33,13 +34,14 @@ void add_remark(const Row& row, const BodyContext& body) {
 
 void build_body_blocks(LineList lines, const BodyContext& body) {
     std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
-    take_official_head(lines, body);
+    const bool in_column = body.text_area.in_column;
+    if (!in_column) take_official_head(lines, body);
 
     std::vector<Row> rows = is_exam(lines) ? build_exam_rows(lines, body) : build_rows(lines);
     const float min_gap = std::max(0.03f * body.page.width, 1.4f * body.text_area.line_height);
     mark_centered_rows(rows, body);
     for (Row& row : rows)
-        if (!row.is_exam && !row.is_centered && !is_remark_with_blanks(row))
+        if (!in_column && !row.is_exam && !row.is_centered && !is_remark_with_blanks(row))
             row.column_split = find_column_gap(row.lines, min_gap, body.page.width);
 
     LineList pending;
@@ -47,6 +49,10 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
         if (rows[i].is_centered) {
             body.flush(pending);
             i = add_centered_rows(rows, i, body);
+            continue;
+        }
+        if (const std::size_t next = take_labelled_rows(rows, i, pending, body); next > i) {
+            i = next;
             continue;
         }
         if (rows[i].column_split) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "layout/line_view.h"
@@ -18,15 +19,28 @@ struct BodyContext {
         blocks.push_back(ParagraphEntry{std::move(paragraph), top});
     }
 
-    // Turns the lines that wait into paragraphs and empties the list.
+    // Turns the lines that wait into paragraphs and empties the list. A paragraph that begins
+    // higher than one before it, as in a second column, still follows it; a lone line, such as a
+    // note in the margin, stands at its own height.
     void flush(LineList& pending) const {
+        float top = 0;
         for (ParagraphBlock& paragraph : build_paragraphs(pending, page, text_area)) {
-            const float top = paragraph.box.y0;
-            add_paragraph(std::move(paragraph), top);
+            const bool alone = paragraph.line_count == 1;
+            const float own = paragraph.box.y0;
+            if (!alone) top = std::max(top, own);
+            add_paragraph(std::move(paragraph), alone ? own : top);
         }
         pending.clear();
     }
 };
+
+// The text area of one column between two edges.
+[[nodiscard]] inline SynthesisContext column_context(const SynthesisContext& text_area, float left,
+                                                     float right, std::uint64_t width_twips) {
+    const float pixels = std::max(right - left, 1.0f);
+    return {width_twips, std::max(text_area.line_height, 10.0f),   left,
+            right,       static_cast<float>(width_twips) / pixels, true};
+}
 
 // One visual line of the page, from left to right.
 struct Row {

@@ -44,6 +44,15 @@ class Centering {
         return row.box().y0 - above.box().y1 <= 0.9f * height_;
     }
 
+    // Lines of one justified paragraph begin and end alike.
+    [[nodiscard]] bool is_paragraph(const Row& row, const Row& next) const {
+        const Box box = row.box(), other = next.box();
+        const bool same_edges =
+            std::fabs(box.x0 - other.x0) <= 0.4f * height_ && std::fabs(box.x1 - other.x1) <= 0.4f * height_;
+        return same_edges && follows(row, next) && row.lines.front()->has_lower &&
+               box.width() > 0.6f * (right_ - left_);
+    }
+
   private:
     float left_, right_, page_center_, page_width_, height_;
 };
@@ -83,6 +92,7 @@ void mark_centered_rows(std::span<Row> rows, const BodyContext& body) {
             const std::size_t remark = remark_rows(rows.subspan(end));
             if (end > i && !centering.follows(rows[end - 1], rows[end])) break;
             if (!centering.on_axis(rows[end], axis)) break;
+            if (end + 1 < rows.size() && centering.is_paragraph(rows[end], rows[end + 1])) break;
             const bool inset = centering.is_inset(rows[end]);
             if (remark == 0 && (rows[end].lines.size() > 1 || !(inset || is_capitals(rows[end])))) break;
             some_inset = some_inset || inset;

@@ -90,47 +90,23 @@ TwoColumnBlock signature_block(const TwoColumns& columns, float top, const BodyC
     return block;
 }
 
-SynthesisContext column_context(const BodyContext& body, float left, float right, std::uint64_t width) {
-    const float pixels = std::max(right - left, 1.0f);
-    return {width, std::max(body.text_area.line_height, 10.0f), left,
-            right, static_cast<float>(width) / pixels,          true};
-}
-
-std::uint64_t count_lines(const std::vector<ParagraphBlock>& paragraphs) {
-    std::uint64_t count = 0;
-    for (const ParagraphBlock& paragraph : paragraphs) count += paragraph.line_count;
-    return count;
-}
-
-// Whether the right column goes on where the left one ends.
-bool text_flows_on(const std::vector<ParagraphBlock>& left, const std::vector<ParagraphBlock>& right) {
-    return !std::string_view(".!?:;").contains(left.back().text.back()) ||
-           make_text_facts(right.front().text).begins_lower;
-}
-
-PageBlock text_columns(const TwoColumns& columns, const Box& box, const BodyContext& body) {
+TwoColumnBlock text_columns(const TwoColumns& columns, float top, const BodyContext& body) {
     constexpr float margin = 10, min_width = 120;
     const SynthesisContext& area = body.text_area;
     const float share = std::clamp(columns.split_x / body.page.width, 0.32f, 0.68f);
-    TwoColumnBlock block{make_columns(share, area.content_width_twips), TwoColumnKind::SideBySide, box.y0};
+    TwoColumnBlock block{make_columns(share, area.content_width_twips), TwoColumnKind::SideBySide, top};
     BlockColumn &left = block.columns[0], &right = block.columns[1];
     left.paragraphs =
         build_paragraphs(columns.left, body.page,
-                         column_context(body, area.left_x, columns.split_x - margin, left.width_twips));
+                         column_context(area, area.left_x, columns.split_x - margin, left.width_twips));
     right.paragraphs = build_paragraphs(
         columns.right, body.page,
-        column_context(body, columns.split_x + margin, std::max(area.right_x, columns.split_x + min_width),
+        column_context(area, columns.split_x + margin, std::max(area.right_x, columns.split_x + min_width),
                        right.width_twips));
-
-    const std::uint64_t fewest = std::min(count_lines(left.paragraphs), count_lines(right.paragraphs));
-    const bool too_short = fewest < 4 || (fewest < 5 && box.height() < 0.16f * body.page.height);
-    if (too_short || !text_flows_on(left.paragraphs, right.paragraphs)) return block;
-    ColumnSection section{.paragraphs = std::move(left.paragraphs), .top = box.y0};
-    std::ranges::move(right.paragraphs, std::back_inserter(section.paragraphs));
-    return section;
+    return block;
 }
 
-PageBlock make_block(const TwoColumns& columns, const BodyContext& body) {
+TwoColumnBlock make_block(const TwoColumns& columns, const BodyContext& body) {
     const PageFrame& page = body.page;
     Box box = columns.all.front()->box;
     for (const LineView* line : columns.all) box = united(box, line->box);
@@ -142,7 +118,7 @@ PageBlock make_block(const TwoColumns& columns, const BodyContext& body) {
         (std::ranges::any_of(columns.right, [](const LineView* line) { return has_signer_cue(*line); }) ||
          names_recipients(columns.left));
     if (signed_below) return signature_block(columns, box.y0, body);
-    return text_columns(columns, box, body);
+    return text_columns(columns, box.y0, body);
 }
 
 // "Đại diện: Ông Nguyễn Văn Bình      Chức vụ: Giám đốc": one line of the text, not columns.
@@ -168,7 +144,7 @@ std::size_t take_column_block(std::span<const Row> rows, std::size_t first, Line
         return stretch.next;
     }
     if (const auto columns = split_stretch(stretch, body))
-        body.blocks.push_back(make_block(*columns, body));
+        body.blocks.emplace_back(make_block(*columns, body));
     else
         pending = stretch.lines;
     return stretch.next;

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "layout/body_blocks.h"
+#include "layout/column_section.h"
 #include "layout/line_preparation.h"
 #include "layout/refine.h"
 #include "layout/refine_blocks.h"
@@ -97,14 +98,21 @@ SynthesisContext measure_text_area(const std::vector<LineView>& lines, float lin
         false};
 }
 
-// Tables with next to no space between them count as one.
-std::vector<Zone> find_table_zones(const std::vector<PlacedTable>& tables, float line_height) {
+// Where a table or text in columns parts the page. Those with next to no space between them
+// count as one.
+std::vector<Zone> find_zones(std::span<const PageBlock> blocks, float line_height) {
     std::vector<Zone> zones;
-    for (const PlacedTable& table : tables) {
-        if (zones.empty() || table.box.y0 > zones.back().bottom + 0.5f * line_height)
-            zones.push_back({table.box.y0, table.box.y1});
+    const auto add = [&](float top, float bottom) {
+        if (zones.empty() || top > zones.back().bottom + 0.5f * line_height)
+            zones.push_back({top, bottom});
         else
-            zones.back().bottom = std::max(zones.back().bottom, table.box.y1);
+            zones.back().bottom = std::max(zones.back().bottom, bottom);
+    };
+    for (const PageBlock& block : blocks) {
+        if (const auto* table = std::get_if<TableBlock>(&block))
+            add(table->top, polygon_box(table->table->polygon).y1);
+        else if (std::holds_alternative<ColumnSection>(block))
+            add(block_top(block), block_top(block));
     }
     return zones;
 }
@@ -169,6 +177,18 @@ bool is_picture(const LayoutRegion& region, const Box& box, std::span<const Layo
            });
 }
 
+// The words in a chart or a plan, which its picture shows.
+bool is_labelled(const LayoutRegion& region, const Page& page) {
+    constexpr std::size_t fewest_labels = 3, most_words = 4;
+    std::size_t labels = 0;
+    for (const Line& line : page.lines) {
+        if (!polygon_contains(region.polygon, polygon_center(line.polygon))) continue;
+        if (count_words(line.text) > most_words) return false;
+        ++labels;
+    }
+    return region.role == LayoutRole::Figure && labels >= fewest_labels;
+}
+
 }  // namespace
 
 SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions& options) {
@@ -181,27 +201,36 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
                            options.content_width_twips.value_or(landscape ? landscape_width : portrait_width),
                            landscape};
 
-    const Pictures pictures = collect_manual_images(page, options.has_page_image);
+    Pictures pictures = collect_manual_images(page, options.has_page_image);
     const std::vector<PlacedTable> tables = accept_tables(page, pictures);
     std::vector<const Table*> table_records;
     for (const PlacedTable& placed : tables) table_records.push_back(placed.table);
+    const std::vector<LayoutRegion> regions = final_regions(page, pictures, width, height);
+    std::vector<PageBlock> others;  // than text
+    for (const LayoutRegion& region : regions) {
+        const Box box = polygon_box(region.polygon);
+        if (!is_picture(region, box, regions, tables)) continue;
+        others.emplace_back(ImageBlock{page.index, box, box.y0, region.role == LayoutRole::Seal});
+        if (options.has_page_image && is_labelled(region, page)) pictures.push_back(&region);
+    }
 
     const std::vector<Line> prepared = prepare_body_lines(page, width, height, pictures, table_records);
     std::vector<LineView> lines;
     for (const Line& line : prepared) lines.push_back(make_line_view(line));
     const float line_height = body_line_height(lines, page.tables);
     const SynthesisContext area = measure_text_area(lines, line_height, width, result.content_width_twips);
+    for (const PlacedTable& placed : tables) others.emplace_back(make_table_block(placed, area, width));
+    std::ranges::stable_sort(others, {}, block_top);
 
-    const std::vector<LayoutRegion> regions = final_regions(page, pictures, width, height);
     const PageFrame frame{width, height, regions};
+    if (auto section = take_column_section(lines, others, frame, area)) {
+        others.emplace_back(std::move(*section));
+        std::ranges::stable_sort(others, {}, block_top);
+    }
     const BodyContext body{frame, area, result.blocks};
-    for (LineList& band : split_into_bands(lines, find_table_zones(tables, line_height)))
+    for (LineList& band : split_into_bands(lines, find_zones(others, line_height)))
         build_body_blocks(std::move(band), body);
-    for (const PlacedTable& placed : tables)
-        result.blocks.emplace_back(make_table_block(placed, area, width));
-    for (const LayoutRegion& region : regions)
-        if (const Box box = polygon_box(region.polygon); is_picture(region, box, regions, tables))
-            result.blocks.push_back(ImageBlock{page.index, box, box.y0, region.role == LayoutRole::Seal});
+    std::ranges::move(others, std::back_inserter(result.blocks));
     std::ranges::stable_sort(result.blocks, {}, block_top);
     return result;
 }

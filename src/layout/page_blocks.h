@@ -36,14 +36,6 @@ struct TwoColumnBlock {
     float top = 0;
 };
 
-// Text that flows from one newspaper column into the next.
-struct ColumnSection {
-    std::vector<ParagraphBlock> paragraphs;
-    std::uint64_t column_count = 2;
-    std::uint64_t column_spacing = 425;
-    float top = 0;
-};
-
 // A picture to cut from the page image.
 struct ImageBlock {
     std::uint64_t page_index = 0;
@@ -61,7 +53,16 @@ struct TableBlock {
     float top = 0;
 };
 
+struct ColumnSection;
 using PageBlock = std::variant<ParagraphEntry, TwoColumnBlock, ColumnSection, ImageBlock, TableBlock>;
+
+// Text that flows from one newspaper column into the next, with the pictures and tables in it.
+struct ColumnSection {
+    std::vector<PageBlock> blocks;  // in reading order; paragraphs, pictures and tables
+    std::uint64_t column_count = 2;
+    std::uint64_t column_spacing = 425;
+    float top = 0;
+};
 
 [[nodiscard]] inline float block_top(const PageBlock& block) {
     return std::visit([](const auto& b) { return b.top; }, block);

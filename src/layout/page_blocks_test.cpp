@@ -66,6 +66,44 @@ Page newspaper_columns(const std::string& last_left, const std::string& first_ri
     return page_of(std::move(lines));
 }
 
+// Lines of the columns lie at different heights, and a picture stands in one of them.
+Page article() {
+    std::vector<Line> lines{
+        text_line("Tóm tắt: thí nghiệm được bố trí trong hai vụ mùa tại bốn huyện của tỉnh.", 300, 560, 2200),
+        text_line("Từ khóa: lúa nếp, mật độ cấy", 300, 670, 900)};
+    const auto add = [&](float x, float y, int count, const char* side) {
+        for (int i = 0; i < count; ++i)
+            lines.push_back(text_line(side + std::to_string(i) + " dòng chữ chạy hết cột báo, không dừng", x,
+                                      y + 70 * static_cast<float>(i), x + 900));
+    };
+    add(300, 840, 20, "trái");
+    lines.push_back(text_line("4,21", 1500, 900, 1570));
+    lines.push_back(text_line("4,86", 1700, 950, 1770));
+    lines.push_back(text_line("2022", 1500, 1300, 1570));
+    add(1300, 1457, 11, "phải");
+    lines.push_back(
+        text_line("1. Ghi chú chạy dưới cả hai cột của trang báo này, ở cuối trang", 300, 2400, 1700));
+    Page page = page_of(std::move(lines));
+    page.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon({1310, 850, 2190, 1400}), 0.9f}};
+    return page;
+}
+
+Page contract_party() {
+    return page_of({
+        text_line("BÊN A: NGƯỜI SỬ DỤNG LAO ĐỘNG", 300, 900, 1300, bold),
+        text_line("Đại diện", 310, 1000, 480),
+        text_line(": Bà Nguyễn Thị Vân", 900, 1000, 1400),
+        text_line("Chức vụ", 310, 1070, 490),
+        text_line(": Giám đốc nhân sự", 900, 1070, 1330),
+        text_line("Địa chỉ", 310, 1140, 460),
+        text_line(": Lô C7, khu công nghiệp Tân Bình, quận Tân Phú, Thành", 900, 1140, 2190),
+        text_line("phố Hồ Chí Minh", 900, 1210, 1300),
+        text_line("Hai bên thỏa thuận ký kết hợp đồng lao động và cam kết làm đúng những điều", 420, 1300,
+                  2200),
+        text_line("khoản sau đây:", 300, 1370, 620),
+    });
+}
+
 // Both parts of the head in one line, as some engines read it.
 Page joined_letterhead() {
     return page_of({
@@ -138,7 +176,10 @@ std::vector<std::string> describe(const SynthesizedPage& page) {
             add("<", columns->columns[0].paragraphs);
             add(">", columns->columns[1].paragraphs);
         } else if (const auto* section = std::get_if<ColumnSection>(&block)) {
-            add("|", section->paragraphs);
+            for (const PageBlock& inner : section->blocks) {
+                const auto* entry = std::get_if<ParagraphEntry>(&inner);
+                result.push_back(entry ? "|" + describe(entry->paragraph) : "[image]");
+            }
         } else {
             result.push_back(std::holds_alternative<TableBlock>(block) ? "[table]" : "[image]");
         }
@@ -252,9 +293,10 @@ TEST(PageBlocks, TellFlowingColumnsFromSeparateOnes) {
     const SynthesizedPage page = synthesize_page_blocks(flowing);
     ASSERT_EQ(page.blocks.size(), 2u);
     const auto& section = block_at<ColumnSection>(page, 1);
-    ASSERT_EQ(section.paragraphs.size(), 2u);
-    EXPECT_EQ(section.paragraphs[0].line_count, 8u);
-    EXPECT_TRUE(section.paragraphs[0].text.starts_with("trái 0"));
+    ASSERT_EQ(section.blocks.size(), 2u);
+    const ParagraphBlock& text = std::get<ParagraphEntry>(section.blocks[0]).paragraph;
+    EXPECT_EQ(text.line_count, 8u);
+    EXPECT_TRUE(text.text.starts_with("trái 0"));
 
     const Page separate = newspaper_columns(".", "Phải ");
     const SynthesizedPage other = synthesize_page_blocks(separate);
@@ -262,6 +304,30 @@ TEST(PageBlocks, TellFlowingColumnsFromSeparateOnes) {
     EXPECT_EQ(columns.kind, TwoColumnKind::SideBySide);
     EXPECT_EQ(columns.columns[0].width_twips, 4678u);
     EXPECT_EQ(columns.columns[1].width_twips, 4677u);
+}
+
+TEST(PageBlocks, ReadColumnsOneAfterTheOther) {
+    const Page source = article();
+    const Texts texts = describe(synthesize_page_blocks(source));
+    ASSERT_EQ(texts.size(), 6u);
+    EXPECT_EQ(texts[1], "Từ khóa: lúa nếp, mật độ cấy");
+    EXPECT_TRUE(texts[2].starts_with("|trái0") && texts[2].contains("trái19"));
+    EXPECT_EQ(texts[3], "[image]");  // with the words in it
+    EXPECT_TRUE(texts[4].starts_with("|phải0"));
+}
+
+TEST(PageBlocks, HangTextsBehindTheirLabels) {
+    const Page source = contract_party();
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    EXPECT_EQ(
+        describe(page),
+        (Texts{"BÊN A: NGƯỜI SỬ DỤNG LAO ĐỘNG", "Đại diện : Bà Nguyễn Thị Vân", "Chức vụ : Giám đốc nhân sự",
+               "Địa chỉ : Lô C7, khu công nghiệp Tân Bình, quận Tân Phú, Thành phố Hồ Chí Minh",
+               "Hai bên thỏa thuận ký kết hợp đồng lao động và cam kết làm đúng những điều khoản sau "
+               "đây:"}));
+    const ParagraphBlock& address = block_at<ParagraphEntry>(page, 3).paragraph;
+    EXPECT_EQ(address.tab_joints.at(0).position, address.left_indent);
+    EXPECT_GT(address.hanging_indent, 2500u);
 }
 
 TEST(PageBlocks, SplitAJoinedLetterhead) {
@@ -336,6 +402,7 @@ TEST(PageBlocks, HoldEveryWordOnce) {
         {"running text", running_text_about_the_state()},
         {"flowing columns", newspaper_columns("", "phải ")},
         {"separate columns", newspaper_columns(".", "Phải ")},
+        {"contract party", contract_party()},
         {"joined letterhead", joined_letterhead()},
         {"lines in pieces", lines_in_pieces()},
         {"exam", exam()},

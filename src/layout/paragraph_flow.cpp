@@ -69,9 +69,13 @@ bool opens_own_paragraph(const ParagraphFlow& flow, const LineView& line) {
 // like "Địa chỉ: ..." and "Đại diện: ..." carry no other sign of it.
 bool stops_short(const ParagraphFlow& flow, const LineView& line, const LineView& next) {
     const ParagraphMeasures& m = flow.measures;
-    const bool flush_left = next.box.x0 - m.left <= m.indent_step() ||
-                            std::fabs(next.box.x0 - line.box.x0) <= 0.3f * m.line_height;
-    if (!next.begins_capital || !flush_left) return false;
+    const float shift = next.box.x0 - line.box.x0;
+    const bool at_usual_place = next.box.x0 - m.left <= m.indent_step() ||
+                                std::fabs(shift) <= 0.3f * m.line_height ||
+                                (shift > m.indent_step() && shift < m.indent_limit());
+    if (!(next.begins_capital || is_ascii_digit(static_cast<unsigned char>(next.text.front()))) ||
+        !at_usual_place)
+        return false;
     const auto letters = static_cast<float>(count_characters(split_words(next.text).front()) + 1);
     const float first_word = next.box.width() * letters / static_cast<float>(next.characters);
     return line.box.x1 + first_word + 0.05f * m.width < m.right;

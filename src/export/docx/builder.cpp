@@ -31,6 +31,15 @@ using layout::ParagraphEntry;
 using layout::TableBlock;
 using layout::TwoColumnBlock;
 
+// Whether one of the blocks passes, or one in their columns.
+template <typename Test>
+bool any_block(std::span<const layout::PageBlock> blocks, Test passes) {
+    return std::ranges::any_of(blocks, [&](const layout::PageBlock& block) {
+        const auto* section = std::get_if<ColumnSection>(&block);
+        return section ? any_block(section->blocks, passes) : passes(block);
+    });
+}
+
 bool needs_picture(const layout::PageBlock& block) {
     const auto* columns = std::get_if<TwoColumnBlock>(&block);
     return std::holds_alternative<ImageBlock>(block) || std::holds_alternative<TableBlock>(block) ||
@@ -43,8 +52,8 @@ std::vector<PagePictures::Wanted> wanted_pictures(std::span<const PageEntry> ent
     };
     std::vector<PagePictures::Wanted> wanted;
     for (const PageEntry& entry : entries)
-        if (std::ranges::any_of(entry.blocks, needs_picture))
-            wanted.push_back({entry.position, std::ranges::any_of(entry.blocks, is_table)});
+        if (any_block(entry.blocks, needs_picture))
+            wanted.push_back({entry.position, any_block(entry.blocks, is_table)});
     return wanted;
 }
 
@@ -104,8 +113,13 @@ class BodyBuilder {
 
   private:
     const PageEntry& entry() const { return entries_[index_]; }
+    std::uint32_t text_width() const {
+        const std::uint32_t width = entry().text_width();
+        return columns_ ? (width - std::min(static_cast<std::uint32_t>(columns_->column_spacing), width)) / 2
+                        : width;
+    }
     bool section_ends_here() const { return ends_section(entries_, index_); }
-    bool is_last_block() const { return block_ + 1 == entry().blocks.size(); }
+    bool is_last_block() const { return !columns_ && block_ + 1 == entry().blocks.size(); }
 
     void add(Paragraph paragraph) {
         document_.body.emplace_back(std::move(paragraph));
@@ -166,16 +180,16 @@ class BodyBuilder {
             std::visit([this](const auto& block) { add_block(block); }, entry().blocks[block_]);
     }
 
-    bool breaks_page() const { return block_ == 0 && entry().page_break; }
+    bool breaks_page() const { return !columns_ && block_ == 0 && entry().page_break; }
 
     void add_block(const ParagraphEntry& block) {
-        Paragraph paragraph = build_docx_paragraph(block.paragraph, entry().text_width(), numbering_);
+        Paragraph paragraph = build_docx_paragraph(block.paragraph, text_width(), numbering_);
         paragraph.page_break_before = breaks_page();
         add(std::move(paragraph));
     }
 
     void add_block(const ColumnSection& block) {
-        if (block.paragraphs.empty()) return;
+        if (block.blocks.empty()) return;
         const bool section_is_new =
             document_.body.empty() || (block_ == 0 && index_ > 0 && ends_section(entries_, index_ - 1));
         if (!section_is_new) {  // what stands before has one column
@@ -183,8 +197,12 @@ class BodyBuilder {
             end_section(page_section(entry()),
                         breaks_page() ? Section::Start::NextPage : Section::Start::Continuous);
         }
-        for (const layout::ParagraphBlock& paragraph : block.paragraphs)
-            document_.body.emplace_back(build_docx_paragraph(paragraph, entry().text_width(), numbering_));
+        columns_ = &block;
+        for (const layout::PageBlock& inner : block.blocks)
+            std::visit([this](const auto& b) { add_block(b); }, inner);
+        columns_ = nullptr;
+        const auto* last = std::get_if<Paragraph>(&document_.body.back());
+        if (!last || last->section) document_.body.emplace_back(spacer_paragraph(0));
         if (is_last_block() && index_ + 1 == entries_.size())
             return;  // the document's own section has the columns
         Section section = page_section(entry());
@@ -199,7 +217,7 @@ class BodyBuilder {
         auto paragraph = image ? build_docx_picture_paragraph(*image,
                                                               {.region = block.bbox,
                                                                .twips_a_pixel = twips_a_pixel(),
-                                                               .most_width = entry().text_width(),
+                                                               .most_width = text_width(),
                                                                .only_ink = block.is_seal},
                                                               document_.media)
                                : std::nullopt;
@@ -232,13 +250,12 @@ class BodyBuilder {
         table.align = Align::Center;
         table.margins = {20, column_padding(block), 20, column_padding(block)};
         Row row{.header = false, .can_split = false, .cells = {}};
-        const auto widths = column_widths(block, entry().text_width());
+        const auto widths = column_widths(block, text_width());
         for (std::size_t i = 0; i < widths.size(); ++i) {
             const layout::BlockColumn& column = block.columns[i];
             Cell cell;
             cell.width = widths[i];
-            const std::uint32_t width =
-                std::min(entry().text_width(), cell.width - 2 * column_padding(block));
+            const std::uint32_t width = std::min(text_width(), cell.width - 2 * column_padding(block));
             for (const layout::ParagraphBlock& paragraph : column.paragraphs)
                 cell.paragraphs.push_back(build_docx_paragraph(paragraph, width, numbering_));
             table.width += cell.width;
@@ -361,12 +378,15 @@ class BodyBuilder {
     DocxNumberingState numbering_;
     std::size_t index_ = 0;                      // of the entry
     std::size_t block_ = 0;                      // of its block
+    const ColumnSection* columns_ = nullptr;     // that the block stands in
     std::set<const ImageBlock*> used_pictures_;  // that stand in a signature already
     Section::Start next_start_ = Section::Start::Default;
 };
 
-bool is_picture(const layout::PageBlock& block) {
-    return std::holds_alternative<ImageBlock>(block);
+void drop_pictures(std::vector<layout::PageBlock>& blocks) {
+    std::erase_if(blocks, [](const auto& block) { return std::holds_alternative<ImageBlock>(block); });
+    for (layout::PageBlock& block : blocks)
+        if (auto* section = std::get_if<ColumnSection>(&block)) drop_pictures(section->blocks);
 }
 
 }  // namespace
@@ -388,13 +408,14 @@ Result<Document> build_docx_document(std::span<const Page> source,
             options.content_width_twips = text_width(geometry[i].width, geometry[i].margins);
         options.has_page_image = images.has_stored && images.has_stored(i);
         synthesized.push_back(layout::synthesize_page_blocks(pages[i], options));
-        if (!options.has_page_image) std::erase_if(synthesized.back().blocks, is_picture);
+        if (!options.has_page_image) drop_pictures(synthesized.back().blocks);
         const PageGeometry a4;
         print.emplace_back(pages[i], i < geometry.size()        ? geometry[i].width
                                      : synthesized[i].landscape ? a4.height
                                                                 : a4.width);
     }
     settle_font_sizes(synthesized, print);
+    for (layout::SynthesizedPage& page : synthesized) join_paragraphs_across_columns(page.blocks);
     std::vector<PageEntry> entries = make_page_entries(pages, geometry, std::move(synthesized));
     keep_early_page_ends(entries);
     join_paragraphs_across_pages(entries);

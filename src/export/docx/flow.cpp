@@ -26,9 +26,9 @@ bool ends_sentence(std::string_view text) {
     return false;
 }
 
-// Whether `next`, the first paragraph of a page, goes on where `last` broke off.
-bool goes_on(const PageEntry& page, const ParagraphBlock& last, const PageEntry& next_page,
-             const ParagraphBlock& next) {
+// Whether `next` goes on where `last` broke off. `at_the_break`: the one stands at the very end of
+// a page or column, the other at the beginning of the next.
+bool goes_on(const ParagraphBlock& last, const ParagraphBlock& next, bool at_the_break) {
     const auto stands_alone = [](const ParagraphBlock& p) {
         return p.heading_level || p.alignment == Alignment::Center || p.alignment == Alignment::Right ||
                p.keep_with_next || p.toc;
@@ -40,9 +40,13 @@ bool goes_on(const PageEntry& page, const ParagraphBlock& last, const PageEntry&
     std::size_t position = 0;
     const char32_t c = next_character(start, position);
     if (is_lowercase(c) || std::u32string_view(U"),.;]").find(c) != std::u32string_view::npos) return true;
-    const bool at_the_break = last.box.y1 > 0.7f * static_cast<float>(page.page->height) &&
-                              next.box.y0 < 0.28f * static_cast<float>(next_page.page->height);
     return at_the_break && is_upper_or_digit(c);
+}
+
+bool meet_at_page_break(const PageEntry& page, const ParagraphBlock& last, const PageEntry& next_page,
+                        const ParagraphBlock& next) {
+    return last.box.y1 > 0.7f * static_cast<float>(page.page->height) &&
+           next.box.y0 < 0.28f * static_cast<float>(next_page.page->height);
 }
 
 void append(ParagraphBlock& paragraph, const ParagraphBlock& next) {
@@ -125,6 +129,21 @@ void keep_early_page_ends(std::span<PageEntry> entries) {
     }
 }
 
+void join_paragraphs_across_columns(std::vector<layout::PageBlock>& blocks) {
+    for (layout::PageBlock& block : blocks) {
+        auto* section = std::get_if<layout::ColumnSection>(&block);
+        if (!section) continue;
+        auto& inner = section->blocks;
+        for (std::size_t i = 1; i < inner.size(); ++i) {
+            ParagraphBlock *last = as_paragraph(inner[i - 1]), *next = as_paragraph(inner[i]);
+            const bool next_column = block_top(inner[i]) < block_top(inner[i - 1]);
+            if (!next_column || !last || !next || !goes_on(*last, *next, true)) continue;
+            append(*last, *next);
+            inner.erase(inner.begin() + static_cast<std::ptrdiff_t>(i));
+        }
+    }
+}
+
 void join_paragraphs_across_pages(std::vector<PageEntry>& entries) {
     for (std::size_t i = 0; i + 1 < entries.size();) {
         PageEntry &page = entries[i], &next = entries[i + 1];
@@ -132,7 +151,7 @@ void join_paragraphs_across_pages(std::vector<PageEntry>& entries) {
                                next.continues && !page.blocks.empty() && !next.blocks.empty();
         ParagraphBlock* last = connected ? as_paragraph(page.blocks.back()) : nullptr;
         ParagraphBlock* first = connected ? as_paragraph(next.blocks.front()) : nullptr;
-        if (!last || !first || !goes_on(page, *last, next, *first)) {
+        if (!last || !first || !goes_on(*last, *first, meet_at_page_break(page, *last, next, *first))) {
             ++i;
             continue;
         }

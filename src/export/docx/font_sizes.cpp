@@ -17,7 +17,7 @@ void for_each_flowing_paragraph(std::vector<layout::PageBlock>& blocks, Visit vi
         if (auto* entry = std::get_if<layout::ParagraphEntry>(&block)) {
             visit(entry->paragraph);
         } else if (auto* section = std::get_if<layout::ColumnSection>(&block)) {
-            for (ParagraphBlock& paragraph : section->paragraphs) visit(paragraph);
+            for_each_flowing_paragraph(section->blocks, visit);
         } else if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
                    columns && columns->kind == layout::TwoColumnKind::SideBySide) {
             for (layout::BlockColumn& column : columns->columns)
@@ -178,27 +178,31 @@ void set_gap(ParagraphBlock& above, ParagraphBlock& below, float points) {
     below.space_before = 0;
 }
 
+struct Gap {
+    ParagraphBlock *above, *below;
+    float points;
+};
+
+void collect_gaps(std::vector<layout::PageBlock>& blocks, const PrintSizes& print, std::vector<Gap>& gaps) {
+    ParagraphBlock* above = nullptr;
+    for (layout::PageBlock& block : blocks) {
+        auto* entry = std::get_if<layout::ParagraphEntry>(&block);
+        ParagraphBlock* below = entry ? &entry->paragraph : nullptr;
+        const auto gap = above && below ? gap_between(*above, *below, print) : std::nullopt;
+        if (gap) gaps.push_back({above, below, *gap});
+        above = below;
+        if (auto* section = std::get_if<layout::ColumnSection>(&block))
+            collect_gaps(section->blocks, print, gaps);
+    }
+}
+
 // Paragraphs keep their distance: the usual one all alike, larger ones as they are.
 void settle_gaps(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print) {
-    struct Gap {
-        ParagraphBlock *above, *below;
-        float points;
-    };
     std::vector<Gap> gaps;
+    for (std::size_t i = 0; i < pages.size(); ++i) collect_gaps(pages[i].blocks, print[i], gaps);
     std::vector<float> usual;
-    for (std::size_t i = 0; i < pages.size(); ++i) {
-        ParagraphBlock* above = nullptr;
-        for (layout::PageBlock& block : pages[i].blocks) {
-            auto* entry = std::get_if<layout::ParagraphEntry>(&block);
-            ParagraphBlock* below = entry ? &entry->paragraph : nullptr;
-            const auto gap = above && below ? gap_between(*above, *below, print[i]) : std::nullopt;
-            if (gap) {
-                gaps.push_back({above, below, *gap});
-                if (!above->heading_level && !below->heading_level) usual.push_back(*gap);
-            }
-            above = below;
-        }
-    }
+    for (const Gap& gap : gaps)
+        if (!gap.above->heading_level && !gap.below->heading_level) usual.push_back(gap.points);
     const float common = usual.empty() ? 0 : percentile(usual, 0.5);
     for (const Gap& gap : gaps) {
         constexpr float alike = 2.5f;
@@ -213,6 +217,21 @@ void settle_column_gaps(layout::BlockColumn& column, const PrintSizes& print) {
             set_gap(column.paragraphs[i - 1], column.paragraphs[i], *gap);
 }
 
+void size_other_blocks(std::vector<layout::PageBlock>& blocks, const PrintSizes& print,
+                       std::uint64_t body_size) {
+    for (layout::PageBlock& block : blocks) {
+        if (auto* table = std::get_if<layout::TableBlock>(&block)) {
+            const auto size = print.size_in(polygon_box(table->table->polygon));
+            table->font_size = size ? usual_size(*size) : body_size;
+        } else if (auto* section = std::get_if<layout::ColumnSection>(&block)) {
+            size_other_blocks(section->blocks, print, body_size);
+        } else if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block)) {
+            if (columns->kind != layout::TwoColumnKind::SideBySide) size_columns(*columns, print, body_size);
+            for (layout::BlockColumn& column : columns->columns) settle_column_gaps(column, print);
+        }
+    }
+}
+
 }  // namespace
 
 void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print) {
@@ -220,18 +239,7 @@ void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const
     const DocumentSizes sizes = find_document_sizes(paragraphs);
     settle_line_spacing(paragraphs);
     for (const SizedParagraph& p : paragraphs) p.paragraph->font_size = size_of(p, sizes);
-    for (std::size_t i = 0; i < pages.size(); ++i)
-        for (layout::PageBlock& block : pages[i].blocks) {
-            if (auto* table = std::get_if<layout::TableBlock>(&block)) {
-                const auto size = print[i].size_in(polygon_box(table->table->polygon));
-                table->font_size = size ? usual_size(*size) : sizes.body;
-            } else if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
-                       columns && columns->kind != layout::TwoColumnKind::SideBySide) {
-                size_columns(*columns, print[i], sizes.body);
-            }
-            if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block))
-                for (layout::BlockColumn& column : columns->columns) settle_column_gaps(column, print[i]);
-        }
+    for (std::size_t i = 0; i < pages.size(); ++i) size_other_blocks(pages[i].blocks, print[i], sizes.body);
     settle_gaps(pages, print);
 }
 

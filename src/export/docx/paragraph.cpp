@@ -177,7 +177,8 @@ Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_
         else
             write_marker(paragraph, block, marker);
     } else if (block.first_line_indent != 0 || left != 0) {
-        paragraph.indent = Indent{left, static_cast<std::int32_t>(block.first_line_indent)};
+        paragraph.indent = Indent{left, static_cast<std::int32_t>(block.first_line_indent) -
+                                            static_cast<std::int32_t>(block.hanging_indent)};
     }
     if (block.toc)
         append_entry(paragraph, block, style, text_width);
