@@ -34,6 +34,7 @@ struct TwoColumnBlock {
     std::vector<BlockColumn> columns;
     TwoColumnKind kind = TwoColumnKind::SideBySide;
     float top = 0;
+    std::uint64_t space_after = 120;  // twips
 };
 
 // A picture to cut from the page image.
@@ -42,6 +43,7 @@ struct ImageBlock {
     Box bbox;  // page pixels; may reach over the page's edge
     float top = 0;
     bool is_seal = false;  // only its coloured ink counts
+    std::uint64_t space_after = 140;
 };
 
 struct TableBlock {
@@ -51,6 +53,7 @@ struct TableBlock {
     std::uint64_t header_rows = 1;  // 1 to 3
     Alignment alignment = Alignment::Center;
     float top = 0;
+    std::uint64_t space_after = 140;
 };
 
 struct ColumnSection;
@@ -63,6 +66,17 @@ struct ColumnSection {
     std::uint64_t column_spacing = 425;
     float top = 0;
 };
+
+// Those in newspaper columns take the place of their section.
+template <typename Blocks, typename Visit>
+void for_each_block(Blocks& blocks, Visit visit) {
+    for (auto& block : blocks) {
+        if (auto* section = std::get_if<ColumnSection>(&block))
+            for_each_block(section->blocks, visit);
+        else
+            visit(block);
+    }
+}
 
 [[nodiscard]] inline float block_top(const PageBlock& block) {
     return std::visit([](const auto& b) { return b.top; }, block);

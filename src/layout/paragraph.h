@@ -45,6 +45,7 @@ struct ParagraphBlock {
     std::uint64_t space_before = 0;
     std::uint64_t space_after = 0;
     std::uint64_t font_size = 24;  // 18 to 38
+    std::int64_t letter_spacing = 0;
     Box box;
     std::uint64_t line_count = 1;
     std::uint32_t line_spacing = 264;

@@ -8,6 +8,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "export/docx/block_gaps.h"
 #include "export/docx/column_widths.h"
 #include "export/docx/encode_picture.h"
 #include "export/docx/flow.h"
@@ -20,6 +21,8 @@
 #include "export/docx/sections.h"
 #include "export/docx/table.h"
 #include "export/docx/table_continuation.h"
+#include "export/docx/text_area.h"
+#include "export/docx/type_width.h"
 #include "postprocess/text_cleaner.h"
 
 namespace lumora::docx {
@@ -83,6 +86,17 @@ std::vector<std::uint32_t> column_widths(const layout::TwoColumnBlock& block, st
     return widths;
 }
 
+// Whether a page that a table goes on from had room for several lines more, which the next row
+// did not take.
+bool ends_early(std::span<const TablePart> parts) {
+    constexpr float several_lines = 900;  // twips
+    if (parts.size() < 2) return false;
+    std::vector<float> ends;
+    for (const TablePart& part : parts.first(parts.size() - 1))
+        ends.push_back(polygon_box(part.block->table->polygon).y1 * part.twips_a_pixel);
+    return std::ranges::max(ends) - std::ranges::min(ends) > several_lines;
+}
+
 class BodyBuilder {
   public:
     BodyBuilder(std::vector<PageEntry> entries, const PageImages& images)
@@ -95,6 +109,7 @@ class BodyBuilder {
             std::get<TableBlock>(entries_[i].blocks.front()).font_size =
                 std::get<TableBlock>(entries_[i - 1].blocks.back()).font_size;
         }
+        lay_out_tables();
     }
 
     Result<Document> build() {
@@ -112,6 +127,28 @@ class BodyBuilder {
     }
 
   private:
+    void lay_out_tables() {
+        std::vector<TablePart> parts;
+        bool splits_row = false;
+        const auto finish = [&] {
+            if (parts.empty()) return;
+            TableMeasures measures = measure_table(parts);
+            measures.whole_rows = !splits_row && ends_early(parts);
+            for (const TablePart& part : parts) measures_[part.block] = measures;
+            parts.clear();
+        };
+        for (std::size_t i = 0; i < entries_.size(); ++i)
+            layout::for_each_block(entries_[i].blocks, [&](const layout::PageBlock& block) {
+                const auto* table = std::get_if<TableBlock>(&block);
+                if (!table) return;
+                const bool goes_on = &block == &entries_[i].blocks.front() && continued_[i];
+                if (!goes_on) finish();
+                splits_row = goes_on && (splits_row || continued_[i]->splits_row);
+                parts.push_back({entries_[i].page, table, twips_a_pixel(entries_[i])});
+            });
+        finish();
+    }
+
     const PageEntry& entry() const { return entries_[index_]; }
     std::uint32_t text_width() const {
         const std::uint32_t width = entry().text_width();
@@ -180,6 +217,12 @@ class BodyBuilder {
             std::visit([this](const auto& block) { add_block(block); }, entry().blocks[block_]);
     }
 
+    // Of the current block on the next page.
+    const TableContinuation* continuation() const {
+        const bool any = is_last_block() && index_ + 1 < entries_.size() && continued_[index_ + 1];
+        return any ? &*continued_[index_ + 1] : nullptr;
+    }
+
     bool breaks_page() const { return !columns_ && block_ == 0 && entry().page_break; }
 
     void add_block(const ParagraphEntry& block) {
@@ -216,7 +259,7 @@ class BodyBuilder {
         const RgbImage* image = used ? nullptr : page_image();
         auto paragraph = image ? build_docx_picture_paragraph(*image,
                                                               {.region = block.bbox,
-                                                               .twips_a_pixel = twips_a_pixel(),
+                                                               .twips_a_pixel = twips_a_pixel(entry()),
                                                                .most_width = text_width(),
                                                                .only_ink = block.is_seal},
                                                               document_.media)
@@ -227,6 +270,8 @@ class BodyBuilder {
         }
         if (!paragraph) paragraph = spacer_paragraph(0);
         paragraph->page_break_before = breaks_page();
+        paragraph->spacing->before = 0;
+        paragraph->spacing->after = static_cast<std::int32_t>(block.space_after);
         add(std::move(*paragraph));
     }
 
@@ -234,14 +279,18 @@ class BodyBuilder {
         begin_table();
         std::optional<TablePicture> picture;
         if (picture_ && picture_->mask) picture.emplace(picture_->image, *picture_->mask);
-        Table table = write_docx_table(*entry().page, block, picture ? &*picture : nullptr);
+        Table table = write_docx_table({entry().page, &block, twips_a_pixel(entry())}, measures_.at(&block),
+                                       picture ? &*picture : nullptr);
+        // A head that the next page did without would take room there.
+        if (const auto* next = continuation(); next && next->repeated_rows == 0)
+            for (Row& row : table.rows) row.header = false;
         if (block_ == 0 && continued_[index_]) {
             append_continued_rows(std::get<Table>(document_.body.back()), std::move(table),
                                   *continued_[index_]);
         } else {
             document_.body.emplace_back(std::move(table));
         }
-        end_table(140);
+        end_table(block.space_after);
     }
 
     void add_block(const TwoColumnBlock& block) {
@@ -275,7 +324,7 @@ class BodyBuilder {
             }
         table.rows.push_back(std::move(row));
         document_.body.emplace_back(std::move(table));
-        end_table(block.kind == layout::TwoColumnKind::Header ? 140 : 120);
+        end_table(block.space_after);
     }
 
     // A table cannot carry a page break.
@@ -288,19 +337,22 @@ class BodyBuilder {
     }
 
     // Nor a section; and two tables without a paragraph between them would become one.
-    void end_table(std::int32_t space_after) {
+    void end_table(std::uint64_t space_after) {
         if (is_last_block() && section_ends_here()) return add(spacer_paragraph(0));
         const bool next_begins_apart = is_last_block() && index_ + 1 < entries_.size() &&
-                                       (entries_[index_ + 1].page_break || continued_[index_ + 1]);
-        if (!next_begins_apart) document_.body.emplace_back(spacer_paragraph(space_after));
+                                       (entries_[index_ + 1].page_break || continuation());
+        if (!next_begins_apart) {
+            const auto after = static_cast<std::int32_t>(space_after);
+            document_.body.emplace_back(spacer_paragraph(std::max(after - 20, 0)));
+        }
     }
 
     const RgbImage* page_image() const { return picture_ ? &picture_->image : nullptr; }
 
     // How large a pixel of the page picture is on paper.
-    float twips_a_pixel() const {
-        return static_cast<float>(entry().paper.width) /
-               static_cast<float>(std::max<std::uint64_t>(entry().page->width, 1));
+    static float twips_a_pixel(const PageEntry& entry) {
+        return static_cast<float>(entry.paper.width) /
+               static_cast<float>(std::max<std::uint64_t>(entry.page->width, 1));
     }
 
     // The signature and the seal in the column where someone signs. They stand between two
@@ -353,9 +405,9 @@ class BodyBuilder {
         // Seals lie over the lines around them on paper. Here they stand between those lines,
         // and a slightly smaller one keeps the signature on its page.
         const float room_above_name = signer[name].box.y0 - signer[office].box.y1;
-        const float height = twips_a_pixel() * std::max(room_above_name, 0.6f * region.height());
+        const float height = twips_a_pixel(entry()) * std::max(room_above_name, 0.6f * region.height());
         PictureCut cut{.region = region,
-                       .twips_a_pixel = twips_a_pixel(),
+                       .twips_a_pixel = twips_a_pixel(entry()),
                        .most_width = width,
                        .most_height = to_integer<std::uint32_t>(height),
                        .only_ink = true};
@@ -371,6 +423,7 @@ class BodyBuilder {
 
     std::vector<PageEntry> entries_;
     std::vector<std::optional<TableContinuation>> continued_;  // by entry: of its first table
+    std::map<const TableBlock*, TableMeasures> measures_;
     const PageImages& images_;
     PagePictures pictures_;
     const PagePicture* picture_ = nullptr;  // of the current page
@@ -402,6 +455,7 @@ Result<Document> build_docx_document(std::span<const Page> source,
 
     std::vector<layout::SynthesizedPage> synthesized;
     std::vector<PrintSizes> print;
+    std::vector<PageGeometry> papers;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         layout::SynthesisOptions options;
         if (i < geometry.size())
@@ -409,12 +463,13 @@ Result<Document> build_docx_document(std::span<const Page> source,
         options.has_page_image = images.has_stored && images.has_stored(i);
         synthesized.push_back(layout::synthesize_page_blocks(pages[i], options));
         if (!options.has_page_image) drop_pictures(synthesized.back().blocks);
-        const PageGeometry a4;
-        print.emplace_back(pages[i], i < geometry.size()        ? geometry[i].width
-                                     : synthesized[i].landscape ? a4.height
-                                                                : a4.width);
+        papers.push_back(i < geometry.size() ? geometry[i] : PageGeometry{});
+        if (i >= geometry.size() && synthesized[i].landscape) std::swap(papers[i].width, papers[i].height);
+        print.emplace_back(pages[i], papers[i].width);
     }
     settle_font_sizes(synthesized, print);
+    settle_gaps(synthesized, print, papers);
+    fit_text_width(synthesized, print, geometry);
     for (layout::SynthesizedPage& page : synthesized) join_paragraphs_across_columns(page.blocks);
     std::vector<PageEntry> entries = make_page_entries(pages, geometry, std::move(synthesized));
     keep_early_page_ends(entries);

@@ -2,21 +2,21 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "export/docx/type_width.h"
 #include "layout/list_marker.h"
 #include "table/cell_lines.h"
 
 namespace lumora::docx {
 namespace {
 
-// How far the values lie from the usual one, on average.
-float spread(const std::vector<float>& values) {
+// How many values lie close to the usual one. Marks and dust at the end of a line move some.
+std::ptrdiff_t count_level(const std::vector<float>& values, float tolerance) {
     const float usual = percentile(values, 0.5);
-    float sum = 0;
-    for (const float value : values) sum += std::fabs(value - usual);
-    return sum / static_cast<float>(values.size());
+    return std::ranges::count_if(values, [&](float value) { return std::fabs(value - usual) <= tolerance; });
 }
 
 bool begins_capital(std::string_view text) {
@@ -35,11 +35,13 @@ CellLayout::CellLayout(const Box& cell, std::vector<Line> lines) : cell_(cell), 
     for (const Line& line : lines_) {
         const Box box = polygon_box(line.polygon);
         if (rows_.empty() || box.center().y - row_center > tolerance) {
-            rows_.push_back({box, std::string(trim(line.text))});
+            rows_.push_back({box, std::string(trim(line.text)), line_width_in_ems(line),
+                             text_width_in_ems(first_part(line.text), line_style(line))});
             row_center = box.center().y;
         } else {
             rows_.back().box = united(rows_.back().box, box);
             rows_.back().text.append(1, ' ').append(trim(line.text));
+            rows_.back().width += blank_width_in_ems + line_width_in_ems(line);
         }
     }
     if (rows_.empty()) return;
@@ -52,12 +54,23 @@ bool CellLayout::begins_paragraph(std::size_t row) const {
     const Row &before = rows_[row - 1], &own = rows_[row];
     const auto marker = layout::split_list_marker(own.text);
     if (marker && marker->marker.size() <= 3) return true;  // "2024." ends a sentence
-    if (!begins_capital(own.text) || align() == Align::Center) return false;
+    if (!begins_capital(own.text)) return false;
+    if (own.box.center().y - before.box.center().y > 1.25f * height_) return true;
+    if (align() == Align::Center) return false;
     const float letter = own.box.width() / static_cast<float>(count_characters(own.text));
     const float first_word = letter * static_cast<float>(count_characters(split_words(own.text).front()) + 1);
     float right = 0;
     for (const Row& r : rows_) right = std::max(right, r.box.x1);
     return before.box.x1 + first_word + height_ < right;
+}
+
+bool CellLayout::fills_width() const {
+    constexpr std::ptrdiff_t enough = 3;
+    float right = 0;
+    for (const Row& row : rows_) right = std::max(right, row.box.x1);
+    const auto full = std::count_if(rows_.begin(), rows_.end() - 1,
+                                    [&](const Row& row) { return right - row.box.x1 <= 0.15f * height_; });
+    return full >= enough && 2 * full >= std::ssize(rows_);
 }
 
 std::string CellLayout::part_text(std::string text) const {
@@ -70,6 +83,29 @@ std::string CellLayout::part_text(std::string text) const {
         if (at < text.size() && text[at] == ' ' && begins_paragraph(i + 1)) text[at++] = '\n';
     }
     return text;
+}
+
+std::vector<LineRoom> CellLayout::rooms() const {
+    std::vector<LineRoom> rooms;
+    for (std::size_t i = 0; i < rows_.size(); ++i) {
+        const bool goes_on = i + 1 < rows_.size() && !begins_paragraph(i + 1);
+        rooms.push_back({rows_[i].width, goes_on
+                                             ? rows_[i].width + blank_width_in_ems + rows_[i + 1].first_word
+                                             : std::numeric_limits<float>::infinity()});
+    }
+    return rooms;
+}
+
+std::vector<CellLayout::Step> CellLayout::steps() const {
+    std::vector<Step> steps;
+    for (std::size_t i = 1; i < rows_.size(); ++i)
+        steps.push_back({rows_[i].box.center().y - rows_[i - 1].box.center().y, begins_paragraph(i)});
+    return steps;
+}
+
+std::optional<float> CellLayout::free_height() const {
+    if (rows_.empty()) return std::nullopt;
+    return cell_.height() - (rows_.back().box.center().y - rows_.front().box.center().y);
 }
 
 std::optional<float> CellLayout::side_room() const {
@@ -89,12 +125,20 @@ std::optional<Align> CellLayout::align() const {
         centers.push_back(row.box.center().x);
         text = united(text, row.box);
     }
-    const float left_spread = spread(lefts), right_spread = spread(rights), spread_inside = spread(centers);
     const float slight = 0.2f * height_;
-    if (left_spread > slight || right_spread > slight) {
-        if (left_spread <= slight) return Align::Left;
-        if (spread_inside < 0.6f * std::min(left_spread, right_spread)) return Align::Center;
-        return right_spread <= slight ? Align::Right : Align::Left;
+    const auto [least_left, most_left] = std::ranges::minmax(lefts);
+    const auto [least_right, most_right] = std::ranges::minmax(rights);
+    if (most_left - least_left > slight || most_right - least_right > slight) {
+        const std::ptrdiff_t left = count_level(lefts, slight), right = count_level(rights, slight),
+                             center = count_level(centers, slight);
+        const bool last_is_centered = lefts.back() - percentile(lefts, 0.5) > slight &&
+                                      percentile(rights, 0.5) - rights.back() > slight &&
+                                      std::fabs(centers.back() - percentile(centers, 0.5)) <= slight;
+        const bool is_block = 10 * left >= 6 * std::ssize(rows_) && 10 * right >= 6 * std::ssize(rows_);
+        if ((center > left && !is_block) || (last_is_centered && center == left))
+            return right > center ? Align::Right : Align::Center;
+        if (right > left) return Align::Right;
+        return fills_width() ? Align::Justified : Align::Left;
     }
     // One line, or lines of one length: the room beside them tells.
     const float left = text.x0 - cell_.x0, right = cell_.x1 - text.x1, room = left + right;
@@ -108,6 +152,10 @@ std::optional<bool> CellLayout::at_top() const {
     const float above = rows_.front().box.y0 - cell_.y0, below = cell_.y1 - rows_.back().box.y1;
     if (above + below < 1.5f * height_) return std::nullopt;
     return below - above > 0.35f * (above + below);
+}
+
+CellLayout lay_out_cell(const Page& page, const lumora::Table& table, const TableCell& cell) {
+    return {polygon_box(cell.polygon), table::collect_lines_in_cell(page.index, table.id, cell, page.lines)};
 }
 
 }  // namespace lumora::docx

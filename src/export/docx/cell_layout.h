@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/geometry.h"
+#include "export/docx/line_room.h"
 #include "export/docx/model.h"
 #include "store/records.h"
 
@@ -25,6 +26,22 @@ class CellLayout {
     // stays as it is.
     [[nodiscard]] std::string part_text(std::string text) const;
 
+    [[nodiscard]] std::size_t line_count() const { return rows_.size(); }
+
+    // In ems, for each line.
+    [[nodiscard]] std::vector<LineRoom> rooms() const;
+
+    // Between the middles of lines that follow each other, in pixels.
+    struct Step {
+        float pixels = 0;
+        bool to_paragraph = false;  // the lower line begins one
+    };
+    [[nodiscard]] std::vector<Step> steps() const;
+
+    // What the cell has above the middle of its first line and below that of its last one. None
+    // for an empty cell.
+    [[nodiscard]] std::optional<float> free_height() const;
+
     // None when the text fills the cell, so that nothing can be told.
     [[nodiscard]] std::optional<Align> align() const;
     [[nodiscard]] std::optional<bool> at_top() const;
@@ -36,13 +53,17 @@ class CellLayout {
     struct Row {
         Box box;
         std::string text;
+        float width = 0, first_word = 0;  // as Times New Roman sets them, in ems
     };
     [[nodiscard]] bool begins_paragraph(std::size_t row) const;
+    [[nodiscard]] bool fills_width() const;
 
     Box cell_;
     std::vector<Line> lines_;
     std::vector<Row> rows_;  // never with an empty text
     float height_ = 0;       // of a usual row
 };
+
+[[nodiscard]] CellLayout lay_out_cell(const Page& page, const lumora::Table& table, const TableCell& cell);
 
 }  // namespace lumora::docx

@@ -10,6 +10,7 @@
 #include "export/docx/picture.h"
 #include "export/docx/print_size.h"
 #include "export/docx/table.h"
+#include "export/docx/type_width.h"
 #include "postprocess/word_records.h"
 
 // Pages to documents: the parts that decide what a reader sees.
@@ -172,7 +173,8 @@ TEST(DocxTable, AlignsAmountsAndRepeatsTheHead) {
     layout::TableBlock block;
     block.table = &page.tables[0];
     block.width_twips = 9000;
-    const Table table = write_docx_table(page, block, nullptr);
+    const TablePart part{&page, &block, 5};
+    const Table table = write_docx_table(part, measure_table({&part, 1}), nullptr);
     EXPECT_EQ(table.grid, (std::vector<std::uint32_t>{3000, 3000, 3000}));
     EXPECT_TRUE(table.rows[0].header);
     EXPECT_FALSE(table.rows[1].header);
@@ -189,6 +191,17 @@ TEST(DocxTable, GoesOnOverThePageEnd) {
     const Document document = build_docx_document(pages, {}, {}).value();
     ASSERT_TRUE(std::holds_alternative<Table>(document.body[0]));
     EXPECT_EQ(std::get<Table>(document.body[0]).rows.size(), 3u);
+}
+
+TEST(DocxTable, RepeatsTheHeadOnlyWhereThePaperDoes) {
+    for (const bool repeated : {false, true}) {
+        std::vector<Page> pages = {page_with(0, {}), page_with(1, {})};
+        pages[0].tables.push_back(grid({{"STT", "Tên hàng", "Số tiền"}, {"1", "Giấy", "10"}}, 3000));
+        pages[1].tables.push_back(repeated ? grid({{"STT", "Tên hàng", "Số tiền"}, {"2", "Bút", "20"}}, 250)
+                                           : grid({{"2", "Bút", "20"}, {"3", "Mực", "30"}}, 250));
+        const Document document = build_docx_document(pages, {}, {}).value();
+        EXPECT_EQ(std::get<Table>(document.body[0]).rows[0].header, repeated);
+    }
 }
 
 TEST(DocxTable, PutsASplitRowTogether) {
@@ -218,6 +231,10 @@ TEST(DocxTable, FollowsThePlaceOfTheTextInItsCell) {
          Align::Center,
          false},
         {"ragged lines", {{10, 10, 580, 50}, {10, 60, 300, 100}}, Align::Left, true},
+        {"full lines",
+         {{10, 10, 590, 50}, {10, 60, 588, 100}, {12, 110, 590, 150}, {10, 160, 300, 200}},
+         Align::Justified,
+         true},
         {"a full line", {{10, 5, 590, 45}}, std::nullopt, true},
         {"nothing", {}, std::nullopt, std::nullopt},
     };
@@ -275,6 +292,28 @@ TEST(DocxDocument, TakesSizesFromTheWidthOfThePrint) {
     };
     EXPECT_EQ(size_at(0), 28u);
     EXPECT_EQ(size_at(document.body.size() - 1), 22u);
+}
+
+TEST(DocxDocument, BreaksLinesWhereThePaperDoes) {
+    // Scanned a little smaller than it was printed.
+    const char* text[] = {"Giao Sở Tư pháp chủ trì, phối hợp với Văn phòng Ủy ban nhân dân tỉnh rà soát",
+                          "các thủ tục hành chính đã công bố và trình Chủ tịch Ủy ban nhân dân tỉnh phê",
+                          "duyệt quy trình nội bộ, quy trình điện tử giải quyết từng thủ tục hành chính",
+                          "theo quy định của pháp luật."};
+    std::vector<Line> lines;
+    for (int i = 0; i < 24; ++i)
+        lines.push_back(printed_line(text[i % 4], 354, 400 + 68.0f * static_cast<float>(i), 13.7f));
+    const std::vector<Page> pages = {page_with(0, lines)};
+    const Document document = build_docx_document(pages, std::vector<PageGeometry>(1), {}).value();
+    const Section& section = document.section;
+    const auto room =
+        static_cast<float>(static_cast<std::int32_t>(section.width) - section.left - section.right);
+    const auto width = [](std::string_view part) { return text_width_in_ems(part) * 14 * 20; };
+    EXPECT_EQ(std::get<Paragraph>(document.body.at(0)).runs.at(0).style.size, 28u);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_LE(width(text[i]), room);
+        EXPECT_GT(width(std::string(text[i]) + ' ' + std::string(first_part(text[i + 1]))), room);
+    }
 }
 
 TEST(DocxDocument, KeepsAnEarlyPageEnd) {

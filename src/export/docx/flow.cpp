@@ -107,13 +107,30 @@ float block_height(const layout::PageBlock& block) {
             for (const ParagraphBlock& p : column.paragraphs) bottom = std::max(bottom, p.box.y1);
         return bottom - columns->top;
     }
+    if (const auto* entry = std::get_if<layout::ParagraphEntry>(&block)) {
+        constexpr std::uint64_t never_split = 3, kept = 2;  // lines
+        const ParagraphBlock& p = entry->paragraph;
+        const auto lines = static_cast<float>(std::max<std::uint64_t>(p.line_count, 1));
+        return p.box.height() * (p.line_count <= never_split ? 1 : kept / lines);
+    }
     return 0;
+}
+
+// What must stand together at the start of a page.
+float start_height(const std::vector<layout::PageBlock>& blocks) {
+    float height = 0;
+    for (const layout::PageBlock& block : blocks) {
+        height += block_height(block);
+        const auto* entry = std::get_if<layout::ParagraphEntry>(&block);
+        if (!entry || !entry->paragraph.keep_with_next) break;
+    }
+    return height;
 }
 
 }  // namespace
 
 void keep_early_page_ends(std::span<PageEntry> entries) {
-    constexpr float least_room = 0.12f;  // of the page
+    constexpr float slack = 0.015f, usual_margin = 0.06f;  // of the page
     for (std::size_t i = 1; i < entries.size(); ++i) {
         const PageEntry& page = entries[i - 1];
         PageEntry& next = entries[i];
@@ -121,11 +138,10 @@ void keep_early_page_ends(std::span<PageEntry> entries) {
             next.blocks.empty())
             continue;
         const auto height = static_cast<float>(page.page->height);
-        const float margin = page.paper.margins ? static_cast<float>(page.paper.margins->bottom) /
-                                                      static_cast<float>(page.paper.height)
-                                                : 0.07f;
-        const float room = (1 - margin) * height - content_bottom(page);
-        if (room > least_room * height + block_height(next.blocks.front())) next.page_break = true;
+        const float margin =
+            static_cast<float>(usable_margins(page.paper).bottom) / static_cast<float>(page.paper.height);
+        const float room = (1 - std::max(margin, usual_margin)) * height - content_bottom(page);
+        if (room > slack * height + start_height(next.blocks)) next.page_break = true;
     }
 }
 

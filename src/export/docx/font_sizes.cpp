@@ -48,6 +48,13 @@ std::uint64_t usual_size(float points) {
     return static_cast<std::uint64_t>(best * 2);
 }
 
+// The same where many lines were measured: some people also use 12.5 or 13.5 points.
+std::uint64_t exact_size(float points) {
+    const float half = std::floor(points) + 0.5f;
+    const bool between = std::abs(points - half) <= 0.15f && half > 10 && half < 14;
+    return between ? static_cast<std::uint64_t>(half * 2) : usual_size(points);
+}
+
 // One paragraph with what the page says about it.
 struct SizedParagraph {
     ParagraphBlock* paragraph = nullptr;
@@ -156,79 +163,39 @@ void size_columns(layout::TwoColumnBlock& block, const PrintSizes& print, std::u
     if (boxes.size() > 2) std::ranges::fill(boxes, united(boxes.front(), boxes.back()));
     for (std::size_t i = 0; i < boxes.size(); ++i)
         if (const auto size = print.size_in(boxes[i]))
-            for (ParagraphBlock& p : block.columns[i].paragraphs)
-                p.font_size = std::min(usual_size(*size), largest);
+            for (ParagraphBlock& p : block.columns[i].paragraphs) {
+                const float own = print.size_in(p.box).value_or(*size);
+                const bool is_stamp = own < 0.7f * *size;
+                p.font_size = std::min(usual_size(is_stamp ? own : *size), largest);
+                p.line_spacing = 240;
+            }
 }
 
-float line_height(const ParagraphBlock& p) {
-    return static_cast<float>(p.font_size) / 2 * line_of_type * static_cast<float>(p.line_spacing) / 240;
-}
-
-// The room between two paragraphs beyond that between two lines, in points.
-std::optional<float> gap_between(const ParagraphBlock& above, const ParagraphBlock& below,
-                                 const PrintSizes& print) {
-    const auto step = print.step_between(above.box, below.box);
-    if (!step || *step <= 0) return std::nullopt;
-    return *step - (line_height(above) + line_height(below)) / 2;
-}
-
-void set_gap(ParagraphBlock& above, ParagraphBlock& below, float points) {
-    constexpr float most = 100;
-    above.space_after = to_integer<std::uint64_t>(std::round(clamp_to(points, 0.0f, most))) * 20;
-    below.space_before = 0;
-}
-
-struct Gap {
-    ParagraphBlock *above, *below;
-    float points;
-};
-
-void collect_gaps(std::vector<layout::PageBlock>& blocks, const PrintSizes& print, std::vector<Gap>& gaps) {
-    ParagraphBlock* above = nullptr;
-    for (layout::PageBlock& block : blocks) {
-        auto* entry = std::get_if<layout::ParagraphEntry>(&block);
-        ParagraphBlock* below = entry ? &entry->paragraph : nullptr;
-        const auto gap = above && below ? gap_between(*above, *below, print) : std::nullopt;
-        if (gap) gaps.push_back({above, below, *gap});
-        above = below;
-        if (auto* section = std::get_if<layout::ColumnSection>(&block))
-            collect_gaps(section->blocks, print, gaps);
-    }
-}
-
-// Paragraphs keep their distance: the usual one all alike, larger ones as they are.
-void settle_gaps(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print) {
-    std::vector<Gap> gaps;
-    for (std::size_t i = 0; i < pages.size(); ++i) collect_gaps(pages[i].blocks, print[i], gaps);
-    std::vector<float> usual;
-    for (const Gap& gap : gaps)
-        if (!gap.above->heading_level && !gap.below->heading_level) usual.push_back(gap.points);
-    const float common = usual.empty() ? 0 : percentile(usual, 0.5);
-    for (const Gap& gap : gaps) {
-        constexpr float alike = 2.5f;
-        set_gap(*gap.above, *gap.below, std::abs(gap.points - common) <= alike ? common : gap.points);
-    }
-}
-
-// The room where someone signs, for one.
-void settle_column_gaps(layout::BlockColumn& column, const PrintSizes& print) {
-    for (std::size_t i = 1; i < column.paragraphs.size(); ++i)
-        if (const auto gap = gap_between(column.paragraphs[i - 1], column.paragraphs[i], print))
-            set_gap(column.paragraphs[i - 1], column.paragraphs[i], *gap);
-}
-
-void size_other_blocks(std::vector<layout::PageBlock>& blocks, const PrintSizes& print,
-                       std::uint64_t body_size) {
-    for (layout::PageBlock& block : blocks) {
-        if (auto* table = std::get_if<layout::TableBlock>(&block)) {
-            const auto size = print.size_in(polygon_box(table->table->polygon));
-            table->font_size = size ? usual_size(*size) : body_size;
-        } else if (auto* section = std::get_if<layout::ColumnSection>(&block)) {
-            size_other_blocks(section->blocks, print, body_size);
-        } else if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block)) {
-            if (columns->kind != layout::TwoColumnKind::SideBySide) size_columns(*columns, print, body_size);
-            for (layout::BlockColumn& column : columns->columns) settle_column_gaps(column, print);
-        }
+// Tables whose print differs no more than by measuring share a size.
+void size_tables(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print,
+                 std::uint64_t body) {
+    struct SizedTable {
+        layout::TableBlock* block;
+        std::optional<float> printed;
+    };
+    std::vector<SizedTable> tables;
+    std::vector<float> printed;
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        layout::for_each_block(pages[i].blocks, [&](layout::PageBlock& block) {
+            auto* table = std::get_if<layout::TableBlock>(&block);
+            if (!table) return;
+            const auto size = print[i].size_in(polygon_box(table->table->polygon));
+            tables.push_back({table, size});
+            if (size) printed.push_back(*size);
+        });
+    const float common = percentile(printed, 0.5);
+    for (const SizedTable& table : tables) {
+        constexpr float alike = 0.4f;
+        if (!table.printed)
+            table.block->font_size = body;
+        else
+            table.block->font_size =
+                exact_size(std::abs(*table.printed - common) <= alike ? common : *table.printed);
     }
 }
 
@@ -239,8 +206,13 @@ void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const
     const DocumentSizes sizes = find_document_sizes(paragraphs);
     settle_line_spacing(paragraphs);
     for (const SizedParagraph& p : paragraphs) p.paragraph->font_size = size_of(p, sizes);
-    for (std::size_t i = 0; i < pages.size(); ++i) size_other_blocks(pages[i].blocks, print[i], sizes.body);
-    settle_gaps(pages, print);
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        layout::for_each_block(pages[i].blocks, [&](layout::PageBlock& block) {
+            if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
+                columns && columns->kind != layout::TwoColumnKind::SideBySide)
+                size_columns(*columns, print[i], sizes.body);
+        });
+    size_tables(pages, print, sizes.body);
 }
 
 }  // namespace lumora::docx

@@ -20,6 +20,7 @@ enum class Align { Left, Center, Right, Justified };
 struct RunStyle {
     enum class Raise { None, Superscript, Subscript };
     std::uint32_t size = 24;
+    std::int32_t spacing = 0;  // more room between letters
     bool bold = false;
     bool italic = false;
     Raise raise = Raise::None;
@@ -112,6 +113,7 @@ struct Cell {
 struct Row {
     bool header = false;  // repeats on every page
     bool can_split = true;
+    bool begins_page = false;  // on paper, although the page before had room for a line or two
     std::uint32_t height = 0;  // at least; 0: as high as the text
     std::vector<Cell> cells;
 };

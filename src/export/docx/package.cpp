@@ -30,7 +30,8 @@ std::string styles_xml() {
     xml.open("w:docDefaults").open("w:rPrDefault").open("w:rPr");
     write_fonts(xml);
     xml.open("w:lang").attribute("w:val", "vi-VN").attribute("w:eastAsia", "en-US").close();
-    xml.close().close().flag("w:pPrDefault").close();
+    xml.close().close();
+    xml.open("w:pPrDefault").open("w:pPr").flag("w:widowControl").close().close().close();
 
     xml.open("w:style")
         .attribute("w:type", "paragraph")

@@ -4,7 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "export/docx/print_size.h"
+#include "export/docx/type_width.h"
 #include "layout/text_runs.h"
 
 namespace lumora::docx {
@@ -139,6 +139,12 @@ Indent item_indent(const layout::ParagraphBlock& block) {
     return block.wraps_to_margin ? Indent{0, marker} : Indent{marker + hanging, -hanging};
 }
 
+// Where the text begins that a marker stands before.
+std::int32_t item_text_start(const layout::ParagraphBlock& block) {
+    const Indent indent = item_indent(block);
+    return indent.first_line < 0 ? indent.left : indent.first_line + marker_width(block);
+}
+
 void write_marker(Paragraph& paragraph, const layout::ParagraphBlock& block, const RunStyle& marker_style) {
     append_text_runs(paragraph, block.list_marker.value_or("•"), marker_style);
     paragraph.runs.push_back({marker_style, TabCharacter{}});
@@ -146,9 +152,16 @@ void write_marker(Paragraph& paragraph, const layout::ParagraphBlock& block, con
 
 }  // namespace
 
+LineStarts line_starts(const layout::ParagraphBlock& block) {
+    if (block.is_list_item) return {item_text_start(block) - marker_width(block), item_indent(block).left};
+    const auto left = static_cast<std::int32_t>(block.left_indent);
+    return {left + static_cast<std::int32_t>(block.first_line_indent), left};
+}
+
 Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_t text_width,
                                DocxNumberingState& numbering) {
     const RunStyle style{.size = std::max(static_cast<std::uint32_t>(block.font_size), smallest_font),
+                         .spacing = static_cast<std::int32_t>(block.letter_spacing),
                          .bold = block.bold,
                          .italic = block.italic};
     const auto left = static_cast<std::int32_t>(block.left_indent);
@@ -168,10 +181,8 @@ Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_
         const RunStyle marker{.size = style.size, .bold = block.marker_bold, .italic = block.marker_italic};
         paragraph.indent = item_indent(block);
         if (!block.heading_level) paragraph.list = numbering.place_item(block);
-        const std::int32_t text = paragraph.indent->first_line < 0
-                                      ? paragraph.indent->left
-                                      : paragraph.indent->first_line + marker_width(block);
-        paragraph.tabs.push_back({paragraph.list ? TabStop::Kind::Number : TabStop::Kind::Left, text, false});
+        paragraph.tabs.push_back(
+            {paragraph.list ? TabStop::Kind::Number : TabStop::Kind::Left, item_text_start(block), false});
         if (paragraph.list)
             paragraph.mark = marker;
         else
@@ -230,7 +241,8 @@ std::vector<Paragraph> build_docx_text_paragraphs(std::span<const std::string_vi
         const std::string_view segment = segments[i];
         Paragraph& paragraph = paragraphs.emplace_back();
         paragraph.align = cell.align;
-        paragraph.spacing = Spacing{0, i + 1 < segments.size() ? 20 : 0, 240, false};
+        const bool known = i + 1 < segments.size() && i < cell.gaps.size();
+        paragraph.spacing = Spacing{0, known ? cell.gaps[i] : 0, cell.line_spacing, false};
         RunStyle style{.size = cell.font_size, .bold = cell.bold};
         const std::vector<const Line*> lines = take_lines_of(segment, rest);
         if (lines.empty()) {

@@ -2,17 +2,12 @@
 
 #include <cstdint>
 #include <optional>
-#include <string_view>
 #include <vector>
 
 #include "base/geometry.h"
 #include "store/records.h"
 
 namespace lumora::docx {
-
-// How wide Times New Roman sets a text: in ems, which are points at a size of one point.
-// Marks on letters count nothing.
-[[nodiscard]] float text_width_in_ems(std::string_view text);
 
 // The size of the print on a page, from how wide its words stand. The document is set in Times
 // New Roman, so a text in another type gets the size at which it fills the same room: lines
@@ -30,14 +25,25 @@ class PrintSizes {
     // three lines.
     [[nodiscard]] std::optional<float> line_distance_in(const Box& box) const;
 
-    // From the centre of the last line in one box to that of the first in another, in points.
-    [[nodiscard]] std::optional<float> step_between(const Box& above, const Box& below) const;
+    // How far down the lines with their centre in the box stand, in points.
+    [[nodiscard]] std::vector<float> line_centers_in(const Box& box) const;
+
+    [[nodiscard]] float points(float pixels) const { return pixels * points_a_pixel_; }
+
+    // The lines with their centre in the box as Times New Roman sets them, top down.
+    struct SetLine {
+        float width = 0, first_word = 0;  // ems
+        std::size_t characters = 0;
+    };
+    [[nodiscard]] std::vector<SetLine> lines_of(const Box& box) const;
 
   private:
     struct MeasuredLine {
+        Box box;
         Point center;
         float ems = 0;   // of the words that could be measured
         float size = 0;  // points
+        SetLine set;
     };
     [[nodiscard]] std::vector<MeasuredLine> lines_in(const Box& box) const;
 

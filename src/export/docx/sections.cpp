@@ -7,6 +7,8 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "export/docx/type_width.h"
+#include "layout/line_view.h"
 
 namespace lumora::docx {
 namespace {
@@ -82,7 +84,24 @@ void settle_paper_sizes(std::span<PageGeometry> geometry) {
 
 struct MarginSamples {
     std::vector<float> left, top, right, bottom;  // shares of the page's side
+    bool any_full = false;                        // a page ended in the middle of a sentence
 };
+
+bool is_print(const Line& line) {
+    return line.score >= 0.7f && count_letters(line.text) >= 5;
+}
+
+// Pixels an em, from how wide the line is.
+float print_size(const Line& line) {
+    return polygon_box(line.polygon).width() / line_width_in_ems(line);
+}
+
+float usual_print_size(const Page& page) {
+    std::vector<float> sizes;
+    for (const Line& line : page.lines)
+        if (is_print(line)) sizes.push_back(print_size(line));
+    return percentile(std::move(sizes), 0.5);
+}
 
 void sample_margins(const Page& page, MarginSamples& samples) {
     const auto width = static_cast<float>(page.width), height = static_cast<float>(page.height);
@@ -96,10 +115,15 @@ void sample_margins(const Page& page, MarginSamples& samples) {
         top = std::min(top, box.y0 / height);
         bottom = std::max(bottom, box.y1 / height);
     };
-    for (const Line& line : page.lines)
-        if (const Box box = polygon_box(line.polygon);
-            box.width() >= 0.46f * width && count_characters(line.text) >= 18)
-            add(box, 1);
+    const float usual_size = usual_print_size(page);
+    for (const Line& line : page.lines) {
+        const Box box = polygon_box(line.polygon);
+        if (box.width() >= 0.46f * width && count_characters(line.text) >= 18) add(box, 1);
+        if (!is_print(line)) continue;
+        bottom = std::max(bottom, box.y1 / height);
+        // Above the text there can be a stamp in small print.
+        if (print_size(line) >= 0.8f * usual_size) top = std::min(top, box.y0 / height);
+    }
     // A wide table says as much as a page of full lines.
     for (const lumora::Table& table : page.tables)
         if (const Box box = polygon_box(table.polygon); box.width() >= 0.7f * width) add(box, samples_needed);
@@ -109,29 +133,53 @@ void sample_margins(const Page& page, MarginSamples& samples) {
     }
 }
 
-// A fifth of the pages may have text further out.
-std::int32_t learnt_margin(std::vector<float>& samples, std::uint32_t side) {
-    std::ranges::stable_sort(samples, TotalOrder{});
-    const float share = clamp_to(samples[samples.size() / 5], 0.025f, 0.17f);
-    return std::max(360, to_integer<std::int32_t>(std::round(share * static_cast<float>(side) / 60)) * 60);
+bool goes_on_in(const Page& page, const Page& next) {
+    const auto by_center = [](const Line* line) { return polygon_center(line->polygon).y; };
+    std::vector<const Line*> lines, others;
+    for (const Line& line : page.lines)
+        if (is_print(line)) lines.push_back(&line);
+    for (const Line& line : next.lines)
+        if (is_print(line)) others.push_back(&line);
+    if (lines.empty() || others.empty()) return false;
+    const std::string_view end = trim(std::ranges::max(lines, {}, by_center)->text);
+    return !std::string_view(".:;!?").contains(end.back()) &&
+           layout::make_text_facts(std::ranges::min(others, {}, by_center)->text).begins_lower;
 }
 
-Margins learn_margins(MarginSamples& samples, const PageGeometry& paper) {
-    const Margins fallback = paper.margins.value_or(
-        Margins{0, capped(paper.height, usual_margins.top), 0, capped(paper.height, usual_margins.bottom)});
+std::int32_t to_margin(float share, std::uint32_t side) {
+    const float limited = clamp_to(share, 0.025f, 0.17f);
+    return std::max(360, to_integer<std::int32_t>(std::round(limited * static_cast<float>(side) / 60)) * 60);
+}
+
+// A fifth of the pages may have text further out.
+std::int32_t learnt_margin(const std::vector<float>& samples, std::uint32_t side) {
+    return to_margin(percentile(samples, 0.2), side);
+}
+
+// The fullest page shows how far down text may go. With less than a line more no page ends later
+// than on paper, and slight differences do not push a line over.
+std::int32_t bottom_of_full_pages(const std::vector<float>& samples, std::uint32_t height) {
+    constexpr float slack = 200;
+    const float fullest = std::ranges::min(samples) * static_cast<float>(height);
+    return to_integer<std::int32_t>(std::round(fullest - slack));
+}
+
+Margins learn_margins(const MarginSamples& samples, const PageGeometry& paper) {
     constexpr std::int32_t least = 360;
-    // One page alone only shows that there is room; that much there must be here too.
-    const auto vertical = [&](std::vector<float>& found, std::int32_t usual) {
-        if (found.empty()) return usual;
-        const std::int32_t learnt = learnt_margin(found, paper.height);
-        return found.size() >= 2 ? learnt : std::min(learnt, usual);
-    };
-    // Some room more, so that full lines and full pages do not run over.
-    const std::int32_t reserve = samples.bottom.size() >= 2 ? 160 : 420;
-    constexpr std::int32_t narrow_letter = 60;
-    return {learnt_margin(samples.left, paper.width), vertical(samples.top, fallback.top),
-            std::max(learnt_margin(samples.right, paper.width) - narrow_letter, least),
-            std::max(vertical(samples.bottom, fallback.bottom) - reserve, least)};
+    Margins margins = paper.margins.value_or(usual_margins);
+    margins.left = learnt_margin(samples.left, paper.width);
+    margins.right = learnt_margin(samples.right, paper.width);
+    if (samples.top.size() >= 2 || (samples.any_full && !samples.top.empty())) {
+        margins.top = learnt_margin(samples.top, paper.height);
+        margins.bottom = bottom_of_full_pages(samples.bottom, paper.height);
+    } else if (!samples.top.empty()) {
+        // One page alone only shows that there is room; that much there must be here too, and
+        // some more, since its last line must not run over.
+        margins.top = std::min(learnt_margin(samples.top, paper.height), margins.top);
+        margins.bottom = std::min(learnt_margin(samples.bottom, paper.height), margins.bottom) - 420;
+    }
+    margins.bottom = std::max(margins.bottom, least);
+    return margins;
 }
 
 Section blank_section(const PageEntry& entry) {
@@ -160,7 +208,9 @@ void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> ge
         const PageGeometry& paper = geometry[i];
         if (paper.image_page || page.width == 0 || page.height == 0) continue;
         if (is_landscape(page.width, page.height) != is_landscape(paper.width, paper.height)) continue;
-        sample_margins(page, samples[key_of(paper)]);
+        MarginSamples& own = samples[key_of(paper)];
+        sample_margins(page, own);
+        own.any_full = own.any_full || (i + 1 < pages.size() && goes_on_in(page, pages[i + 1]));
     }
     for (PageGeometry& paper : geometry) {
         const auto found = samples.find(key_of(paper));
@@ -169,6 +219,12 @@ void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> ge
         else
             paper.margins.reset();
     }
+}
+
+Margins usable_margins(const PageGeometry& paper) {
+    const Margins& m = paper.margins ? *paper.margins : usual_margins;
+    return {capped(paper.width, m.left), capped(paper.height, m.top), capped(paper.width, m.right),
+            capped(paper.height, m.bottom)};
 }
 
 std::uint32_t text_width(std::uint32_t page_width, const std::optional<Margins>& margins) {
@@ -210,16 +266,15 @@ bool ends_section(std::span<const PageEntry> entries, std::size_t i) {
 
 Section page_section(const PageEntry& entry) {
     if (entry.paper.image_page) return blank_section(entry);
-    const auto& [margins, width, height, image_page, follows_previous, scanned] = entry.paper;
-    const Margins& m = margins ? *margins : usual_margins;
+    const Margins margins = usable_margins(entry.paper);
     Section section;
-    section.width = width;
-    section.height = height;
-    section.top = capped(height, m.top);
-    section.left = capped(width, m.left);
-    section.bottom = capped(height, m.bottom);
-    section.right = capped(width, m.right);
-    section.header = section.footer = std::min(height / 10, 567u);
+    section.width = entry.paper.width;
+    section.height = entry.paper.height;
+    section.top = margins.top;
+    section.left = margins.left;
+    section.bottom = margins.bottom;
+    section.right = margins.right;
+    section.header = section.footer = std::min(entry.paper.height / 10, 567u);
     return section;
 }
 

@@ -18,6 +18,9 @@ namespace lumora::docx {
 // the margins of every paper size with enough full lines to learn them from.
 void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> geometry);
 
+// Its own or the usual ones, narrower on small paper.
+[[nodiscard]] Margins usable_margins(const PageGeometry& paper);
+
 // The width left for text between the margins, in twips.
 [[nodiscard]] std::uint32_t text_width(std::uint32_t page_width, const std::optional<Margins>& margins);
 

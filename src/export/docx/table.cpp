@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 
 #include "base/numbers.h"
 #include "base/text.h"
 #include "export/docx/cell_layout.h"
-#include "export/docx/column_widths.h"
 #include "export/docx/paragraph.h"
-#include "export/docx/print_size.h"
 #include "export/docx/stacked_rows.h"
 #include "export/docx/table_continuation.h"
+#include "export/docx/type_width.h"
 #include "export/docx/user_rules.h"
 #include "store/line_flags.h"
 #include "table/cell_lines.h"
@@ -27,7 +27,7 @@ using table::FrameStyle;
 std::uint64_t rows_of(const TableCell& cell) {
     return std::max<std::uint64_t>(cell.row_span, 1);
 }
-std::uint64_t columns_of(const TableCell& cell) {
+std::uint64_t measures_of(const TableCell& cell) {
     return std::max<std::uint64_t>(cell.col_span, 1);
 }
 
@@ -81,33 +81,31 @@ struct TextLook {
 
 class TableBuilder {
   public:
-    TableBuilder(const Page& page, const layout::TableBlock& block, const TablePicture* picture)
-        : page_(page),
-          block_(block),
-          source_(*block.table),
-          header_rows_(block.header_rows),
+    TableBuilder(const TablePart& part, const TableMeasures& measures, const TablePicture* picture)
+        : page_(*part.page),
+          block_(*part.block),
+          measures_(measures),
+          twips_a_pixel_(part.twips_a_pixel),
+          source_(*part.block->table),
+          header_rows_(part.block->header_rows),
           picture_(picture),
-          styles_known_(std::ranges::any_of(page.lines, has_known_style)) {
+          styles_known_(std::ranges::any_of(part.page->lines, has_known_style)) {
         frame_ = source_.id.find(table::borderless_id_mark) != std::string::npos
                      ? FrameStyle::Borderless
                      : table::parse_frame_style(source_.html);
-        if (frame_ == FrameStyle::Borderless && !page.table_structure_edited)
-            split_ = split_stacked_rows(page, source_);
+        if (frame_ == FrameStyle::Borderless && !page_.table_structure_edited)
+            split_ = split_stacked_rows(page_, source_);
         if (split_) limit_header_to_first_row();
         if (!is_box() && !first_row_is_text_header(source_.cells)) header_rows_ = 0;
-        widths_ = compute_docx_column_widths(source_, static_cast<std::uint32_t>(block.width_twips));
-        twips_a_pixel_ =
-            static_cast<float>(block.width_twips) / std::max(polygon_box(source_.polygon).width(), 1.0f);
         map_cells();
         lay_out_cells();
-        leave_room_for_words();
         if (picture_ && !split_) read_styles();
     }
 
     Table build() {
         Table result;
-        result.width = static_cast<std::uint32_t>(block_.width_twips);
-        result.grid = widths_;
+        result.width = std::accumulate(measures_.widths.begin(), measures_.widths.end(), 0u);
+        result.grid = measures_.widths;
         result.align = block_.alignment == layout::Alignment::Left    ? Align::Left
                        : block_.alignment == layout::Alignment::Right ? Align::Right
                                                                       : Align::Center;
@@ -115,7 +113,7 @@ class TableBuilder {
             result.margins = {80, 140, 80, 140};
             if (!picture_) result.borders = Border{"single", 2, "000000"};
         } else {
-            result.margins = {0, side_margin_, 0, side_margin_};
+            result.margins = {0, measures_.side_margin, 0, measures_.side_margin};
             result.grid_style = frame_ != FrameStyle::Borderless;
         }
         const std::uint64_t repeated = repeated_rows();
@@ -123,13 +121,14 @@ class TableBuilder {
             Row row;
             row.header = r < repeated;
             row.height = row_height(r);
-            row.can_split = row.height > highest_whole_row;
+            row.can_split = row.height > highest_whole_row && !measures_.whole_rows;
             // Word processors don't split what has to be high.
             if (row.can_split && has_text(r)) row.height = 0;
             for (std::uint64_t c = 0; c < source_.cols;) {
                 row.cells.push_back(make_cell(r, c));
                 c += row.cells.back().span;
             }
+            if (row.can_split) pad(row, row_padding(r));
             result.rows.push_back(std::move(row));
         }
         return result;
@@ -152,7 +151,7 @@ class TableBuilder {
             for (std::uint64_t r = cell.row_idx; r < std::min(source_.rows, cell.row_idx + rows_of(cell));
                  ++r)
                 for (std::uint64_t c = cell.col_idx;
-                     c < std::min(source_.cols, cell.col_idx + columns_of(cell)); ++c)
+                     c < std::min(source_.cols, cell.col_idx + measures_of(cell)); ++c)
                     if (const TableCell*& place = owner_[r * source_.cols + c]; !place) place = &cell;
     }
 
@@ -165,7 +164,7 @@ class TableBuilder {
         std::uint64_t end = c + 1;
         while (cell && end < source_.cols && owner(r, end) == cell) ++end;
         result.span = static_cast<std::uint32_t>(end - c);
-        for (; c < end; ++c) result.width += widths_[c];
+        for (; c < end; ++c) result.width += measures_.widths[c];
         if (!cell) return result;
 
         const bool starts = cell->row_idx == r;
@@ -182,47 +181,26 @@ class TableBuilder {
         std::vector<std::map<Align, std::size_t>> votes(source_.cols);
         std::size_t at_top = 0, in_the_middle = 0;
         for (const TableCell& cell : source_.cells) {
-            CellLayout& layout = layouts_.emplace_back(
-                polygon_box(cell.polygon),
-                table::collect_lines_in_cell(page_.index, source_.id, cell, page_.lines));
+            const CellLayout& layout = layouts_.emplace_back(lay_out_cell(page_, source_, cell));
             if (cell.row_idx < header_rows_) continue;
             if (const auto align = layout.align(); align && cell.col_idx < source_.cols)
                 ++votes[cell.col_idx][*align];
             if (const auto top = layout.at_top()) ++(*top ? at_top : in_the_middle);
         }
+        std::size_t justified = 0, ragged = 0;
+        for (const CellLayout& layout : layouts_) {
+            constexpr std::size_t enough_lines = 5;
+            if (layout.line_count() < enough_lines) continue;
+            justified += layout.align() == Align::Justified;
+            ragged += layout.align() == Align::Left;
+        }
+        justified_ = justified > ragged;
         for (const auto& column : votes) {
             const auto most =
                 std::ranges::max_element(column, {}, [](const auto& vote) { return vote.second; });
             usual_align_.push_back(most == column.end() ? std::nullopt : std::optional(most->first));
         }
         usually_at_top_ = at_top > in_the_middle;
-    }
-
-    // The distance of the text from the rules, and columns in which no word breaks.
-    void leave_room_for_words() {
-        if (widths_.empty()) return;
-        constexpr std::uint32_t least_margin = 30, most_margin = 108;
-        std::vector<float> distances;
-        for (const CellLayout& layout : layouts_)
-            if (const auto distance = layout.side_room()) distances.push_back(*distance * twips_a_pixel_);
-        std::ranges::stable_sort(distances, TotalOrder{});
-        const auto printed =
-            distances.empty() ? 80
-                              : to_integer<std::uint32_t>(std::max(distances[distances.size() / 10], 0.0f));
-        side_margin_ =
-            std::min(std::clamp(printed, least_margin, most_margin), *std::ranges::min_element(widths_) / 5);
-
-        constexpr float bold_is_wider = 1.12f, slack = 50;  // for single words
-        std::vector<std::uint32_t> least(source_.cols);
-        for (const TableCell& cell : source_.cells)
-            for (const std::string_view word : split_words(cell.text)) {
-                if (columns_of(cell) > 1 || cell.col_idx >= source_.cols) break;
-                const float width =
-                    text_width_in_ems(word) * bold_is_wider * static_cast<float>(block_.font_size) * 10;
-                std::uint32_t& column = least[cell.col_idx];
-                column = std::max(column, to_integer<std::uint32_t>(width + slack) + 2 * side_margin_);
-            }
-        widen_narrow_columns(widths_, least);
     }
 
     // Twips; 0 where no cell is as high as the row alone.
@@ -235,6 +213,44 @@ class TableBuilder {
                 height = height == 0 ? own : std::min(height, own);
             }
         return to_integer<std::uint32_t>(clamp_to(height, 0.0f, most));
+    }
+
+    // What the fullest cell of a row leaves free above and below its text, in twips.
+    std::int32_t row_padding(std::uint64_t r) const {
+        constexpr float most = 240;
+        std::optional<float> free;
+        for (const TableCell& cell : source_.cells)
+            if (const auto own = layout_of(cell).free_height();
+                own && cell.row_idx == r && rows_of(cell) == 1)
+                free = std::min(free.value_or(*own), *own);
+        constexpr float point = 20;
+        if (!free) return 0;
+        return to_integer<std::int32_t>(std::floor(clamp_to(*free / 2, 0.0f, most) / point) * point);
+    }
+
+    static void pad(Row& row, std::int32_t twips) {
+        for (Cell& cell : row.cells) {
+            if (cell.paragraphs.empty()) continue;
+            cell.paragraphs.front().spacing->before += twips;
+            cell.paragraphs.back().spacing->after += twips;
+        }
+    }
+
+    // Some cells are set closer than the others.
+    std::uint32_t line_spacing(const CellLayout& layout) const {
+        constexpr std::size_t enough = 3;
+        constexpr std::uint32_t alike = 8;
+        std::vector<float> steps;
+        for (const CellLayout::Step& step : layout.steps())
+            if (!step.to_paragraph) steps.push_back(step.pixels * twips_a_pixel_);
+        if (steps.size() < enough) return measures_.line_spacing;
+        const std::uint32_t own = find_line_spacing(steps, block_.font_size), usual = measures_.line_spacing;
+        return std::max(own, usual) - std::min(own, usual) <= alike ? usual : own;
+    }
+
+    // In twips.
+    float line_height(const CellLayout& layout) const {
+        return single_line_height(block_.font_size) * static_cast<float>(line_spacing(layout)) / 240;
     }
 
     bool has_text(std::uint64_t r) const {
@@ -281,7 +297,8 @@ class TableBuilder {
         const CellLayout& layout = layout_of(cell);
         const std::string text =
             layout.part_text(table::compose_cell_text_from_lines(page_.index, source_.id, cell, page_.lines));
-        const TextLook look = text_look(cell, trim(text), is_wide);
+        TextLook look = text_look(cell, trim(text), is_wide);
+        if (justified_ && look.align == Align::Left) look.align = Align::Justified;
         result.center_vertically = !layout.at_top().value_or(usually_at_top_);
         CellText content{.align = look.align, .lines = layout.lines(), .bold = look.bold};
         content.font_size = static_cast<std::uint32_t>(block_.font_size);
@@ -292,7 +309,24 @@ class TableBuilder {
             if (end == rest.npos) break;
             rest.remove_prefix(end + 1);
         }
+        content.line_spacing = static_cast<std::int32_t>(line_spacing(layout));
+        content.gaps = paragraph_gaps(layout);
         result.paragraphs = build_docx_text_paragraphs(segments, content);
+    }
+
+    // Above each paragraph of a cell but the first, in twips.
+    std::vector<std::int32_t> paragraph_gaps(const CellLayout& layout) const {
+        constexpr float alike = 50;
+        const auto usual = static_cast<float>(measures_.paragraph_gap);
+        std::vector<std::int32_t> gaps;
+        const float line = line_height(layout);
+        for (const CellLayout::Step& step : layout.steps()) {
+            if (!step.to_paragraph) continue;
+            const float gap = step.pixels * twips_a_pixel_ - line;
+            gaps.push_back(
+                static_cast<std::int32_t>(whole_points(std::abs(gap - usual) <= alike ? usual : gap)));
+        }
+        return gaps;
     }
 
     // Borders and shading. A merged cell shows its upper edge in its first row only and its
@@ -323,27 +357,27 @@ class TableBuilder {
 
     const Page& page_;
     const layout::TableBlock& block_;
+    const TableMeasures& measures_;
+    float twips_a_pixel_;
     lumora::Table source_;
     std::uint64_t header_rows_;
     const TablePicture* picture_;
     FrameStyle frame_ = FrameStyle::None;
     bool split_ = false;
-    std::vector<std::uint32_t> widths_;
     std::vector<const TableCell*> owner_;
-    float twips_a_pixel_ = 0;
-    std::uint32_t side_margin_ = 80;
     std::vector<CellLayout> layouts_;                // by cell
     std::vector<table::CellPixelStyle> styles_;      // by cell; empty without a picture
     std::vector<std::optional<Align>> usual_align_;  // by column
     bool usually_at_top_ = false;
+    bool justified_ = false;     // long texts fill the width of their cells
     bool styles_known_ = false;  // bold and italic were told from the print
     UserRules user_rules_{page_, source_};
 };
 
 }  // namespace
 
-Table write_docx_table(const Page& page, const layout::TableBlock& block, const TablePicture* picture) {
-    return TableBuilder(page, block, picture).build();
+Table write_docx_table(const TablePart& part, const TableMeasures& measures, const TablePicture* picture) {
+    return TableBuilder(part, measures, picture).build();
 }
 
 }  // namespace lumora::docx

@@ -2,6 +2,7 @@
 
 #include "base/image.h"
 #include "export/docx/model.h"
+#include "export/docx/table_measures.h"
 #include "layout/page_blocks.h"
 #include "table/ink_mask.h"
 
@@ -15,7 +16,7 @@ struct TablePicture {
 
 // A recognised table as a table of the document: merged cells, column widths, alignment,
 // borders and shading as printed, the user's own rules on top. `picture` may be null.
-[[nodiscard]] Table write_docx_table(const Page& page, const layout::TableBlock& block,
+[[nodiscard]] Table write_docx_table(const TablePart& part, const TableMeasures& measures,
                                      const TablePicture* picture);
 
 }  // namespace lumora::docx

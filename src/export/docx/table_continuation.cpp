@@ -50,14 +50,18 @@ std::string text_of(const Paragraph& paragraph) {
     return text;
 }
 
+bool ends_sentence(const Cell& cell) {
+    const std::string end = cell.paragraphs.empty() ? "" : text_of(cell.paragraphs.back());
+    return is_blank(end) || std::string_view(".:;!?").contains(trim(end).back());
+}
+
 void append_text(Cell& cell, std::vector<Paragraph> rest) {
     std::erase_if(rest, [](const Paragraph& p) { return p.runs.empty() || is_blank(text_of(p)); });
     if (rest.empty()) return;
     auto next = rest.begin();
-    const std::string end = cell.paragraphs.empty() ? "" : text_of(cell.paragraphs.back());
-    if (is_blank(end)) {
+    if (cell.paragraphs.empty() || is_blank(text_of(cell.paragraphs.back()))) {
         cell.paragraphs.clear();
-    } else if (!std::string_view(".:;!?").contains(trim(end).back()) || begins_lower(text_of(*next))) {
+    } else if (!ends_sentence(cell) || begins_lower(text_of(*next))) {
         std::vector<Run>& runs = cell.paragraphs.back().runs;
         runs.push_back({runs.back().style, " "});
         std::ranges::move(next->runs, std::back_inserter(runs));
@@ -70,22 +74,37 @@ bool same_spans(const Row& a, const Row& b) {
     return std::ranges::equal(a.cells, b.cells, {}, &Cell::span, &Cell::span);
 }
 
+// The cell that shows the text of a merged one, of which a cell in the last row is a part.
+Cell& first_part(Table& table, std::size_t index) {
+    auto row = table.rows.rbegin();
+    while (row->cells[index].merge == Cell::Merge::Continue && row + 1 != table.rows.rend() &&
+           same_spans(*row, row[1]))
+        ++row;
+    return row->cells[index];
+}
+
 // Puts the second half of a row back under its first one. A merged cell that begins in that
-// half begins in the row below it instead.
-void join_row(Row& row, Row half, Row* below) {
+// half begins in the row below it instead, unless it goes on with a text from above.
+void join_row(Table& table, Row half, Row* below) {
+    Row& row = table.rows.back();
     for (std::size_t i = 0; i < row.cells.size(); ++i) {
-        Cell &cell = row.cells[i], &rest = half.cells[i];
-        if (rest.merge == Cell::Merge::Restart && below && same_spans(half, *below)) {
+        Cell &cell = row.cells[i], &rest = half.cells[i], &text = first_part(table, i);
+        const bool merges = rest.merge == Cell::Merge::Restart && below && same_spans(half, *below);
+        if (merges && !ends_sentence(text)) {
+            append_text(text, std::move(rest.paragraphs));
+            if (cell.merge == Cell::Merge::None) cell.merge = Cell::Merge::Restart;
+            cell.borders.bottom = rest.borders.bottom;
+        } else if (merges) {
             Cell& first = below->cells[i];
             first.merge = Cell::Merge::Restart;
             first.paragraphs = std::move(rest.paragraphs);
             first.borders.top = rest.borders.top;
         } else {
-            append_text(cell, std::move(rest.paragraphs));
+            append_text(text, std::move(rest.paragraphs));
             cell.borders.bottom = rest.borders.bottom;
         }
     }
-    row.can_split = true;  // as it did on paper
+    row.can_split = !row.begins_page;  // as it did on paper
 }
 
 }  // namespace
@@ -150,8 +169,11 @@ void append_continued_rows(Table& table, Table continued, const TableContinuatio
                 static_cast<std::ptrdiff_t>(std::min<std::size_t>(how.repeated_rows, continued.rows.size()));
     if (how.splits_row && next != continued.rows.end() && same_spans(table.rows.back(), *next)) {
         Row* below = next + 1 == continued.rows.end() ? nullptr : &next[1];
-        join_row(table.rows.back(), std::move(*next), below);
+        join_row(table, std::move(*next), below);
         ++next;
+    } else if (next != continued.rows.end()) {
+        next->begins_page = true;
+        next->can_split = false;
     }
     std::move(next, continued.rows.end(), std::back_inserter(table.rows));
 }
