@@ -4,9 +4,11 @@
 #include <cmath>
 #include <optional>
 
+#include "base/numbers.h"
 #include "base/text.h"
 #include "layout/exam_lines.h"
 #include "layout/motto.h"
+#include "layout/pen_marks.h"
 #include "postprocess/line_merge.h"
 #include "postprocess/seal_text.h"
 #include "postprocess/word_records.h"
@@ -164,18 +166,21 @@ void add_motto_parts(const Line& line, std::size_t motto, float page_width, std:
 std::vector<Line> prepare_body_lines(const Page& page, float page_width, float page_height,
                                      std::span<const LayoutRegion* const> pictures,
                                      std::span<const Table* const> tables) {
+    std::vector<float> heights;
+    for (const Line& line : page.lines) heights.push_back(polygon_box(line.polygon).height());
+    const float line_height = percentile(std::move(heights), 0.5);
     std::vector<const Line*> kept;
     for (const Line& line : page.lines) {
         const bool left_out =
             is_blank(line.text) || table::any_region_contains_center(pictures, line.polygon) ||
             std::ranges::any_of(tables, [&](const Table* t) { return belongs_to_table(page, *t, line); }) ||
-            is_garble_under_seal(page, line, page_width, page_height);
+            is_speck(line, line_height) || is_garble_under_seal(page, line, page_width, page_height);
         if (!left_out) kept.push_back(&line);
     }
     drop_duplicate_fragments(kept);
 
     std::vector<Line> lines;
-    for (const Line* line : kept) lines.push_back(*line);
+    for (const Line* line : kept) drop_initials(lines.emplace_back(*line));
     join_row_pieces(lines);
 
     std::vector<Line> result;

@@ -94,7 +94,11 @@ ParagraphBlock date_line(const ParagraphFlow& flow, const PlacedLine& line) {
 ParagraphBlock section_heading(const ParagraphFlow& flow, const PlacedLine& line) {
     ParagraphBlock paragraph = single_line(flow, line, line.place.role.value_or(LayoutRole::Heading));
     paragraph.heading_level = line.place.role == LayoutRole::Title ? 0 : 1;
-    paragraph.left_indent = flow.measures.twips(line.view->box.x0 - flow.measures.left, max_heading_indent);
+    if (stands_in_the_middle(flow, line.view->box))
+        paragraph.alignment = Alignment::Center;
+    else
+        paragraph.left_indent =
+            flow.measures.twips(line.view->box.x0 - flow.measures.left, max_heading_indent);
     paragraph.space_before = 120;
     paragraph.space_after = 60;
     paragraph.keep_with_next = true;

@@ -217,6 +217,12 @@ bool is_left_aligned(const ParagraphFlow& flow, std::size_t i) {
            (i + 1 < flow.lines.size() && aligned_with(flow.line(i + 1)));
 }
 
+bool stands_in_the_middle(const ParagraphFlow& flow, const Box& line) {
+    const float left = line.x0 - flow.measures.left, right = flow.right_x - line.x1;
+    return !flow.in_column && std::min(left, right) >= flow.measures.indent_limit() &&
+           std::fabs(left - right) <= 0.04f * flow.page_width;
+}
+
 ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     const PlacedLine& first = flow.lines[i];
     Run run(flow, i, first.view->text);
@@ -231,6 +237,8 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     ParagraphBlock paragraph = std::move(run).make_paragraph(first.view->text.size());
     if (alone)
         paragraph.alignment = Alignment::Right;
+    else if (paragraph.line_count == 1 && stands_in_the_middle(flow, first.view->box))
+        paragraph.alignment = Alignment::Center;
     else
         set_body_indents(flow.measures, first.view->box.x0 - flow.measures.left, paragraph);
     paragraph.font_size = flow.measures.font_size(heights[heights.size() / 2], first.place.role);

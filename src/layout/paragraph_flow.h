@@ -37,6 +37,9 @@ struct ParagraphFlow {
 // not centred then, even if it happens to lie near the middle of the page.
 [[nodiscard]] bool is_left_aligned(const ParagraphFlow& flow, std::size_t i);
 
+// "---- HẾT ----": far from both margins, and as far from one as from the other.
+[[nodiscard]] bool stands_in_the_middle(const ParagraphFlow& flow, const Box& line);
+
 // Both begin at line `i` and leave it at the first line that they didn't take.
 [[nodiscard]] ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i);
 [[nodiscard]] ParagraphBlock take_list_item(const ParagraphFlow& flow, const ListMarker& marker,

@@ -34,10 +34,11 @@ TEST(Paragraphs, JoinLinesThatGoOn) {
         text_line("Giám đốc viết hoa nhưng chưa hết câu", 300, 1010, 1600),
         text_line("Nơi nhận:", 300, 1080, 500),
         text_line("cách xa", 300, 1300, 500),
+        text_line("---- HẾT ----", 1120, 1500, 1430),
         text_line("12", 1220, 3300, 1260),
     };
     const auto paragraphs = build(lines);
-    ASSERT_EQ(paragraphs.size(), 5u);
+    ASSERT_EQ(paragraphs.size(), 6u);
     EXPECT_EQ(paragraphs[0].line_count, 2u);
     EXPECT_EQ(paragraphs[0].alignment, Alignment::Justify);
     EXPECT_EQ(paragraphs[0].first_line_indent, 720u);
@@ -47,7 +48,8 @@ TEST(Paragraphs, JoinLinesThatGoOn) {
     EXPECT_EQ(paragraphs[2].text, "Nơi nhận:");
     EXPECT_EQ(paragraphs[2].line_spacing, 276u);
     EXPECT_EQ(paragraphs[4].alignment, Alignment::Center);
-    EXPECT_EQ(paragraphs[4].line_spacing, 240u);
+    EXPECT_EQ(paragraphs[5].alignment, Alignment::Center);
+    EXPECT_EQ(paragraphs[5].line_spacing, 240u);
 }
 
 TEST(Paragraphs, TellArticlesFromHeadings) {

@@ -66,7 +66,8 @@ bool is_noise(const RawOcrLine& line) {
         return true;
     // The edge of a sheet on a desk.
     const auto dashes = std::ranges::count_if(text, [](char32_t c) { return c == U'-' || c == U'–'; });
-    if (dashes > 5 && 2 * static_cast<std::size_t>(dashes) > text.size()) return true;
+    if (dashes > 5 && 2 * static_cast<std::size_t>(dashes) > text.size())
+        return best_confidence(line) < sure_reading;  // not "---- HẾT ----"
     // A word is as sure as its worst letter, so a long one may be right but for that.
     const bool long_word = std::ranges::any_of(
         line.words, [](const RawOcrWord& word) { return to_utf32(word.text).size() >= least_long_word; });

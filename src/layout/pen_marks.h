@@ -1,0 +1,15 @@
+#pragma once
+
+#include "store/records.h"
+
+// What pens and dust leave in the text. Lines that somebody corrected stay as they are.
+namespace lumora::layout {
+
+// Whether a line is a single letter that was hardly read, or a speck: nothing that was printed.
+[[nodiscard]] bool is_speck(const Line& line, float line_height);
+
+// Official texts end with "./." and the initials of whoever checked them. Takes off what was read
+// from the initials.
+void drop_initials(Line& line);
+
+}  // namespace lumora::layout
