@@ -44,7 +44,8 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
     for (const int i : row.blobs) {
         const Blob& b = blobs[i];
         if (&b == &dot) continue;
-        if (is_dot(b) && make_colon(dot, b, height, baseline)) part = true;
+        if (is_dot(b) ? make_colon(dot, b, height, baseline) : is_raised_minus(dot, b, baseline, row.height))
+            part = true;
         // A tone may stand above a hat, further from the letter than a dot below it.
         const double reach = (b.top > dot.bottom ? 0.5 : 0.3) * height;
         if (middle >= b.left && middle <= b.right + 0.15 * height &&

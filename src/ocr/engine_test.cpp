@@ -118,6 +118,14 @@ TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {
     EXPECT_EQ(read(page.image), (Texts{"Name", ": Long", "Office", ": Hanoi", "Phone", ": 3815 2290"}));
 }
 
+TEST(OneOcrEngine, ReadsTheSignOfAPower) {
+    Drawing page(1200, 800);
+    page.write("The charge is 10", 60, 80, 1.2);
+    page.write("-3", 407, 62, 0.7);
+    page.write("C of the plate", 475, 80, 1.2);
+    EXPECT_EQ(read(page.image), (Texts{"The charge is 10⁻³ C of the plate"}));
+}
+
 TEST(OneOcrEngine, CountsTheStrokesOfRomanNumbers) {
     Drawing page(1200, 800);
     for (int i = 0; i < 6; ++i) page.write("The parties have agreed", 60, 80 + 60 * i);

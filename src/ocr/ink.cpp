@@ -30,6 +30,13 @@ void find_runs(std::span<const std::uint8_t> row, std::vector<Run>& runs) {
 
 }  // namespace
 
+bool is_raised_minus(const Blob& bar, const Blob& digit, int baseline, int height) {
+    const int gap = digit.left - bar.right;
+    const bool small = digit.height() * 10 < 9 * height && digit.bottom < baseline - height / 5;
+    return small && 10 * bar.width() > 13 * bar.height() && gap >= 0 && gap < height / 4 &&
+           5 * std::abs(bar.top + bar.bottom - digit.top - digit.bottom) < 2 * digit.height();
+}
+
 std::vector<Blob> find_blobs(const GrayImage& ink) {
     std::vector<Blob> blobs;
     std::vector<int> parent;

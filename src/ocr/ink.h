@@ -18,6 +18,9 @@ struct Blob {
     [[nodiscard]] int height() const { return bottom - top; }
 };
 
+// Whether a bar is the sign of a raised digit right behind it, as in 10⁻³.
+[[nodiscard]] bool is_raised_minus(const Blob& bar, const Blob& digit, int baseline, int height);
+
 // Pieces of the pixels that are not 0; pixels that touch at a corner belong together.
 [[nodiscard]] std::vector<Blob> find_blobs(const GrayImage& ink);
 

@@ -248,7 +248,7 @@ std::vector<std::vector<int>> find_raised(const Page& page, const Row& row) {
     const auto is_raised = [&](int i) {
         const Blob& b = page.blobs[i];
         if (b.dots || b.height() < 0.38 * row.height || b.height() > 0.95 * row.height ||
-            b.width() > b.height() || b.bottom > row.bottom - 0.2 * row.height ||
+            b.width() > 2 * b.height() || b.bottom > row.bottom - 0.2 * row.height ||
             b.top > row.bottom - 0.8 * row.height)
             return false;
         return std::ranges::none_of(row.blobs, [&](int k) {
@@ -281,6 +281,7 @@ std::vector<std::vector<int>> find_raised(const Page& page, const Row& row) {
 bool is_note_mark(std::u32string_view text) {
     const bool bracketed = text.size() > 2 && text.front() == U'(' && text.back() == U')';
     if (bracketed) text = text.substr(1, text.size() - 2);
+    if (text.starts_with(U'-')) text.remove_prefix(1);  // of a power, when it touches its digit
     return !text.empty() && text.size() <= 2 && std::ranges::all_of(text, is_ascii_digit);
 }
 
@@ -304,8 +305,9 @@ class RowReading {
                 while (n + 1 < row_.blobs.size() && page_.blobs[row_.blobs[n + 1]].right <= b.right) ++n;
             } else if (group != groups.end() && group->front() == i) {
                 const std::vector<int> raised = *group++;
-                const std::optional<Word> mark = TRY(read_mark(raised));
+                std::optional<Word> mark = TRY(read_mark(raised));
                 if (mark) {
+                    take_minus(text, page_.blobs[raised.front()], *mark);
                     TRY(read_text(text));
                     add(*mark);
                 } else {
@@ -356,6 +358,15 @@ class RowReading {
             words_.push_back(std::move(dots));
     }
 
+    void take_minus(std::vector<int>& text, const Blob& digit, Word& mark) const {
+        if (text.empty()) return;
+        const Blob& bar = page_.blobs[text.back()];
+        if (!is_raised_minus(bar, digit, row_.bottom, row_.height)) return;
+        mark.text.insert(0, "⁻");
+        mark.left = bar.left;
+        text.pop_back();
+    }
+
     Result<> read_text(std::vector<int>& blobs) {
         if (blobs.empty()) return {};
         const Row text = part(blobs);
@@ -395,7 +406,7 @@ class RowReading {
         if (!is_note_mark(text) || confidence < 0.5f) return std::optional<Word>();
         constexpr std::u32string_view raised = U"⁰¹²³⁴⁵⁶⁷⁸⁹";
         if (text.front() != U'(')
-            for (char32_t& c : text) c = raised[c - U'0'];
+            for (char32_t& c : text) c = c == U'-' ? U'⁻' : raised[c - U'0'];
         return std::optional(Word{to_utf8(text), mark.left, mark.right, confidence});
     }
 
