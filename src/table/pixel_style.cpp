@@ -43,7 +43,7 @@ std::vector<Sample> sample_background(const RgbImage& image, const InkMaskImage&
     return samples;
 }
 
-std::optional<std::string> find_shading(std::vector<Sample> samples) {
+std::optional<std::string> find_shading(std::vector<Sample> samples, const PaperColor& paper) {
     constexpr int ink_contrast = 26, max_neutral_spread = 13, min_white = 238'000;
     if (samples.empty()) return std::nullopt;
     const auto bright = samples.begin() + std::ssize(samples) * 78 / 100;
@@ -55,7 +55,7 @@ std::optional<std::string> find_shading(std::vector<Sample> samples) {
     for (int c = 0; c < 3; ++c) {
         const auto middle = samples.begin() + std::ssize(samples) / 2;
         std::ranges::nth_element(samples, middle, {}, [c](const Sample& s) { return s.color[c]; });
-        color[c] = middle->color[c];
+        color[c] = std::min(middle->color[c] * 255 / std::max<int>(paper[c], 1), 255);
     }
     const auto [r, g, b] = color;
     const int spread = std::max({r, g, b}) - std::min({r, g, b});
@@ -124,8 +124,26 @@ EdgeRuleStyle probe_vertical_edge(const InkMaskImage& mask, int top, int bottom,
 
 }  // namespace
 
+PaperColor measure_paper_color(const RgbImage& image) {
+    constexpr std::uint32_t steps = 100;
+    std::array<std::vector<std::uint8_t>, 3> samples;
+    for (std::uint32_t y = 0; y < steps; ++y) {
+        const auto row = image.row(image.height() * y / steps);
+        for (std::uint32_t x = 0; x < steps; ++x)
+            for (std::size_t c = 0; c < 3; ++c)
+                samples[c].push_back(row[3 * (image.width() * x / steps) + c]);
+    }
+    PaperColor paper{};
+    for (std::size_t c = 0; c < 3; ++c) {
+        const auto bright = samples[c].begin() + std::ssize(samples[c]) * 7 / 10;
+        std::ranges::nth_element(samples[c], bright);
+        paper[c] = *bright;
+    }
+    return paper;
+}
+
 CellPixelStyle detect_table_pixel_rules(const RgbImage& image, const InkMaskImage& mask,
-                                        const TableCell& cell) {
+                                        const TableCell& cell, const PaperColor& paper) {
     constexpr int min_side = 12;
     const int w = static_cast<int>(image.width()), h = static_cast<int>(image.height());
     const std::size_t pixels = std::size_t(w) * h;
@@ -133,7 +151,7 @@ CellPixelStyle detect_table_pixel_rules(const RgbImage& image, const InkMaskImag
         return {};
     const PixelBox box = round_box(cell.polygon, w, h);
     if (box.right <= box.left + min_side || box.bottom <= box.top + min_side) return {};
-    return {.shading = find_shading(sample_background(image, mask, box)),
+    return {.shading = find_shading(sample_background(image, mask, box), paper),
             .top = probe_horizontal_edge(mask, box.left, box.right, box.top),
             .bottom = probe_horizontal_edge(mask, box.left, box.right, box.bottom),
             .left = probe_vertical_edge(mask, box.top, box.bottom, box.left),

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -22,9 +23,16 @@ struct CellPixelStyle {
     bool operator==(const CellPixelStyle&) const = default;
 };
 
+using PaperColor = std::array<std::uint8_t, 3>;
+
+// What a blank place of the page looks like: scans of white paper are often grey.
+[[nodiscard]] PaperColor measure_paper_color(const RgbImage& image);
+
 // `mask` is build_red_ink_mask of the same image; make it once a page. A cell too small to
-// measure, or a mask of another size, gives thin rules and no shading.
+// measure, or a mask of another size, gives thin rules and no shading. Shades are those that the
+// cell would have on white paper.
 [[nodiscard]] CellPixelStyle detect_table_pixel_rules(const RgbImage& image, const InkMaskImage& mask,
-                                                      const TableCell& cell);
+                                                      const TableCell& cell,
+                                                      const PaperColor& paper = {255, 255, 255});
 
 }  // namespace lumora::table

@@ -41,6 +41,19 @@ TEST(PixelStyle, TellsTheShadeOfTheBackground) {
     }
 }
 
+TEST(PixelStyle, TakesGreyPaperForWhite) {
+    PageDrawer page(600, 400);
+    page.fill(0, 0, 600, 400, {228, 226, 220}).fill(50, 50, 250, 150, {194, 192, 187});
+    const PaperColor paper = measure_paper_color(page.image());
+    const auto shade_at = [&](Box cell) {
+        return detect_table_pixel_rules(page.image(), build_red_ink_mask(page.image()),
+                                        {.polygon = box_polygon(cell)}, paper)
+            .shading;
+    };
+    EXPECT_EQ(shade_at({300, 50, 500, 150}), std::nullopt);
+    EXPECT_EQ(shade_at({50, 50, 250, 150}), "D8D8D8");
+}
+
 TEST(PixelStyle, RefusesAMaskOfAnotherPage) {
     const PageDrawer page(300, 200), other(100, 100);
     EXPECT_EQ(detect_table_pixel_rules(page.image(), build_red_ink_mask(other.image()),

@@ -264,8 +264,9 @@ class TableBuilder {
         const auto is_broken = [](EdgeRuleStyle edge) {
             return edge == EdgeRuleStyle::Dashed || edge == EdgeRuleStyle::Dotted;
         };
+        const table::PaperColor paper = table::measure_paper_color(picture_->image);
         for (const TableCell& cell : source_.cells) {
-            styles_.push_back(table::detect_table_pixel_rules(picture_->image, picture_->mask, cell));
+            styles_.push_back(table::detect_table_pixel_rules(picture_->image, picture_->mask, cell, paper));
             for (const EdgeRuleStyle edge : edges_of(styles_.back()))
                 if (edge != EdgeRuleStyle::None) ++(is_broken(edge) ? broken : whole);
         }
