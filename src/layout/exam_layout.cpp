@@ -169,8 +169,17 @@ std::vector<Row> build_exam_rows(const LineList& lines, const BodyContext& body)
             return std::ranges::find(row.lines, question.view, &ExamLine::view) != row.lines.end();
         });
         if (first != group.end()) std::rotate(group.begin(), first, first + 1);
+        float right = 0;  // of the row before
         for (const OptionRow& source : group) {
-            rows.push_back(make_row(source));
+            const bool goes_on = !source.letter && !source.has_question &&
+                                 right > body.text_area.right_x - 0.12f * body.page.width;
+            right = source.right;
+            Row row = make_row(source);
+            if (goes_on) {
+                std::ranges::move(row.lines, std::back_inserter(rows.back().lines));
+                continue;
+            }
+            rows.push_back(std::move(row));
             rows.back().is_exam = true;
             rows.back().center_y = std::max(source.y, question.y);
         }

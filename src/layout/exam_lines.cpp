@@ -30,8 +30,11 @@ std::optional<char> option_letter(std::string_view text) {
         text.remove_prefix(1);
         if (const auto letter = parse_mcq_option_letter(text)) return letter;
     }
-    const bool colon = text.size() >= 2 && text[0] >= 'A' && text[0] <= 'D' && text[1] == ':';
-    return colon ? std::optional(text[0]) : std::nullopt;
+    if (text.size() < 2 || text[0] < 'A' || text[0] > 'D') return std::nullopt;
+    // "A. 0,5 kWh" is an answer, "A.1" the number of a section.
+    const bool marked =
+        text[1] == ':' || text.substr(1).starts_with(". ") || text.substr(1).starts_with(") ");
+    return marked ? std::optional(text[0]) : std::nullopt;
 }
 
 }  // namespace lumora::layout

@@ -28,7 +28,7 @@ TEST(ExamLines, ReadQuestionsAndOptions) {
         }
     }
     const std::pair<const char*, std::optional<char>> options[] = {
-        {"(C) y", 'C'}, {"(D. z", 'D'}, {"A:", 'A'}, {"A. 5", {}}, {"a. x", {}}, {"E. x", {}},
+        {"(C) y", 'C'}, {"(D. z", 'D'}, {"A:", 'A'}, {"A. 5", 'A'}, {"A.5", {}}, {"a. x", {}}, {"E. x", {}},
     };
     for (const auto& [text, letter] : options) EXPECT_EQ(option_letter(text), letter) << text;
 }

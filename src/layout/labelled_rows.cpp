@@ -22,7 +22,8 @@ class LabelColumns {
                !opens_recipients(*row.lines[0]);
     }
     [[nodiscard]] bool goes_on(const Row& row) const {
-        return row.lines[0]->box.x0 >= text_x_ - 0.5f * height_;
+        const float indent = row.lines[0]->box.x0 - text_x_;
+        return indent >= -0.5f * height_ && indent <= 4 * height_;
     }
 
   private:
