@@ -18,6 +18,7 @@
 #include "export/docx/page_pictures.h"
 #include "export/docx/paragraph.h"
 #include "export/docx/picture.h"
+#include "export/docx/running_text.h"
 #include "export/docx/sections.h"
 #include "export/docx/table.h"
 #include "export/docx/table_continuation.h"
@@ -442,6 +443,36 @@ void drop_pictures(std::vector<layout::PageBlock>& blocks) {
         if (auto* section = std::get_if<ColumnSection>(&block)) drop_pictures(section->blocks);
 }
 
+// Room that a header or footer takes from the margin, or the text would be moved.
+std::uint32_t height_of(const std::vector<Paragraph>& paragraphs) {
+    std::uint32_t height = 0;
+    for (const Paragraph& paragraph : paragraphs) height += paragraph.runs.front().style.size * 12;
+    return height;
+}
+
+void fit_running_text(Document& document) {
+    RunningText& running = document.running;
+    const auto fit = [](const std::vector<Paragraph>& paragraphs, std::uint32_t wanted, std::int32_t margin,
+                        std::uint32_t& distance) {
+        if (paragraphs.empty()) return;
+        const std::int32_t room = margin - static_cast<std::int32_t>(height_of(paragraphs));
+        distance = std::min(wanted, static_cast<std::uint32_t>(std::max(room, 0)));
+    };
+    const auto fit_section = [&](Section& section) {
+        fit(running.header, running.header_distance, section.top, section.header);
+        fit(running.footer, running.footer_distance, section.bottom, section.footer);
+    };
+    for (auto& element : document.body)
+        if (auto* paragraph = std::get_if<Paragraph>(&element); paragraph && paragraph->section)
+            fit_section(*paragraph->section);
+    fit_section(document.section);
+    const Section& last = document.section;
+    const auto text_width = static_cast<std::int32_t>(last.width) - last.left - last.right;
+    for (auto* paragraphs : {&running.header, &running.footer})
+        for (Paragraph& paragraph : *paragraphs)
+            for (TabStop& tab : paragraph.tabs) tab.position = text_width;
+}
+
 }  // namespace
 
 Result<Document> build_docx_document(std::span<const Page> source,
@@ -449,6 +480,7 @@ Result<Document> build_docx_document(std::span<const Page> source,
                                      const PageImages& images) {
     std::vector<Page> pages(source.begin(), source.end());
     std::vector<PageGeometry> geometry(source_geometry.begin(), source_geometry.end());
+    RunningText running = take_running_text(pages, geometry);
     strip_running_page_numbers(pages, geometry);
     pages = repair_ipa_in_lines(std::move(pages));
     derive_page_margins(pages, geometry);
@@ -474,7 +506,10 @@ Result<Document> build_docx_document(std::span<const Page> source,
     std::vector<PageEntry> entries = make_page_entries(pages, geometry, std::move(synthesized));
     keep_early_page_ends(entries);
     join_paragraphs_across_pages(entries);
-    return BodyBuilder(std::move(entries), images).build();
+    Document document = TRY(BodyBuilder(std::move(entries), images).build());
+    document.running = std::move(running);
+    fit_running_text(document);
+    return document;
 }
 
 }  // namespace lumora::docx

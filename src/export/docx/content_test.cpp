@@ -9,6 +9,7 @@
 #include "export/docx/paragraph.h"
 #include "export/docx/picture.h"
 #include "export/docx/print_size.h"
+#include "export/docx/running_text.h"
 #include "export/docx/table.h"
 #include "export/docx/type_width.h"
 #include "postprocess/word_records.h"
@@ -43,6 +44,7 @@ std::string text_of(const Paragraph& paragraph) {
         if (const auto* part = std::get_if<std::string>(&run.content)) text += *part;
         if (std::holds_alternative<TabCharacter>(run.content)) text += '\t';
         if (std::holds_alternative<LineBreak>(run.content)) text += '\n';
+        if (std::holds_alternative<PageNumber>(run.content)) text += '#';
     }
     return text;
 }
@@ -122,6 +124,35 @@ TEST(DocxPageNumbers, GoOnlyWhenTheyRiseWithThePages) {
                 numbers += line.text.find_first_of("0123456789") != std::string::npos;
         EXPECT_EQ(numbers == 0, c.removed);
     }
+}
+
+TEST(DocxRunningText, BecomesHeaderAndFooter) {
+    const auto head = [](std::string text) { return line_at(std::move(text), {800, 100, 1700, 140}); };
+    const auto foot = [](std::string text) { return line_at(std::move(text), {1900, 3380, 2300, 3420}); };
+    const auto body = [](std::string text) { return line_at(std::move(text), {300, 900, 2200, 950}); };
+    std::vector<Page> pages;
+    for (int i = 0; i < 3; ++i)
+        pages.push_back(
+            page_with(i, {head("Tạp chí Khoa học 2025, 23(2)"), body("Đoạn " + std::to_string(i)),
+                          foot("Trang " + std::to_string(i + 7) + (i ? "/9 – Đề 132" : "/9– Đề 132"))}));
+    const RunningText running = take_running_text(pages, {});
+    ASSERT_EQ(running.header.size(), 1u);
+    ASSERT_EQ(running.footer.size(), 1u);
+    EXPECT_EQ(text_of(running.header[0]), "Tạp chí Khoa học 2025, 23(2)");
+    EXPECT_EQ(text_of(running.footer[0]), "Trang #/9– Đề 132");
+    EXPECT_EQ(running.footer[0].align, Align::Right);
+    EXPECT_EQ(running.first_number, 7u);
+    EXPECT_TRUE(running.on_first_page);
+    for (const Page& page : pages) EXPECT_EQ(page.lines.size(), 1u);
+
+    // From the second page on, as in letters; and what does not run through stays.
+    pages = {page_with(0, {body("Kính gửi")}), page_with(1, {head("2"), body("Đoạn")}),
+             page_with(2, {head("3"), foot("Bảng 5"), body("Đoạn")})};
+    const RunningText letter = take_running_text(pages, {});
+    ASSERT_EQ(letter.header.size(), 1u);
+    EXPECT_FALSE(letter.on_first_page);
+    EXPECT_EQ(letter.first_number, 1u);
+    EXPECT_EQ(pages[2].lines.size(), 2u);
 }
 
 TEST(DocxDocument, JoinsAParagraphThatThePageEndCut) {

@@ -1,3 +1,7 @@
+#include <fmt/format.h>
+
+#include <utility>
+
 #include "export/docx/package.h"
 #include "export/docx/xml.h"
 
@@ -22,8 +26,15 @@ void write_run_style(XmlWriter& xml, const RunStyle& style) {
     xml.close();
 }
 
-void write_section(XmlWriter& xml, const Section& section) {
+// `running` is given for the first section; the others go on with it.
+void write_section(XmlWriter& xml, const Section& section, const RunningText* running) {
     xml.open("w:sectPr");
+    if (running)
+        for (const RunningPart& part : running_parts(*running))
+            xml.open(fmt::format("w:{}Reference", part.name))
+                .attribute("w:type", "default")
+                .attribute("r:id", part.name)
+                .close();
     if (section.start == Section::Start::NextPage) xml.value("w:type", "nextPage");
     if (section.start == Section::Start::Continuous) xml.value("w:type", "continuous");
     xml.open("w:pgSz").attribute("w:w", section.width).attribute("w:h", section.height);
@@ -38,9 +49,13 @@ void write_section(XmlWriter& xml, const Section& section) {
         .attribute("w:footer", section.footer)
         .attribute("w:gutter", 0)
         .close();
+    if (running && running->first_number != 1)
+        xml.open("w:pgNumType").attribute("w:start", running->first_number).close();
     xml.open("w:cols").attribute("w:space", section.column_spacing);
     if (section.columns > 1) xml.attribute("w:num", section.columns);
-    xml.close().close();
+    xml.close();
+    if (running && !running->on_first_page) xml.flag("w:titlePg");
+    xml.close();
 }
 
 void write_picture(XmlWriter& xml, const Picture& picture, std::size_t number) {
@@ -69,7 +84,10 @@ void write_picture(XmlWriter& xml, const Picture& picture, std::size_t number) {
 
 class BodyWriter {
   public:
-    explicit BodyWriter(XmlWriter& xml) : xml_(xml) {}
+    explicit BodyWriter(XmlWriter& xml, const RunningText* running = nullptr)
+        : xml_(xml), running_(running) {}
+
+    void write(const Section& section) { write_section(xml_, section, std::exchange(running_, nullptr)); }
 
     void operator()(const Paragraph& paragraph) {
         xml_.open("w:p");
@@ -123,20 +141,25 @@ class BodyWriter {
         xml_.value("w:jc", align_name(p.align));
         if (p.outline_level) xml_.value("w:outlineLvl", *p.outline_level);
         if (p.mark) write_run_style(xml_, *p.mark);
-        if (p.section) write_section(xml_, *p.section);
+        if (p.section) write(*p.section);
         xml_.close();
     }
 
     void write_run(const Run& run) {
+        const bool number = std::holds_alternative<PageNumber>(run.content);
+        if (number) xml_.open("w:fldSimple").attribute("w:instr", " PAGE ");
         xml_.open("w:r");
         write_run_style(xml_, run.style);
         if (const auto* text = std::get_if<std::string>(&run.content))
             xml_.open("w:t").attribute("xml:space", "preserve").text(*text).close();
         else if (const auto* picture = std::get_if<Picture>(&run.content))
             write_picture(xml_, *picture, ++pictures_);
+        else if (number)
+            xml_.open("w:t").text("1").close();  // until the program counts
         else
             xml_.flag(std::holds_alternative<TabCharacter>(run.content) ? "w:tab" : "w:br");
         xml_.close();
+        if (number) xml_.close();
     }
 
     void write_border(std::string_view side, const Border& border) {
@@ -216,23 +239,39 @@ class BodyWriter {
     }
 
     XmlWriter& xml_;
+    const RunningText* running_;  // until a section has it
     std::size_t pictures_ = 0;
 };
 
 }  // namespace
 
+std::vector<RunningPart> running_parts(const RunningText& running) {
+    std::vector<RunningPart> parts;
+    if (!running.header.empty()) parts.push_back({"header", "w:hdr", &running.header});
+    if (!running.footer.empty()) parts.push_back({"footer", "w:ftr", &running.footer});
+    return parts;
+}
+
+std::string running_xml(const RunningPart& part) {
+    XmlWriter xml;
+    xml.open(part.element).attribute("xmlns:w", word_namespace);
+    BodyWriter body(xml);
+    for (const Paragraph& paragraph : *part.paragraphs) body(paragraph);
+    return xml.close().take();
+}
+
 std::string document_xml(const Document& document) {
     XmlWriter xml;
     xml.open("w:document")
-        .attribute("xmlns:w", "http://schemas.openxmlformats.org/wordprocessingml/2006/main")
+        .attribute("xmlns:w", word_namespace)
         .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
         .attribute("xmlns:wp", "http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing")
         .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
         .attribute("xmlns:pic", "http://schemas.openxmlformats.org/drawingml/2006/picture");
     xml.open("w:body");
-    BodyWriter body(xml);
-    for (const auto& element : document.body) std::visit(body, element);
-    write_section(xml, document.section);
+    BodyWriter body(xml, &document.running);
+    for (const auto& element : document.body) std::visit([&](const auto& part) { body(part); }, element);
+    body.write(document.section);
     xml.close().close();
     return xml.take();
 }

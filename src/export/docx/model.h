@@ -29,6 +29,7 @@ struct RunStyle {
 
 struct LineBreak {};
 struct TabCharacter {};
+struct PageNumber {};  // of the page that it stands on
 struct Picture {
     std::size_t media = 0;  // what MediaStore::add gave
     std::uint32_t width = 0;
@@ -37,7 +38,7 @@ struct Picture {
 
 struct Run {
     RunStyle style;
-    std::variant<std::string, LineBreak, TabCharacter, Picture> content;
+    std::variant<std::string, LineBreak, TabCharacter, PageNumber, Picture> content;
 };
 
 struct Section {
@@ -174,12 +175,21 @@ class MediaStore {
     std::vector<Item> items_;
 };
 
+// What stands in the margin of every page. A tab stop at 0 stands for the right margin.
+struct RunningText {
+    std::vector<Paragraph> header, footer;
+    std::uint32_t header_distance = 0, footer_distance = 0;  // from the edge of the paper
+    bool on_first_page = true;
+    std::uint32_t first_number = 1;  // that the first page counts as
+};
+
 struct Document {
     std::vector<std::variant<Paragraph, Table>> body;
     Section section;  // of what follows the last section end in the body
     std::vector<ListKind> list_kinds;
     std::vector<ListInstance> lists;
     MediaStore media;
+    RunningText running;
 };
 
 }  // namespace lumora::docx

@@ -12,7 +12,6 @@
 namespace lumora::docx {
 namespace {
 
-constexpr std::string_view word_namespace = "http://schemas.openxmlformats.org/wordprocessingml/2006/main";
 constexpr std::string_view relation_types =
     "http://schemas.openxmlformats.org/officeDocument/2006/relationships/";
 constexpr std::string_view part_types = "application/vnd.openxmlformats-officedocument.wordprocessingml.";
@@ -116,10 +115,12 @@ std::string content_types_xml(const Document& document) {
     std::set<std::string> extensions;
     for (const auto& item : document.media.items()) extensions.insert(item.extension);
     for (const std::string& extension : extensions) add_default(extension, "image/" + extension);
-    const std::pair<const char*, const char*> parts[] = {{"document", "document.main+xml"},
-                                                         {"styles", "styles+xml"},
-                                                         {"numbering", "numbering+xml"},
-                                                         {"settings", "settings+xml"}};
+    std::vector<std::pair<std::string, std::string>> parts = {{"document", "document.main+xml"},
+                                                              {"styles", "styles+xml"},
+                                                              {"numbering", "numbering+xml"},
+                                                              {"settings", "settings+xml"}};
+    for (const RunningPart& part : running_parts(document.running))
+        parts.emplace_back(part.name, fmt::format("{}+xml", part.name));
     for (const auto& [name, type] : parts)
         xml.open("Override")
             .attribute("PartName", fmt::format("/word/{}.xml", name))
@@ -246,11 +247,14 @@ Result<> write_package(const Document& document, const std::filesystem::path& pa
     Relations relations;
     for (const char* part : {"styles", "numbering", "settings"})
         relations.add(part, part, fmt::format("{}.xml", part));
+    const std::vector<RunningPart> running = running_parts(document.running);
+    for (const RunningPart& part : running)
+        relations.add(part.name, part.name, fmt::format("{}.xml", part.name));
     const auto& media = document.media.items();
     for (std::size_t i = 0; i < media.size(); ++i)
         relations.add(fmt::format("media{}", i), "image", media_name(document, i));
 
-    const std::pair<const char*, std::string> parts[] = {
+    std::vector<std::pair<std::string, std::string>> parts = {
         {"[Content_Types].xml", content_types_xml(document)},
         {"_rels/.rels", package_relations.take()},
         {"word/document.xml", document_xml(document)},
@@ -259,9 +263,11 @@ Result<> write_package(const Document& document, const std::filesystem::path& pa
         {"word/numbering.xml", numbering_xml(document)},
         {"word/settings.xml", settings_xml()},
     };
+    for (const RunningPart& part : running)
+        parts.emplace_back(fmt::format("word/{}.xml", part.name), running_xml(part));
     Package package(path);
     bool good = true;
-    for (const auto& [name, text] : parts) good = good && package.add(name, text);
+    for (const auto& [name, text] : parts) good = good && package.add(name.c_str(), text);
     for (std::size_t i = 0; i < media.size(); ++i)
         good = good && package.add_stored("word/" + media_name(document, i),
                                           {document.media.descriptor(), media[i].offset, media[i].size});

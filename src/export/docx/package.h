@@ -11,6 +11,19 @@ namespace lumora::docx {
 // Headings of these outline levels, from 0 on, have a style of their own.
 inline constexpr int heading_styles = 3;
 
+inline constexpr std::string_view word_namespace =
+    "http://schemas.openxmlformats.org/wordprocessingml/2006/main";
+
+// A header or footer, which is a part of the package of its own. The name is its relation's as well.
+struct RunningPart {
+    std::string_view name;
+    std::string_view element;
+    const std::vector<Paragraph>* paragraphs;
+};
+
+[[nodiscard]] std::vector<RunningPart> running_parts(const RunningText& running);
+[[nodiscard]] std::string running_xml(const RunningPart& part);
+
 // The main part of the package, as XML.
 [[nodiscard]] std::string document_xml(const Document& document);
 

@@ -16,7 +16,8 @@ const std::map<std::string, std::string> element_orders = {
     {"w:rPr",
      "rStyle rFonts b bCs i iCs caps smallCaps strike color spacing w kern position sz szCs "
      "highlight u bdr shd vertAlign lang"},
-    {"w:sectPr", "headerReference footerReference type pgSz pgMar pgBorders pgNumType cols vAlign docGrid"},
+    {"w:sectPr",
+     "headerReference footerReference type pgSz pgMar pgBorders pgNumType cols vAlign titlePg docGrid"},
     {"w:tblPr", "tblStyle tblpPr tblW jc tblCellSpacing tblInd tblBorders shd tblLayout tblCellMar tblLook"},
     {"w:tcPr", "tcW gridSpan vMerge tcBorders shd noWrap tcMar textDirection vAlign"},
     {"w:tblBorders", "top left bottom right insideH insideV"},
@@ -25,7 +26,7 @@ const std::map<std::string, std::string> element_orders = {
     {"w:tbl", "tblPr tblGrid tr"},
     {"w:tr", "trPr tc"},
     {"w:tc", "tcPr p"},
-    {"w:p", "pPr r"},
+    {"w:p", "pPr r fldSimple"},
     {"w:numbering", "abstractNum num"},
     {"w:abstractNum", "nsid multiLevelType lvl"},
     {"w:lvl", "start numFmt suff lvlText lvlJc pPr rPr"},
@@ -101,6 +102,9 @@ Document rich_document() {
     document.body.emplace_back(table);
     document.list_kinds = {{10, {{.text = "%1."}, {.text = "%2)"}}}};
     document.lists = {{10, 10, 1, 3}};
+    Paragraph number;
+    number.runs = {{{}, "Trang "}, {{}, PageNumber{}}};
+    document.running = {.header = {number}, .footer = {number}, .on_first_page = false, .first_number = 5};
     return document;
 }
 
@@ -109,7 +113,7 @@ TEST(DocxPackage, KeepsTheOrderThatTheFormatAsksFor) {
     ASSERT_TRUE(write_package(rich_document(), path));
     const std::vector<std::string> parts = xml_parts(path);
     std::filesystem::remove(path);
-    ASSERT_EQ(parts.size(), 5u);
+    ASSERT_EQ(parts.size(), 7u);
     for (const std::string& part : parts) check_order(part);
 }
 

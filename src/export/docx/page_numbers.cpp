@@ -14,6 +14,8 @@ namespace {
 constexpr std::uint32_t largest_page_number = 5000;
 constexpr std::uint32_t largest_lone_number = 999;  // a larger one alone is rather a year
 
+constexpr float widest_number = 0.28f;  // of the page
+
 struct PrintedNumber {
     std::uint32_t value = 0;
     bool prefixed = false;  // "Trang 2"
@@ -77,25 +79,6 @@ bool inside_other_content(const Page& page, Point center) {
     return false;
 }
 
-enum class Band { Top, Bottom };
-
-// The margin that a line of the size of a page number stands in.
-std::optional<Band> margin_band(const Page& page, const Line& line) {
-    if (page.width == 0 || page.height == 0) return std::nullopt;
-    const auto width = static_cast<float>(page.width), height = static_cast<float>(page.height);
-    const Point center = polygon_center(line.polygon);
-    if (!Box{0, 0, width, height}.contains(center)) return std::nullopt;
-    // Margins are as high on a page that lies on its side.
-    const float upright = std::max(width, height);
-    const bool top = center.y < 0.075f * upright;
-    if (!top && height - center.y >= 0.1f * upright) return std::nullopt;
-    const Box box = polygon_box(line.polygon);
-    if (!(box.width() > 0 && box.width() <= 0.28f * width)) return std::nullopt;
-    if (!(box.height() > 0 && box.height() <= 0.035f * height)) return std::nullopt;
-    if (inside_other_content(page, center)) return std::nullopt;
-    return top ? Band::Top : Band::Bottom;
-}
-
 struct Candidate {
     std::size_t page = 0;  // in the run
     std::size_t line = 0;
@@ -133,7 +116,7 @@ void strip_run(std::span<Page> run) {
     std::map<std::pair<std::int64_t, Band>, Group> groups;
     for (std::size_t p = 0; p < run.size(); ++p)
         for (std::size_t i = 0; i < run[p].lines.size(); ++i) {
-            const auto band = margin_band(run[p], run[p].lines[i]);
+            const auto band = margin_band(run[p], run[p].lines[i], widest_number);
             const auto number = band ? parse_page_number(run[p].lines[i].text) : std::nullopt;
             if (!number || number->value == 0 || number->value > largest_page_number) continue;
             groups[{std::int64_t{number->value} - static_cast<std::int64_t>(p), *band}].push_back(
@@ -173,6 +156,22 @@ void strip_run(std::span<Page> run) {
 }
 
 }  // namespace
+
+std::optional<Band> margin_band(const Page& page, const Line& line, float widest) {
+    if (page.width == 0 || page.height == 0) return std::nullopt;
+    const auto width = static_cast<float>(page.width), height = static_cast<float>(page.height);
+    const Point center = polygon_center(line.polygon);
+    if (!Box{0, 0, width, height}.contains(center)) return std::nullopt;
+    // Margins are as high on a page that lies on its side.
+    const float upright = std::max(width, height);
+    const bool top = center.y < 0.075f * upright;
+    if (!top && height - center.y >= 0.1f * upright) return std::nullopt;
+    const Box box = polygon_box(line.polygon);
+    if (!(box.width() > 0 && box.width() <= widest * width)) return std::nullopt;
+    if (!(box.height() > 0 && box.height() <= 0.035f * height)) return std::nullopt;
+    if (inside_other_content(page, center)) return std::nullopt;
+    return top ? Band::Top : Band::Bottom;
+}
 
 void strip_running_page_numbers(std::span<Page> pages, std::span<const PageGeometry> geometry) {
     const auto is_picture = [&](std::size_t p) { return p < geometry.size() && geometry[p].image_page; };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -7,6 +8,11 @@
 #include "store/records.h"
 
 namespace lumora::docx {
+
+enum class Band { Top, Bottom };
+
+// The margin that a low line stands in, when it takes at most this share of the page's width.
+[[nodiscard]] std::optional<Band> margin_band(const Page& page, const Line& line, float widest);
 
 // Removes the printed page numbers from the pages' lines: "2", "- 2 -", "Trang 2/15" in the top
 // or bottom margin, when they rise with the pages. A number that could as well be something

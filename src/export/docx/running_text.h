@@ -1,0 +1,16 @@
+#pragma once
+
+#include <span>
+
+#include "export/docx/model.h"
+#include "export/docx/page_geometry.h"
+#include "store/records.h"
+
+namespace lumora::docx {
+
+// Takes out of the pages what stands in the margin of all of them, or of all but the first: the
+// name of a journal, "Trang 2/15", a lone number that rises with the pages. It becomes the
+// document's header and footer.
+[[nodiscard]] RunningText take_running_text(std::span<Page> pages, std::span<const PageGeometry> geometry);
+
+}  // namespace lumora::docx
