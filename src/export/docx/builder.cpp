@@ -291,6 +291,7 @@ class BodyBuilder {
         } else {
             document_.body.emplace_back(std::move(table));
         }
+        if (!continuation()) align_merged_cells(std::get<Table>(document_.body.back()));
         end_table(block.space_after);
     }
 

@@ -246,6 +246,22 @@ TEST(DocxTable, PutsASplitRowTogether) {
     EXPECT_EQ(text_of(table.rows[2].cells[0].paragraphs.at(0)), "2");
 }
 
+TEST(DocxTable, GoesOnWithTheTextOfAMergedCell) {
+    std::vector<Page> pages = {page_with(0, {}), page_with(1, {})};
+    pages[0].tables.push_back(
+        grid({{"STT", "Nơi nộp", "Ghi chú"}, {"1", "Các cơ quan, gồm: 1/", "Mới"}}, 3000));
+    pages[1].tables.push_back(grid({{"", "Sở Y tế.", ""}, {"2", "", "Cũ"}}, 250));
+    std::vector<TableCell>& cells = pages[1].tables[0].cells;
+    cells[1].row_span = 2;  // as high as the rest of the first row and the second
+    cells.erase(cells.begin() + 4);
+    const Document document = build_docx_document(pages, {}, {}).value();
+    const auto& table = std::get<Table>(document.body[0]);
+    ASSERT_EQ(table.rows.size(), 3u);
+    EXPECT_EQ(text_of(table.rows[1].cells[1].paragraphs.at(0)), "Các cơ quan, gồm: 1/ Sở Y tế.");
+    EXPECT_EQ(table.rows[1].cells[1].merge, Cell::Merge::Restart);
+    EXPECT_EQ(table.rows[2].cells[1].merge, Cell::Merge::Continue);
+}
+
 TEST(DocxTable, FollowsThePlaceOfTheTextInItsCell) {
     struct Case {
         const char* name;

@@ -114,8 +114,9 @@ struct Cell {
 struct Row {
     bool header = false;  // repeats on every page
     bool can_split = true;
-    bool begins_page = false;  // on paper, although the page before had room for a line or two
-    std::uint32_t height = 0;  // at least; 0: as high as the text
+    bool crosses_pages = false;  // on paper
+    bool begins_page = false;    // on paper, although the page before had room for a line or two
+    std::uint32_t height = 0;    // at least; 0: as high as the text
     std::vector<Cell> cells;
 };
 

@@ -85,6 +85,7 @@ void settle_paper_sizes(std::span<PageGeometry> geometry) {
 struct MarginSamples {
     std::vector<float> left, top, right, bottom;  // shares of the page's side
     bool any_full = false;                        // a page ended in the middle of a sentence
+    float last_bottom = 1;                        // the least of pages that nothing goes on from
 };
 
 bool is_print(const Line& line) {
@@ -103,7 +104,8 @@ float usual_print_size(const Page& page) {
     return percentile(std::move(sizes), 0.5);
 }
 
-void sample_margins(const Page& page, MarginSamples& samples) {
+// Gives the room below the text, as a share of the page.
+float sample_margins(const Page& page, MarginSamples& samples) {
     const auto width = static_cast<float>(page.width), height = static_cast<float>(page.height);
     float top = 1, bottom = 0;
     const auto add = [&](const Box& box, std::size_t weight) {
@@ -131,6 +133,7 @@ void sample_margins(const Page& page, MarginSamples& samples) {
         samples.top.push_back(top);
         samples.bottom.push_back(1 - bottom);
     }
+    return 1 - bottom;
 }
 
 bool goes_on_in(const Page& page, const Page& next) {
@@ -158,10 +161,12 @@ std::int32_t learnt_margin(const std::vector<float>& samples, std::uint32_t side
 
 // The fullest page shows how far down text may go. With less than a line more no page ends later
 // than on paper, and slight differences do not push a line over.
-std::int32_t bottom_of_full_pages(const std::vector<float>& samples, std::uint32_t height) {
-    constexpr float slack = 200;
-    const float fullest = std::ranges::min(samples) * static_cast<float>(height);
-    return to_integer<std::int32_t>(std::round(fullest - slack));
+std::int32_t bottom_of_full_pages(const MarginSamples& samples, std::uint32_t height) {
+    constexpr float slack = 60, wide_slack = 200, some_lines = 900;
+    const float fullest = std::ranges::min(samples.bottom) * static_cast<float>(height);
+    // What does not fit on a last page would get one of its own.
+    const bool last_is_full = samples.last_bottom * static_cast<float>(height) < fullest + some_lines;
+    return to_integer<std::int32_t>(std::round(fullest - (last_is_full ? wide_slack : slack)));
 }
 
 Margins learn_margins(const MarginSamples& samples, const PageGeometry& paper) {
@@ -171,7 +176,7 @@ Margins learn_margins(const MarginSamples& samples, const PageGeometry& paper) {
     margins.right = learnt_margin(samples.right, paper.width);
     if (samples.top.size() >= 2 || (samples.any_full && !samples.top.empty())) {
         margins.top = learnt_margin(samples.top, paper.height);
-        margins.bottom = bottom_of_full_pages(samples.bottom, paper.height);
+        margins.bottom = bottom_of_full_pages(samples, paper.height);
     } else if (!samples.top.empty()) {
         // One page alone only shows that there is room; that much there must be here too, and
         // some more, since its last line must not run over.
@@ -209,7 +214,9 @@ void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> ge
         if (paper.image_page || page.width == 0 || page.height == 0) continue;
         if (is_landscape(page.width, page.height) != is_landscape(paper.width, paper.height)) continue;
         MarginSamples& own = samples[key_of(paper)];
-        sample_margins(page, own);
+        const float bottom = sample_margins(page, own);
+        const bool is_last = i + 1 >= geometry.size() || key_of(geometry[i + 1]) != key_of(paper);
+        if (is_last) own.last_bottom = std::min(own.last_bottom, bottom);
         own.any_full = own.any_full || (i + 1 < pages.size() && goes_on_in(page, pages[i + 1]));
     }
     for (PageGeometry& paper : geometry) {

@@ -105,6 +105,7 @@ void join_row(Table& table, Row half, Row* below) {
         }
     }
     row.can_split = !row.begins_page;  // as it did on paper
+    row.crosses_pages = true;
 }
 
 }  // namespace
@@ -176,6 +177,20 @@ void append_continued_rows(Table& table, Table continued, const TableContinuatio
         next->can_split = false;
     }
     std::move(next, continued.rows.end(), std::back_inserter(table.rows));
+}
+
+void align_merged_cells(Table& table) {
+    for (std::size_t r = 0; r < table.rows.size(); ++r)
+        for (std::size_t i = 0; i < table.rows[r].cells.size(); ++i) {
+            if (table.rows[r].cells[i].merge != Cell::Merge::Restart) continue;
+            std::size_t end = r + 1;
+            while (end < table.rows.size() && same_spans(table.rows[r], table.rows[end]) &&
+                   table.rows[end].cells[i].merge == Cell::Merge::Continue)
+                ++end;
+            const std::span rows = std::span(table.rows).subspan(r, end - r);
+            if (std::ranges::none_of(rows, &Row::crosses_pages)) continue;
+            for (Row& row : rows) row.cells[i].center_vertically = false;
+        }
 }
 
 }  // namespace lumora::docx

@@ -25,4 +25,8 @@ struct TableContinuation {
 // Puts the rows of a table behind those of the one that it continues.
 void append_continued_rows(Table& table, Table continued, const TableContinuation& how);
 
+// Begins the texts of merged cells over a page break at the top. In the middle of such a cell a
+// word processor can leave blank space above a text and cut off its end.
+void align_merged_cells(Table& table);
+
 }  // namespace lumora::docx
