@@ -7,6 +7,7 @@
 #include "layout/column_block.h"
 #include "layout/exam_layout.h"
 #include "layout/labelled_rows.h"
+#include "layout/leader_line.h"
 #include "layout/official_head.h"
 #include "layout/row_geometry.h"
 
@@ -19,6 +20,20 @@ bool is_remark_with_blanks(const Row& row) {
     const std::string_view first = row.lines.front()->text;
     return row.lines.size() > 1 && first.starts_with('(') && !first.contains(')') &&
            row.lines.back()->text.ends_with(')');
+}
+
+// "2. Giới tính: ☐ Nam  ☐ Nữ     Dân tộc: ......"
+bool is_row_to_fill_in(const Row& row) {
+    return row.lines.size() > 1 && std::ranges::any_of(row.lines, [](const LineView* line) {
+               return line->text.contains("☐") || !find_blanks(line->text).empty();
+           });
+}
+
+void add_row(const Row& row, const BodyContext& body) {
+    ParagraphBlock paragraph = row_paragraph(row.lines, body.text_area);
+    paragraph.space_after = 100;
+    const float top = paragraph.box.y0;
+    body.add_paragraph(std::move(paragraph), top);
 }
 
 void add_remark(const Row& row, const BodyContext& body) {
@@ -65,6 +80,9 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
         } else if (is_remark_with_blanks(rows[i])) {
             body.flush(pending);
             add_remark(rows[i], body);
+        } else if (is_row_to_fill_in(rows[i])) {
+            body.flush(pending);
+            add_row(rows[i], body);
         } else {
             pending.insert(pending.end(), rows[i].lines.begin(), rows[i].lines.end());
         }

@@ -51,9 +51,9 @@ TEST(CenteredRows, ALineWithAWideBlankStaysOneParagraph) {
     ASSERT_EQ(page.blocks.size(), 3u);
     const ParagraphBlock& line = paragraph_at(page, 1);
     EXPECT_EQ(line.text, "Đại diện: Ông Nguyễn Văn Bình Chức vụ: Giám đốc");
-    ASSERT_EQ(line.tab_joints.size(), 1u);
-    EXPECT_EQ(line.text.substr(line.tab_joints[0].offset), "Chức vụ: Giám đốc");
-    EXPECT_NEAR(line.tab_joints[0].position, 1000 * 9355 / 1950, 1);
+    ASSERT_EQ(line.tabs.size(), 1u);
+    EXPECT_EQ(line.text.substr(line.tabs[0].end), "Chức vụ: Giám đốc");
+    EXPECT_NEAR(line.tabs[0].position, 1000 * 9355 / 1950, 1);
 }
 
 TEST(CenteredRows, EverySignerHasAColumn) {

@@ -132,7 +132,7 @@ bool is_spaced_line(const Row& row, const BodyContext& body) {
 
 std::size_t take_column_block(std::span<const Row> rows, std::size_t first, LineList& pending,
                               const BodyContext& body) {
-    LineList taken_back = take_back_pending(rows[first], pending, body.text_area.line_height);
+    LineList taken_back = take_back_pending(rows[first], pending, body);
     body.flush(pending);
     const bool taken = !taken_back.empty();
     const Stretch stretch = gather_stretch(rows, first, std::move(taken_back), body);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "layout/heading_text.h"
 #include "layout/official_text.h"
 #include "layout/row_geometry.h"
 
@@ -30,12 +31,13 @@ bool some_stand_side_by_side(const LineList& left, const LineList& right) {
 
 }  // namespace
 
-LineList take_back_pending(const Row& first, LineList& pending, float line_height) {
+LineList take_back_pending(const Row& first, LineList& pending, const BodyContext& body) {
     const float split = *first.column_split, top = first.box().y0;
     const bool signature = has_cue(first.lines);
     const auto stays = std::find_if(pending.rbegin(), pending.rend(), [&](const LineView* line) {
-        return opens_closing(*line) || (signature && line->box.x1 < split + 12) || straddles(*line, split) ||
-               top - line->box.y1 > 1.6f * line_height;
+        return opens_closing(*line) || is_date_line(*line, body.page.width) ||  // of all who sign below
+               (signature && line->box.x1 < split + 12) || straddles(*line, split) ||
+               top - line->box.y1 > 1.6f * body.text_area.line_height;
     });
     LineList taken(stays.base(), pending.end());
     pending.erase(stays.base(), pending.end());

@@ -24,7 +24,7 @@ struct Stretch {
 };
 
 // Takes lines back from the end of `pending` that belong to the columns of row `first`.
-[[nodiscard]] LineList take_back_pending(const Row& first, LineList& pending, float line_height);
+[[nodiscard]] LineList take_back_pending(const Row& first, LineList& pending, const BodyContext& body);
 
 [[nodiscard]] Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList taken_back,
                                      const BodyContext& body);

@@ -61,9 +61,11 @@ void put_label(const LineView& label, std::uint64_t position, ParagraphBlock& pa
     const std::uint64_t start = whole.text.size() + 1;
     whole.text += " " + paragraph.text;
     for (const TextRun& run : paragraph.runs) whole.runs.push_back({start + run.end, run.bold, run.italic});
-    whole.tab_joints.push_back({start, position});
-    for (const TabJoint& joint : paragraph.tab_joints)
-        whole.tab_joints.push_back({start + joint.offset, joint.position});
+    whole.tabs = {{start - 1, start, position}};
+    for (Tab tab : paragraph.tabs) {
+        tab.begin += start, tab.end += start;
+        whole.tabs.push_back(tab);
+    }
     whole.box = united(whole.box, paragraph.box);
     whole.line_count = paragraph.line_count;
     whole.line_spacing = paragraph.line_spacing;
@@ -111,7 +113,7 @@ std::size_t take_labelled_rows(std::span<const Row> rows, std::size_t first, Lin
             paragraph.left_indent += indent;
             paragraph.marker_indent += indent;
             paragraph.wraps_to_margin = false;
-            for (TabJoint& joint : paragraph.tab_joints) joint.position += indent;
+            for (Tab& tab : paragraph.tabs) tab.position += indent;
             if (&paragraph == &paragraphs.front()) {
                 put_label(*own[0].lines[0], indent, paragraph);
                 paragraph.left_indent = indent;

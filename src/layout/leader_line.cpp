@@ -8,61 +8,58 @@ namespace lumora::layout {
 namespace {
 
 constexpr std::string_view ellipsis = "…";
+constexpr std::size_t least_dots = 5;
 
-struct LeaderRun {
-    std::size_t start = 0;
-    std::size_t end = 0;  // behind the last sign
-    char sign = '.';
-};
-
-// The only run of dots or underscores; none when there are several.
-std::optional<LeaderRun> find_single_leader(std::string_view text) {
-    std::optional<LeaderRun> found;
+std::vector<TextRange> find_rows_of_dots(std::string_view text) {
+    std::vector<TextRange> rows;
     for (std::size_t i = 0; i < text.size();) {
-        const char sign = text[i];
-        if (sign != '.' && sign != '_') {
-            ++i;
-            continue;
+        const std::size_t begin = i;
+        std::size_t dots = 0;
+        for (;;) {
+            if (text.substr(i).starts_with(ellipsis))
+                dots += 3, i += ellipsis.size();
+            else if (i < text.size() && (text[i] == '.' || (dots > 0 && text[i] == ' ')))
+                dots += text[i] == '.', ++i;
+            else
+                break;
         }
-        LeaderRun run{i, i, sign};
-        std::size_t count = 0;
-        for (; i < text.size() && (text[i] == sign || text[i] == ' '); ++i) {
-            if (text[i] == ' ') continue;
-            ++count;
-            run.end = i + 1;
-        }
-        if (count < (sign == '.' ? 5u : 3u)) continue;
-        if (found) return std::nullopt;
-        found = run;
+        if (dots >= least_dots)
+            rows.push_back({begin, begin + text.substr(begin, i - begin).find_last_not_of(' ') + 1});
+        if (i == begin) ++i;
     }
-    return found;
+    return rows;
 }
 
 bool is_page_reference(std::string_view text) {
     const auto is_roman = [](char c) { return std::string_view("cilvxCILVX").contains(c); };
-    return text.empty() || (text.size() <= 8 && std::ranges::all_of(text, is_ascii_digit)) ||
-           (text.size() <= 6 && std::ranges::all_of(text, is_roman));
+    return !text.empty() && ((text.size() <= 8 && std::ranges::all_of(text, is_ascii_digit)) ||
+                             (text.size() <= 6 && std::ranges::all_of(text, is_roman)));
 }
 
 }  // namespace
 
-std::optional<TocEntry> parse_leader_entry(std::string_view text, std::uint64_t content_width_twips) {
-    text = trim(text);
-    if (text.size() < 6) return std::nullopt;
-    std::string dotted;
-    if (text.contains(ellipsis)) {
-        for (std::size_t at; (at = text.find(ellipsis)) != std::string_view::npos;
-             text.remove_prefix(at + ellipsis.size()))
-            dotted.append(text.substr(0, at)).append("...");
-        text = dotted.append(text);
-    }
-    const auto leader = find_single_leader(text);
-    if (!leader || leader->sign != '.') return std::nullopt;
-    const std::string_view title = trim(text.substr(0, leader->start));
-    const std::string_view page = trim(text.substr(leader->end));
-    if (title.empty() || !is_page_reference(page)) return std::nullopt;
-    constexpr std::uint64_t min_tab_stop = 2000;
-    return TocEntry{std::string(title), std::string(page), std::max(content_width_twips, min_tab_stop)};
+std::optional<TextRange> find_entry_leader(std::string_view text) {
+    const std::vector<TextRange> rows = find_rows_of_dots(text);
+    if (rows.size() != 1 || text.contains("___")) return std::nullopt;
+    const bool has_title = !trim(text.substr(0, rows[0].begin)).empty();
+    return has_title && is_page_reference(trim(text.substr(rows[0].end))) ? std::optional(rows[0])
+                                                                          : std::nullopt;
+}
+
+std::vector<TextRange> find_blanks(std::string_view text) {
+    std::vector<TextRange> rows = find_rows_of_dots(text);
+    std::erase_if(rows, [&](const TextRange& row) {
+        const bool ends_word = row.end == text.size() || text[row.end] == ' ';
+        const bool in_word =
+            row.begin > 0 && (text[row.begin - 1] == '/' || is_ascii_digit(text[row.begin - 1]));
+        return !ends_word || in_word;
+    });
+    return rows;
+}
+
+bool is_blank_line(std::string_view text) {
+    const std::vector<TextRange> blanks = find_blanks(text);
+    return blanks.size() == 1 && blanks.front() == TextRange{0, text.size()};
 }
 
 }  // namespace lumora::layout

@@ -1,25 +1,27 @@
 #pragma once
 
-#include <cstdint>
+#include <cstddef>
 #include <optional>
-#include <string>
 #include <string_view>
+#include <vector>
 
+// Rows of dots in a line of text, from the first dot to behind the last one.
 namespace lumora::layout {
 
-enum class TabLeader : std::uint8_t { Dots = 1 };
-
-// An entry of a table of contents: "Chương 1 ........ 5".
-struct TocEntry {
-    std::string title;
-    std::string page;            // a number, Roman numerals, or empty
-    std::uint64_t tab_stop = 0;  // twips
-    TabLeader leader = TabLeader::Dots;
-    bool operator==(const TocEntry&) const = default;
+struct TextRange {
+    std::size_t begin = 0;
+    std::size_t end = 0;
+    bool operator==(const TextRange&) const = default;
 };
 
-// None for text without a row of dots, and for forms: several rows of dots, or underscores.
-[[nodiscard]] std::optional<TocEntry> parse_leader_entry(std::string_view text,
-                                                         std::uint64_t content_width_twips);
+// The dots between a title and its page in a table of contents: "Chương 1 ........ 5".
+[[nodiscard]] std::optional<TextRange> find_entry_leader(std::string_view text);
+
+// The dots that await writing: "Họ và tên: ........ Lớp: ........". Those within a word, as in
+// "......./20...", are part of the text.
+[[nodiscard]] std::vector<TextRange> find_blanks(std::string_view text);
+
+// Whether a line is nothing but a row of dots.
+[[nodiscard]] bool is_blank_line(std::string_view text);
 
 }  // namespace lumora::layout

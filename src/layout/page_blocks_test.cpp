@@ -326,7 +326,7 @@ TEST(PageBlocks, HangTextsBehindTheirLabels) {
                "Hai bên thỏa thuận ký kết hợp đồng lao động và cam kết làm đúng những điều khoản sau "
                "đây:"}));
     const ParagraphBlock& address = block_at<ParagraphEntry>(page, 3).paragraph;
-    EXPECT_EQ(address.tab_joints.at(0).position, address.left_indent);
+    EXPECT_EQ(address.tabs.at(0).position, address.left_indent);
     EXPECT_GT(address.hanging_indent, 2500u);
 }
 

@@ -6,9 +6,11 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "layout/heading_text.h"
+#include "layout/leader_line.h"
 #include "layout/paragraph_builder.h"
 #include "layout/paragraph_flow.h"
 #include "layout/reading_order.h"
+#include "layout/row_tabs.h"
 
 namespace lumora::layout {
 namespace {
@@ -43,9 +45,9 @@ ParagraphBlock margin_line(const ParagraphFlow& flow, const PlacedLine& line) {
     return paragraph;
 }
 
-ParagraphBlock leader_entry(const ParagraphFlow& flow, const PlacedLine& line, TocEntry entry) {
+ParagraphBlock contents_entry(const ParagraphFlow& flow, const PlacedLine& line, const TextRange& dots) {
     ParagraphBlock paragraph = single_line(flow, line, line.place.role);
-    paragraph.toc = std::move(entry);
+    paragraph.tabs = {{dots.begin, dots.end, flow.content_width_twips, true, true}};
     paragraph.left_indent = flow.measures.twips(line.view->box.x0 - flow.measures.left, max_heading_indent);
     paragraph.space_before = 30;
     paragraph.space_after = 60;
@@ -83,6 +85,27 @@ ParagraphBlock centered_heading(const ParagraphFlow& flow, const PlacedLine& lin
     return paragraph;
 }
 
+// Whether a short line stands in the right half but off its margin, like the office of someone who
+// signs alone, or the date above it.
+bool stands_aside(const ParagraphFlow& flow, std::size_t i) {
+    const ParagraphMeasures& m = flow.measures;
+    const Box& box = flow.line(i).box;
+    return !flow.in_column && box.x0 - m.left > 0.35f * (flow.right_x - m.left) &&
+           box.x1 < flow.right_x - 1.5f * m.line_height && box.center().x > 0.55f * flow.page_width &&
+           !is_left_aligned(flow, i);
+}
+
+// Centred on its own middle, so that lines of one signature stay in line.
+ParagraphBlock aside_line(const ParagraphFlow& flow, const PlacedLine& line) {
+    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
+    const float room = 2 * (flow.right_x - line.view->center_x()) * flow.measures.twips_per_px;
+    const auto taken = to_integer<std::uint64_t>(std::max(room, 0.0f));
+    paragraph.left_indent = flow.content_width_twips - std::min(taken, flow.content_width_twips);
+    paragraph.alignment = Alignment::Center;
+    paragraph.space_after = 30;
+    return paragraph;
+}
+
 ParagraphBlock date_line(const ParagraphFlow& flow, const PlacedLine& line) {
     ParagraphBlock paragraph = single_line(flow, line, line.place.role);
     paragraph.alignment = Alignment::Right;
@@ -91,14 +114,43 @@ ParagraphBlock date_line(const ParagraphFlow& flow, const PlacedLine& line) {
     return paragraph;
 }
 
-ParagraphBlock section_heading(const ParagraphFlow& flow, const PlacedLine& line) {
+// A line with dots to write on.
+ParagraphBlock form_line(const ParagraphFlow& flow, const PlacedLine& line, const SynthesisContext& context) {
+    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
+    if (const float distance = line.view->box.x0 - flow.measures.left; distance > flow.measures.indent_step())
+        paragraph.left_indent = flow.measures.twips(distance, max_heading_indent);
+    paragraph.tabs = find_row_tabs({&line.view, 1}, context, paragraph.left_indent);
+    paragraph.space_before = 30;
+    paragraph.space_after = 60;
+    return paragraph;
+}
+
+// Whether something is to be filled in at this item or the next one above or below. A form keeps its
+// numbers as text, so that all of them look alike.
+bool is_item_of_form(const ParagraphFlow& flow, std::size_t i) {
+    const auto is_item = [&](std::size_t k) { return split_list_marker(flow.line(k).text).has_value(); };
+    const auto has_blank = [&](std::size_t k) {
+        const LineView* next = flow.line_after(k);
+        return !find_blanks(flow.line(k).text).empty() || (next && is_blank_line(next->text));
+    };
+    if (has_blank(i)) return true;
+    std::size_t above = i, below = i + 1;
+    while (above > 0 && !is_item(above - 1)) --above;
+    while (below < flow.lines.size() && !is_item(below)) ++below;
+    return (above > 0 && has_blank(above - 1)) || (below < flow.lines.size() && has_blank(below));
+}
+
+ParagraphBlock section_heading(const ParagraphFlow& flow, const PlacedLine& line,
+                               const SynthesisContext& context) {
     ParagraphBlock paragraph = single_line(flow, line, line.place.role.value_or(LayoutRole::Heading));
     paragraph.heading_level = line.place.role == LayoutRole::Title ? 0 : 1;
-    if (stands_in_the_middle(flow, line.view->box))
+    if (stands_in_the_middle(flow, line.view->box)) {
         paragraph.alignment = Alignment::Center;
-    else
+    } else {
         paragraph.left_indent =
             flow.measures.twips(line.view->box.x0 - flow.measures.left, max_heading_indent);
+        paragraph.tabs = find_row_tabs({&line.view, 1}, context, paragraph.left_indent);
+    }
     paragraph.space_before = 120;
     paragraph.space_after = 60;
     paragraph.keep_with_next = true;
@@ -111,18 +163,22 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
     const PlacedLine& line = flow.lines[i];
     const LineView& view = *line.view;
     if (is_margin_line(line, page, context.in_column)) return ++i, margin_line(flow, line);
-    if (auto entry = parse_leader_entry(view.text, context.content_width_twips))
-        return ++i, leader_entry(flow, line, std::move(*entry));
+    if (const auto dots = find_entry_leader(view.text)) return ++i, contents_entry(flow, line, *dots);
+    if (stands_aside(flow, i)) return ++i, aside_line(flow, line);
     if (is_centered_heading(flow, i, context)) return ++i, centered_heading(flow, line);
     if (!context.in_column && is_date_line(view, page.width)) return ++i, date_line(flow, line);
-    if (const auto marker = split_list_marker(view.text)) return take_list_item(flow, *marker, i);
+    const bool is_heading_to_fill_in = view.all_capitals && is_section_heading(view, line.place.role);
+    if (!find_blanks(view.text).empty() && !is_heading_to_fill_in && !sentence_goes_on(flow, i))
+        return ++i, form_line(flow, line, context);
+    if (const auto marker = split_list_marker(view.text))
+        return is_item_of_form(flow, i) ? take_body_paragraph(flow, i) : take_list_item(flow, *marker, i);
     // Regions of headings take in short sentences, too.
     const bool is_sentence =
         view.has_lower && view.words >= 6 && std::string_view(".;").contains(view.text.back());
     const bool goes_on_from_above = view.begins_lower && line.place.role != LayoutRole::Title;
     if (!is_sentence && !goes_on_from_above && is_section_heading(view, line.place.role) &&
         !sentence_goes_on(flow, i))
-        return ++i, section_heading(flow, line);
+        return ++i, section_heading(flow, line, context);
     return take_body_paragraph(flow, i);
 }
 
@@ -168,15 +224,11 @@ ParagraphBlock line_paragraph(std::span<const LineView* const> views, char separ
     return paragraph;
 }
 
-ParagraphBlock row_paragraph(std::span<const LineView* const> row, const SynthesisContext& context) {
+ParagraphBlock row_paragraph(std::span<const LineView* const> row, const SynthesisContext& context,
+                             std::uint64_t indent) {
     ParagraphBlock paragraph = line_paragraph(row);
-    std::uint64_t offset = 0;
-    for (std::size_t i = 1; i < row.size(); ++i) {
-        offset += row[i - 1]->text.size() + 1;
-        if (row[i]->box.x0 - row[i - 1]->box.x1 < 1.2f * context.line_height) continue;
-        const float position = (row[i]->box.x0 - context.left_x) * context.twips_per_px;
-        paragraph.tab_joints.push_back({offset, to_integer<std::uint64_t>(std::max(position, 0.0f))});
-    }
+    paragraph.left_indent = indent;
+    paragraph.tabs = find_row_tabs(row, context, indent);
     return paragraph;
 }
 

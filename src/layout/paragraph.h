@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "layout/leader_line.h"
 #include "layout/text_runs.h"
 #include "store/records.h"
 
@@ -19,11 +18,14 @@ enum class Alignment : std::uint8_t { Left, Center, Right, Justify };
 // How a word processor numbers a list item.
 enum class ListKind : std::uint8_t { Bullet, Decimal, LowerLetter, UpperRoman, None = 255 };
 
-// The blank before the byte `offset` of a text is wide on the page: what follows it begins at
-// `position` twips from the margin.
-struct TabJoint {
-    std::uint64_t offset = 0;
-    std::uint64_t position = 0;
+// Stands for some bytes of the text: a wide blank, or a row of dots.
+struct Tab {
+    std::uint64_t begin = 0;
+    std::uint64_t end = 0;
+    std::uint64_t position = 0;  // twips from the margin
+    bool dots = false;
+    bool at_end = false;  // what follows ends at the position instead of beginning there
+    bool operator==(const Tab&) const = default;
 };
 
 // The defaults are those of a plain paragraph of one line.
@@ -32,8 +34,7 @@ struct ParagraphBlock {
     std::string text;                            // without the marker of a list item
     std::vector<TextRun> runs;                   // see runs_apply(); empty: all in bold and italic below
     std::optional<std::string> list_marker;      // as written: "1.", "a)", "•"
-    std::optional<TocEntry> toc;                 // of a line with a dot leader
-    std::vector<TabJoint> tab_joints;            // between the pieces of a line that stand apart
+    std::vector<Tab> tabs;                       // from left to right
     std::uint64_t hanging_indent = 0;
     std::uint64_t marker_indent = 0;  // of a list item: where its marker stands on the page
     bool wraps_to_margin = false;     // its other lines begin at the margin, not under its text

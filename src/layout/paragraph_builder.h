@@ -18,8 +18,8 @@ namespace lumora::layout {
 [[nodiscard]] ParagraphBlock line_paragraph(std::span<const LineView* const> lines, char separator = ' ');
 
 // The pieces of one printed line as one paragraph. They keep their places where they stand
-// further apart than words do.
+// further apart than words do, or have dots to write on between them.
 [[nodiscard]] ParagraphBlock row_paragraph(std::span<const LineView* const> row,
-                                           const SynthesisContext& context);
+                                           const SynthesisContext& context, std::uint64_t indent = 0);
 
 }  // namespace lumora::layout

@@ -4,8 +4,10 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "base/phrases.h"
 #include "base/text.h"
 #include "layout/heading_text.h"
+#include "layout/leader_line.h"
 #include "postprocess/line_cues.h"
 
 namespace lumora::layout {
@@ -61,14 +63,23 @@ class Run {
 
 // What begins something new in whatever paragraph it follows.
 bool opens_own_paragraph(const ParagraphFlow& flow, const LineView& line) {
-    return split_list_marker(line.text) || parse_leader_entry(line.text, flow.content_width_twips) ||
-           opens_recipients(line);
+    const bool is_form_line =
+        is_blank_line(line.text) || (line.begins_capital && !find_blanks(line.text).empty());
+    return is_form_line || starts_with_any(line.text, {"☐", "☒"}) || split_list_marker(line.text) ||
+           find_entry_leader(line.text) || opens_recipients(line) ||
+           (!flow.in_column && is_date_line(line, flow.page_width));
+}
+
+bool ends_in_blank(std::string_view text) {
+    const std::vector<TextRange> blanks = find_blanks(text);
+    return !blanks.empty() && blanks.back().end == text.size();
 }
 
 // The first word of `next` had room at the end of `line`: whoever wrote it began anew. Lines
 // like "Địa chỉ: ..." and "Đại diện: ..." carry no other sign of it.
 bool stops_short(const ParagraphFlow& flow, const LineView& line, const LineView& next) {
     const ParagraphMeasures& m = flow.measures;
+    if (ends_in_blank(line.text) && !next.begins_lower) return true;
     const float shift = next.box.x0 - line.box.x0;
     const bool at_usual_place = next.box.x0 - m.left <= m.indent_step() ||
                                 std::fabs(shift) <= 0.3f * m.line_height ||
@@ -203,7 +214,8 @@ bool sentence_goes_on(const ParagraphFlow& flow, std::size_t i) {
     const LineView* next = flow.line_after(i);
     if (!next || line.all_capitals || line.box.x1 < flow.measures.justified_from) return false;
     return Run(flow, i, line.text).is_next_row(*next) && !opens_own_paragraph(flow, *next) &&
-           (next->begins_lower || next->box.x0 < line.box.x0 - flow.measures.indent_step());
+           (next->begins_lower || next->text.starts_with('.') ||
+            next->box.x0 < line.box.x0 - flow.measures.indent_step());
 }
 
 bool is_left_aligned(const ParagraphFlow& flow, std::size_t i) {
@@ -234,7 +246,11 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     for (const LineView* line : run.lines()) heights.push_back(line->height());
     std::ranges::stable_sort(heights, TotalOrder{});
 
+    const LineView& last = run.last();
     ParagraphBlock paragraph = std::move(run).make_paragraph(first.view->text.size());
+    if (ends_in_blank(last.text) && last.box.x1 >= flow.measures.justified_from)
+        paragraph.tabs = {{paragraph.text.size() - last.text.size() + find_blanks(last.text).back().begin,
+                           paragraph.text.size(), flow.content_width_twips, true, true}};
     if (alone)
         paragraph.alignment = Alignment::Right;
     else if (paragraph.line_count == 1 && stands_in_the_middle(flow, first.view->box))

@@ -285,6 +285,11 @@ bool is_note_mark(std::u32string_view text) {
     return !text.empty() && text.size() <= 2 && std::ranges::all_of(text, is_ascii_digit);
 }
 
+bool begins_with_letter(std::string_view text) {
+    std::size_t end = 0;
+    return !text.empty() && is_alphabetic(next_character(text, end));
+}
+
 class RowReading {
   public:
     RowReading(const LineReader& reader, const Page& page, const Row& row)
@@ -376,8 +381,9 @@ class RowReading {
             return {};
         }
         std::vector<Word> read = TRY(read_words(reader_, page_, text));
+        const bool after_dots = !words_.empty() && words_.back().text.ends_with("..");
         for (std::size_t i = 0; i < read.size(); ++i) {
-            if (i == 0)
+            if (i == 0 && !(after_dots && begins_with_letter(read[i].text)))
                 add(std::move(read[i]));
             else
                 words_.push_back(std::move(read[i]));

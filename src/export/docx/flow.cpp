@@ -31,7 +31,7 @@ bool ends_sentence(std::string_view text) {
 bool goes_on(const ParagraphBlock& last, const ParagraphBlock& next, bool at_the_break) {
     const auto stands_alone = [](const ParagraphBlock& p) {
         return p.heading_level || p.alignment == Alignment::Center || p.alignment == Alignment::Right ||
-               p.keep_with_next || p.toc;
+               p.keep_with_next || !p.tabs.empty();
     };
     if (stands_alone(last) || stands_alone(next) || next.is_list_item || next.first_line_indent != 0)
         return false;

@@ -84,23 +84,35 @@ std::vector<layout::TextRun> runs_between(std::span<const layout::TextRun> runs,
     return part;
 }
 
-// An entry of a table of contents: the title, a row of dots, the page at the right edge.
-void append_entry(Paragraph& paragraph, const layout::ParagraphBlock& block, const RunStyle& style,
-                  std::uint32_t text_width) {
-    const layout::TocEntry& toc = *block.toc;
-    const auto left = static_cast<std::int32_t>(block.left_indent);
-    const auto position = std::min(std::max(static_cast<std::int32_t>(text_width), 2400),
-                                   std::max(static_cast<std::int32_t>(toc.tab_stop), left + 1800));
-    paragraph.tabs.push_back({TabStop::Kind::Right, position, toc.leader == layout::TabLeader::Dots});
-    const auto append_part = [&](std::string_view part, std::size_t at, bool found) {
+// The text with its tabs. Dots stay as they are where the text before them fills their room.
+void append_text_with_tabs(Paragraph& paragraph, const layout::ParagraphBlock& block, const RunStyle& style,
+                           std::uint32_t text_width) {
+    constexpr float least_dots = 200, bold_is_wider = 1.05f;
+    const std::string_view text = block.text;
+    std::size_t at = 0;
+    const auto append_part = [&](std::size_t end) {
         const auto runs =
-            found ? runs_between(block.runs, at, at + part.size()) : std::vector<layout::TextRun>();
-        append_styled_text(paragraph, part, style, runs);
+            layout::runs_apply(block) ? runs_between(block.runs, at, end) : std::vector<layout::TextRun>();
+        if (end > at) append_styled_text(paragraph, text.substr(at, end - at), style, runs);
+        at = end;
     };
-    append_part(toc.title, 0, !toc.title.empty() && block.text.starts_with(toc.title));
-    paragraph.runs.push_back({style, TabCharacter{}});
-    append_part(toc.page, block.text.size() - std::min(block.text.size(), toc.page.size()),
-                block.text.ends_with(toc.page));
+    float x = static_cast<float>(block.left_indent + block.first_line_indent) -
+              static_cast<float>(block.hanging_indent);
+    std::size_t measured = 0;
+    for (const layout::Tab& tab : block.tabs) {
+        const float room = static_cast<float>(std::min<std::uint64_t>(tab.position, text_width));
+        x += text_width_in_ems(text.substr(measured, tab.begin - measured)) * static_cast<float>(style.size) *
+             10 * (style.bold ? bold_is_wider : 1);
+        measured = tab.begin;
+        if (tab.dots && block.line_count == 1 && x + least_dots > room) continue;
+        append_part(tab.begin);
+        paragraph.tabs.push_back({tab.at_end ? TabStop::Kind::Right : TabStop::Kind::Left,
+                                  static_cast<std::int32_t>(room), tab.dots});
+        paragraph.runs.push_back({style, TabCharacter{}});
+        at = measured = tab.end;
+        x = room;
+    }
+    append_part(text.size());
 }
 
 // The next lines that make up the text; none when it was changed as a whole.
@@ -117,16 +129,6 @@ std::vector<const Line*> take_lines_of(std::string_view text, std::span<const Li
         return lines;
     }
     return {};
-}
-
-// The text with a tab character at each wide blank, for which the paragraph gets tab stops.
-std::string text_with_tabs(const layout::ParagraphBlock& block, Paragraph& paragraph) {
-    std::string text = block.text;
-    for (const layout::TabJoint& joint : block.tab_joints) {
-        text[joint.offset - 1] = '\t';
-        paragraph.tabs.push_back({TabStop::Kind::Left, static_cast<std::int32_t>(joint.position), false});
-    }
-    return text;
 }
 
 // With the blank behind it.
@@ -193,10 +195,10 @@ Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_
         paragraph.indent = Indent{left, static_cast<std::int32_t>(block.first_line_indent) -
                                             static_cast<std::int32_t>(block.hanging_indent)};
     }
-    if (block.toc)
-        append_entry(paragraph, block, style, text_width);
+    if (block.tabs.empty())
+        append_styled_text(paragraph, block.text, style, block.runs);
     else
-        append_styled_text(paragraph, text_with_tabs(block, paragraph), style, block.runs);
+        append_text_with_tabs(paragraph, block, style, text_width);
     return paragraph;
 }
 
