@@ -21,7 +21,8 @@ struct Motto {
 
 std::optional<Motto> find_motto(const LineList& lines, const PageFrame& page) {
     for (const LineView* line : lines)
-        if (line->box.y0 < 0.18f * page.height && line->center_x() > 0.6f * page.width && !line->indented &&
+        // The head of a form can stand below the title of the annex that brings it.
+        if (line->box.y0 < 0.4f * page.height && line->center_x() > 0.6f * page.width && !line->indented &&
             starts_with_any(line->upper, {"CỘNG HÒA XÃ HỘI", "CỘNG HOÀ XÃ HỘI"}))  // two spellings
             return Motto{line, std::max(line->height(), 20.0f)};
     return std::nullopt;

@@ -27,8 +27,9 @@ ParagraphBlock single_line(const ParagraphFlow& flow, const PlacedLine& line,
 
 // A running header or footer, or a page number.
 bool is_margin_line(const PlacedLine& line, const PageFrame& page, bool in_column) {
-    if (line.place.role == LayoutRole::Header || line.place.role == LayoutRole::Footer) return true;
     const LineView& view = *line.view;
+    if (line.place.role == LayoutRole::Header || line.place.role == LayoutRole::Footer)
+        return !is_date_line(view, page.width);
     const bool number = view.text.size() <= 4 && std::ranges::all_of(view.text, is_ascii_digit);
     return !in_column && number && (view.box.y0 > 0.89f * page.height || view.box.y1 < 0.08f * page.height);
 }
@@ -103,6 +104,7 @@ ParagraphBlock aside_line(const ParagraphFlow& flow, const PlacedLine& line) {
     paragraph.left_indent = flow.content_width_twips - std::min(taken, flow.content_width_twips);
     paragraph.alignment = Alignment::Center;
     paragraph.space_after = 30;
+    paragraph.keep_with_next = !line.view->text.starts_with('(');  // "(Ký, ghi rõ họ tên)" comes last
     return paragraph;
 }
 
@@ -246,7 +248,7 @@ std::vector<ParagraphBlock> build_paragraphs(std::span<const LineView* const> li
                        context.content_width_twips,
                        context.in_column,
                        context.right_x};
-    const TextRegions regions(page.regions);
+    const TextRegions regions(page);
     for (const LineView* line : kept) flow.lines.push_back({line, regions.place_of(line->box)});
 
     std::vector<ParagraphBlock> paragraphs;

@@ -22,10 +22,15 @@ std::uint64_t size_for_height(float height, float body_height) {
 
 }  // namespace
 
-TextRegions::TextRegions(std::span<const LayoutRegion> regions) {
-    for (const LayoutRegion& region : regions)
-        if (table::is_text_role(region.role))
-            entries_.push_back({polygon_box(region.polygon), region.role, region.score});
+TextRegions::TextRegions(const PageFrame& page) {
+    for (const LayoutRegion& region : page.regions) {
+        if (!table::is_text_role(region.role)) continue;
+        const Box box = polygon_box(region.polygon);
+        const bool in_margin = region.role == LayoutRole::Header || region.role == LayoutRole::Footer;
+        const bool far_inside = box.y0 > 0.2f * page.height && box.y1 < 0.8f * page.height;
+        entries_.push_back(
+            {box, in_margin && far_inside ? LayoutRole::Paragraph : region.role, region.score});
+    }
 }
 
 TextRegions::Place TextRegions::place_of(const Box& line) const {

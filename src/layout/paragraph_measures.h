@@ -14,7 +14,7 @@ namespace lumora::layout {
 // The text regions of a page, found by a line's centre.
 class TextRegions {
   public:
-    explicit TextRegions(std::span<const LayoutRegion> regions);
+    explicit TextRegions(const PageFrame& page);
 
     struct Place {
         std::optional<LayoutRole> role;     // of the best Title, Heading, Header or Footer region

@@ -55,6 +55,8 @@ std::uint64_t exact_size(float points) {
     return between ? static_cast<std::uint64_t>(half * 2) : usual_size(points);
 }
 
+constexpr float clear_difference = 1.5f;  // points; a smaller one is one of measuring
+
 // One paragraph with what the page says about it.
 struct SizedParagraph {
     ParagraphBlock* paragraph = nullptr;
@@ -65,6 +67,15 @@ struct SizedParagraph {
     [[nodiscard]] bool is_body() const { return !paragraph->heading_level && !is_side_text; }
 };
 
+// A line with few words says little of its size. Between two of one size it has theirs.
+void borrow_sizes(std::span<SizedParagraph> paragraphs) {
+    for (std::size_t i = 1; i + 1 < paragraphs.size(); ++i) {
+        const auto above = paragraphs[i - 1].printed, below = paragraphs[i + 1].printed;
+        if (!paragraphs[i].printed && above && below && std::abs(*above - *below) < clear_difference)
+            paragraphs[i].printed = (*above + *below) / 2;
+    }
+}
+
 std::vector<SizedParagraph> measure_paragraphs(std::span<layout::SynthesizedPage> pages,
                                                std::span<const PrintSizes> print) {
     std::vector<SizedParagraph> paragraphs;
@@ -73,6 +84,7 @@ std::vector<SizedParagraph> measure_paragraphs(std::span<layout::SynthesizedPage
             paragraphs.push_back({&p, is_side_text(*pages[i].page, p), print[i].size_in(p.box),
                                   print[i].line_distance_in(p.box)});
         });
+    borrow_sizes(paragraphs);
     return paragraphs;
 }
 
@@ -120,8 +132,6 @@ DocumentSizes find_document_sizes(std::span<const SizedParagraph> paragraphs) {
 }
 
 constexpr float line_of_type = 1.15f;  // ems that Times New Roman takes for a single line
-
-constexpr float clear_difference = 1.5f;  // points; a smaller one is one of measuring
 
 std::uint64_t size_of(const SizedParagraph& p, const DocumentSizes& sizes) {
     // Where most was measured, what could not be is too short to be guessed either.

@@ -87,7 +87,7 @@ std::vector<layout::TextRun> runs_between(std::span<const layout::TextRun> runs,
 // The text with its tabs. Dots stay as they are where the text before them fills their room.
 void append_text_with_tabs(Paragraph& paragraph, const layout::ParagraphBlock& block, const RunStyle& style,
                            std::uint32_t text_width) {
-    constexpr float least_dots = 200, bold_is_wider = 1.05f;
+    constexpr float least_dots = 200;
     const std::string_view text = block.text;
     std::size_t at = 0;
     const auto append_part = [&](std::size_t end) {
@@ -101,8 +101,8 @@ void append_text_with_tabs(Paragraph& paragraph, const layout::ParagraphBlock& b
     std::size_t measured = 0;
     for (const layout::Tab& tab : block.tabs) {
         const float room = static_cast<float>(std::min<std::uint64_t>(tab.position, text_width));
-        x += text_width_in_ems(text.substr(measured, tab.begin - measured)) * static_cast<float>(style.size) *
-             10 * (style.bold ? bold_is_wider : 1);
+        x += text_width_in_ems(text.substr(measured, tab.begin - measured), {style.bold, style.italic}) *
+             static_cast<float>(style.size) * 10;
         measured = tab.begin;
         if (tab.dots && block.line_count == 1 && x + least_dots > room) continue;
         append_part(tab.begin);
