@@ -107,6 +107,44 @@ TEST(Paragraphs, IndentListsByTheirLeftEdges) {
     EXPECT_EQ(paragraphs[4].tabs, (std::vector<Tab>{{11, 19, 9355, true, true}}));
 }
 
+TEST(Paragraphs, KeepTheBlanksOfAForm) {
+    const auto paragraphs = build({
+        text_line("1. Họ và tên: ........ Lớp: ..............", 300, 800, 2200,
+                  {"word-span:4:10000:700,800,1500,850:........"}),
+        text_line("2. Ý kiến khác:", 300, 870, 700),
+        text_line("....................................", 300, 940, 2200),
+        text_line("....................................", 300, 1010, 1300),
+        text_line("3. Đề nghị ông (bà) .................... có mặt tại trụ sở", 300, 1080, 2250),
+        text_line("lúc: ..............", 300, 1150, 2200),
+        text_line("☐ Đồng ý", 300, 1220, 600),
+        text_line("☐ Không đồng ý", 300, 1290, 700),
+    });
+    EXPECT_EQ(texts(paragraphs),
+              (Texts{"|1. Họ và tên: ........ Lớp: ..............", "|2. Ý kiến khác:",
+                     "|....................................", "|....................................",
+                     "|3. Đề nghị ông (bà) .................... có mặt tại trụ sở lúc: ..............",
+                     "|☐ Đồng ý", "|☐ Không đồng ý"}));
+    ASSERT_EQ(paragraphs[0].tabs.size(), 2u);
+    EXPECT_EQ(paragraphs[0].tabs[0].position, 1200u * 9355 / 1950);
+    EXPECT_EQ(paragraphs[0].tabs[1].position, 9355u);  // nearly at the margin
+    EXPECT_EQ(paragraphs[3].tabs.at(0).position, 1000u * 9355 / 1950);
+    EXPECT_EQ(paragraphs[4].tabs.size(), 1u);  // the dots within the text flow with it
+}
+
+TEST(Paragraphs, KeepASingleSignatureInLine) {
+    const auto paragraphs = build({
+        text_line("Tôi cam đoan những nội dung khai trên đây là đúng sự thật.", 300, 800, 2250),
+        text_line("..., ngày ... tháng ... năm ...", 1300, 900, 2000),
+        text_line("Người đề nghị", 1500, 970, 1800),
+        text_line("(Ký, ghi rõ họ tên)", 1450, 1040, 1850),
+    });
+    ASSERT_EQ(paragraphs.size(), 4u);
+    for (std::size_t i = 1; i < 4; ++i) {
+        EXPECT_EQ(paragraphs[i].alignment, Alignment::Center);
+        EXPECT_EQ(paragraphs[i].left_indent, 9355u - 1200 * 9355 / 1950);
+    }
+}
+
 TEST(Paragraphs, FollowRegionsAndColumns) {
     const std::vector<Line> lines = {
         text_line("một dòng tiêu đề nhỏ", 300, 800, 900),

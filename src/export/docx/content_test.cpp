@@ -65,6 +65,20 @@ TEST(DocxParagraph, RaisesAndLowersDigits) {
     EXPECT_EQ(text_of(paragraph), "H2O 5 m2");
 }
 
+TEST(DocxParagraph, KeepsDotsAsTextWhereATabHasNoRoom) {
+    layout::ParagraphBlock block;
+    block.text = "Họ và tên: ........ Lớp: ........";
+    const auto first = block.text.find(". "), second = block.text.size();
+    block.tabs = {{first - 7, first + 1, 5000, true, false}, {second - 8, second, 9355, true, true}};
+    DocxNumberingState numbering;
+    const Paragraph paragraph = build_docx_paragraph(block, 9355, numbering);
+    EXPECT_EQ(text_of(paragraph), "Họ và tên: \t Lớp: \t");
+    ASSERT_EQ(paragraph.tabs.size(), 2u);
+    EXPECT_EQ(paragraph.tabs[0].position, 5000);
+    block.tabs[0].position = 900;
+    EXPECT_EQ(text_of(build_docx_paragraph(block, 9355, numbering)), "Họ và tên: ........ Lớp: \t");
+}
+
 TEST(DocxNumbering, CountsOnOnlyWhereTheListShowsThePrintedMarker) {
     using layout::ListKind;
     struct Case {
