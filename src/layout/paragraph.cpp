@@ -97,14 +97,16 @@ bool stands_aside(const ParagraphFlow& flow, std::size_t i) {
 }
 
 // Centred on its own middle, so that lines of one signature stay in line.
-ParagraphBlock aside_line(const ParagraphFlow& flow, const PlacedLine& line) {
+ParagraphBlock aside_line(const ParagraphFlow& flow, std::size_t i) {
+    const PlacedLine& line = flow.lines[i];
     ParagraphBlock paragraph = single_line(flow, line, line.place.role);
     const float room = 2 * (flow.right_x - line.view->center_x()) * flow.measures.twips_per_px;
     const auto taken = to_integer<std::uint64_t>(std::max(room, 0.0f));
     paragraph.left_indent = flow.content_width_twips - std::min(taken, flow.content_width_twips);
     paragraph.alignment = Alignment::Center;
     paragraph.space_after = 30;
-    paragraph.keep_with_next = !line.view->text.starts_with('(');  // "(Ký, ghi rõ họ tên)" comes last
+    // "(Ký, ghi rõ họ tên)" comes last.
+    paragraph.keep_with_next = flow.line_after(i) && !line.view->text.starts_with('(');
     return paragraph;
 }
 
@@ -166,7 +168,7 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
     const LineView& view = *line.view;
     if (is_margin_line(line, page, context.in_column)) return ++i, margin_line(flow, line);
     if (const auto dots = find_entry_leader(view.text)) return ++i, contents_entry(flow, line, *dots);
-    if (stands_aside(flow, i)) return ++i, aside_line(flow, line);
+    if (stands_aside(flow, i)) return aside_line(flow, i++);
     if (is_centered_heading(flow, i, context)) return ++i, centered_heading(flow, line);
     if (!context.in_column && is_date_line(view, page.width)) return ++i, date_line(flow, line);
     const bool is_heading_to_fill_in = view.all_capitals && is_section_heading(view, line.place.role);

@@ -20,8 +20,7 @@ using Paper = std::pair<std::uint32_t, std::uint32_t>;
 template <typename Visit>
 void for_each_paragraph(layout::SynthesizedPage& page, Visit visit) {
     for (layout::PageBlock& block : page.blocks)
-        if (auto* entry = std::get_if<layout::ParagraphEntry>(&block);
-            entry && !entry->paragraph.toc && entry->paragraph.tab_joints.empty())
+        if (auto* entry = std::get_if<layout::ParagraphEntry>(&block); entry && entry->paragraph.tabs.empty())
             visit(entry->paragraph);
 }
 
