@@ -26,7 +26,8 @@ class Centering {
           right_(body.text_area.right_x),
           page_center_(body.page.width / 2),
           page_width_(body.page.width),
-          height_(body.text_area.line_height) {}
+          height_(body.text_area.line_height),
+          inset_((body.text_area.in_column ? 0.8f : 1.5f) * height_) {}
 
     [[nodiscard]] bool on_axis(const Row& row, float axis) const {
         return std::fabs(row.box().center().x - axis) <= std::max(0.5f * height_, 0.008f * page_width_);
@@ -38,7 +39,7 @@ class Centering {
     // Stands off both margins.
     [[nodiscard]] bool is_inset(const Row& row) const {
         const Box box = row.box();
-        return box.x0 >= left_ + 1.5f * height_ && box.x1 <= right_ - 1.5f * height_;
+        return box.x0 >= left_ + inset_ && box.x1 <= right_ - inset_;
     }
     [[nodiscard]] bool follows(const Row& above, const Row& row) const {
         return row.box().y0 - above.box().y1 <= 0.9f * height_;
@@ -54,7 +55,7 @@ class Centering {
     }
 
   private:
-    float left_, right_, page_center_, page_width_, height_;
+    float left_, right_, page_center_, page_width_, height_, inset_;
 };
 
 bool is_capitals(const Row& row) {

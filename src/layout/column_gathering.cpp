@@ -23,6 +23,13 @@ bool any_straddles(const LineList& lines, float x) {
     return std::ranges::any_of(lines, [&](const LineView* line) { return straddles(*line, x); });
 }
 
+// The heading of a section is no part of columns above or below it. Letterheads and signatures
+// are set in capitals as well.
+bool is_heading_between(const LineView& line, const BodyContext& body) {
+    return line.all_capitals && line.box.y0 > 0.22f * body.page.height &&
+           line.box.x0 - body.text_area.left_x < body.text_area.line_height;
+}
+
 bool some_stand_side_by_side(const LineList& left, const LineList& right) {
     return std::ranges::any_of(left, [&](const LineView* l) {
         return std::ranges::any_of(right, [&](const LineView* r) { return share_a_row(l->box, r->box); });
@@ -36,8 +43,8 @@ LineList take_back_pending(const Row& first, LineList& pending, const BodyContex
     const bool signature = has_cue(first.lines);
     const auto stays = std::find_if(pending.rbegin(), pending.rend(), [&](const LineView* line) {
         return opens_closing(*line) || is_date_line(*line, body.page.width) ||  // of all who sign below
-               (signature && line->box.x1 < split + 12) || straddles(*line, split) ||
-               top - line->box.y1 > 1.6f * body.text_area.line_height;
+               is_heading_between(*line, body) || (signature && line->box.x1 < split + 12) ||
+               straddles(*line, split) || top - line->box.y1 > 1.6f * body.text_area.line_height;
     });
     LineList taken(stays.base(), pending.end());
     pending.erase(stays.base(), pending.end());
@@ -60,6 +67,7 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     for (; stretch.next < rows.size() && !rows[stretch.next].is_exam && !rows[stretch.next].is_centered;
          ++stretch.next) {
         const Row& row = rows[stretch.next];
+        if (!stretch.is_signature && row.lines.size() == 1 && is_heading_between(*row.lines[0], body)) break;
         const Box box = row.box();
         const float gap = box.y0 - bottom;
         const bool compatible = row.column_split ? std::fabs(*row.column_split - split) <= 0.16f * page.width

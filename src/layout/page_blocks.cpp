@@ -8,6 +8,7 @@
 #include "layout/body_blocks.h"
 #include "layout/column_section.h"
 #include "layout/line_preparation.h"
+#include "layout/pictured_text.h"
 #include "layout/refine.h"
 #include "layout/refine_blocks.h"
 #include "table/cell_lines.h"
@@ -98,8 +99,8 @@ SynthesisContext measure_text_area(const std::vector<LineView>& lines, float lin
         false};
 }
 
-// Where a table or text in columns parts the page. Those with next to no space between them
-// count as one.
+// Where a table, text in columns or text beside a picture parts the page. Those with next to no space between
+// them count as one.
 std::vector<Zone> find_zones(std::span<const PageBlock> blocks, float line_height) {
     std::vector<Zone> zones;
     const auto add = [&](float top, float bottom) {
@@ -111,7 +112,7 @@ std::vector<Zone> find_zones(std::span<const PageBlock> blocks, float line_heigh
     for (const PageBlock& block : blocks) {
         if (const auto* table = std::get_if<TableBlock>(&block))
             add(table->top, polygon_box(table->table->polygon).y1);
-        else if (std::holds_alternative<ColumnSection>(block))
+        else if (!std::holds_alternative<ImageBlock>(block))
             add(block_top(block), block_top(block));
     }
     return zones;
@@ -227,6 +228,7 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
         others.emplace_back(std::move(*section));
         std::ranges::stable_sort(others, {}, block_top);
     }
+    if (options.has_page_image) put_text_beside_pictures(lines, others, frame, area);
     const BodyContext body{frame, area, result.blocks};
     for (LineList& band : split_into_bands(lines, find_zones(others, line_height)))
         build_body_blocks(std::move(band), body);

@@ -17,9 +17,19 @@ struct ParagraphEntry {
     float top = 0;
 };
 
+// A picture to cut from the page image.
+struct ImageBlock {
+    std::uint64_t page_index = 0;
+    Box bbox;  // page pixels; may reach over the page's edge
+    float top = 0;
+    bool is_seal = false;  // only its coloured ink counts
+    std::uint64_t space_after = 140;
+};
+
 struct BlockColumn {
     std::vector<ParagraphBlock> paragraphs;
     std::uint64_t width_twips = 0;
+    std::optional<ImageBlock> picture;  // instead of paragraphs
 };
 
 enum class TwoColumnKind : std::uint8_t {
@@ -35,15 +45,6 @@ struct TwoColumnBlock {
     TwoColumnKind kind = TwoColumnKind::SideBySide;
     float top = 0;
     std::uint64_t space_after = 120;  // twips
-};
-
-// A picture to cut from the page image.
-struct ImageBlock {
-    std::uint64_t page_index = 0;
-    Box bbox;  // page pixels; may reach over the page's edge
-    float top = 0;
-    bool is_seal = false;  // only its coloured ink counts
-    std::uint64_t space_after = 140;
 };
 
 struct TableBlock {

@@ -316,6 +316,32 @@ TEST(PageBlocks, ReadColumnsOneAfterTheOther) {
     EXPECT_TRUE(texts[4].starts_with("|phải0"));
 }
 
+TEST(PageBlocks, PutTextBesideAPhotograph) {
+    Page source = page_of({
+        text_line("BÙI THẢO LINH", 700, 240, 1370),
+        text_line("Ngày sinh: 07/11/1996", 700, 440, 1400),
+        text_line("Điện thoại: 0978 226 413", 700, 510, 1400),
+        text_line("KỸ NĂNG", 300, 900, 520, bold),
+        text_line("• Excel nâng cao", 340, 1000, 800),
+        text_line("• Tiếng Anh", 1400, 1000, 1700),
+        text_line("• Phần mềm kế toán", 340, 1070, 900),
+        text_line("• Làm việc nhóm", 1400, 1070, 1800),
+        text_line("NGƯỜI THAM CHIẾU", 300, 1160, 800, bold),
+    });
+    source.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon({300, 220, 600, 620}), 0.9f}};
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    EXPECT_EQ(describe(page), (Texts{">BÙI THẢO LINH", ">Ngày sinh: 07/11/1996", ">Điện thoại: 0978 226 413",
+                                     "KỸ NĂNG", "<•|Excel nâng cao", "<•|Phần mềm kế toán", ">•|Tiếng Anh",
+                                     ">•|Làm việc nhóm", "NGƯỜI THAM CHIẾU"}));
+    EXPECT_TRUE(block_at<TwoColumnBlock>(page, 0).columns[0].picture);
+
+    // Someone signs below: the signature belongs to the signer's column.
+    source.lines[0].text = "GIÁM ĐỐC";
+    EXPECT_TRUE(std::ranges::any_of(synthesize_page_blocks(source).blocks, [](const PageBlock& block) {
+        return std::holds_alternative<ImageBlock>(block);
+    }));
+}
+
 TEST(PageBlocks, HangTextsBehindTheirLabels) {
     const Page source = contract_party();
     const SynthesizedPage page = synthesize_page_blocks(source);

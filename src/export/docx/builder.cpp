@@ -47,7 +47,9 @@ bool any_block(std::span<const layout::PageBlock> blocks, Test passes) {
 bool needs_picture(const layout::PageBlock& block) {
     const auto* columns = std::get_if<TwoColumnBlock>(&block);
     return std::holds_alternative<ImageBlock>(block) || std::holds_alternative<TableBlock>(block) ||
-           (columns && columns->kind == layout::TwoColumnKind::Signature);
+           (columns &&
+            (columns->kind == layout::TwoColumnKind::Signature ||
+             std::ranges::any_of(columns->columns, [](const auto& c) { return c.picture.has_value(); })));
 }
 
 std::vector<PagePictures::Wanted> wanted_pictures(std::span<const PageEntry> entries) {
@@ -255,16 +257,20 @@ class BodyBuilder {
         end_section(section, is_last_block() ? Section::Start::Default : Section::Start::Continuous);
     }
 
+    std::optional<Paragraph> cut_picture(const ImageBlock& block, std::uint32_t most_width) {
+        const RgbImage* image = page_image();
+        if (!image) return std::nullopt;
+        return build_docx_picture_paragraph(*image,
+                                            {.region = block.bbox,
+                                             .twips_a_pixel = twips_a_pixel(entry()),
+                                             .most_width = most_width,
+                                             .only_ink = block.is_seal},
+                                            document_.media);
+    }
+
     void add_block(const ImageBlock& block) {
         const bool used = used_pictures_.contains(&block);
-        const RgbImage* image = used ? nullptr : page_image();
-        auto paragraph = image ? build_docx_picture_paragraph(*image,
-                                                              {.region = block.bbox,
-                                                               .twips_a_pixel = twips_a_pixel(entry()),
-                                                               .most_width = text_width(),
-                                                               .only_ink = block.is_seal},
-                                                              document_.media)
-                               : std::nullopt;
+        auto paragraph = used ? std::nullopt : cut_picture(block, text_width());
         if (!paragraph && !breaks_page()) {
             if (is_last_block() && section_ends_here()) end_page_section();
             return;
@@ -309,6 +315,11 @@ class BodyBuilder {
             const std::uint32_t width = std::min(text_width(), cell.width - 2 * column_padding(block));
             for (const layout::ParagraphBlock& paragraph : column.paragraphs)
                 cell.paragraphs.push_back(build_docx_paragraph(paragraph, width, numbering_));
+            if (column.picture)
+                if (auto picture = cut_picture(*column.picture, width)) {
+                    picture->align = i == 0 ? Align::Left : Align::Right;
+                    cell.paragraphs.push_back(std::move(*picture));
+                }
             table.width += cell.width;
             table.grid.push_back(cell.width);
             row.cells.push_back(std::move(cell));

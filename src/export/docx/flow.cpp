@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
 #include "base/text.h"
 
 namespace lumora::docx {
@@ -41,6 +42,23 @@ bool goes_on(const ParagraphBlock& last, const ParagraphBlock& next, bool at_the
     const char32_t c = next_character(start, position);
     if (is_lowercase(c) || std::u32string_view(U"),.;]").find(c) != std::u32string_view::npos) return true;
     return at_the_break && is_upper_or_digit(c);
+}
+
+// Whether the first word of `next` had room at the end of `last`.
+bool ends_early(const PageEntry& page, const ParagraphBlock& last, const ParagraphBlock& next) {
+    const Line* end = nullptr;
+    std::vector<float> rights;
+    for (const Line& line : page.page->lines) {
+        const Box box = polygon_box(line.polygon);
+        rights.push_back(box.x1);
+        if (last.box.contains(box.center()) && (!end || box.y0 > polygon_box(end->polygon).y0)) end = &line;
+    }
+    if (!end) return false;
+    const Box box = polygon_box(end->polygon);
+    const float letter = box.width() / static_cast<float>(count_characters(end->text));
+    const auto word = static_cast<float>(count_characters(split_words(next.text).front()) + 1);
+    return box.x1 + letter * word + 0.05f * static_cast<float>(page.page->width) <
+           percentile(std::move(rights), 0.9);
 }
 
 bool meet_at_page_break(const PageEntry& page, const ParagraphBlock& last, const PageEntry& next_page,
@@ -167,7 +185,8 @@ void join_paragraphs_across_pages(std::vector<PageEntry>& entries) {
                                next.continues && !page.blocks.empty() && !next.blocks.empty();
         ParagraphBlock* last = connected ? as_paragraph(page.blocks.back()) : nullptr;
         ParagraphBlock* first = connected ? as_paragraph(next.blocks.front()) : nullptr;
-        if (!last || !first || !goes_on(*last, *first, meet_at_page_break(page, *last, next, *first))) {
+        if (!last || !first || !goes_on(*last, *first, meet_at_page_break(page, *last, next, *first)) ||
+            ends_early(page, *last, *first)) {
             ++i;
             continue;
         }

@@ -106,12 +106,47 @@ std::optional<RgbImage> keep_ink(RgbImage image, std::span<const PixelRect> prin
     return cut_out(image, box);
 }
 
+// The layout model cuts a little off now and then. Takes in what stands close by and goes along
+// most of an edge: the rest of a photograph, the frame of a chart.
+PixelRect with_whole_edges(const RgbImage& page, PixelRect box) {
+    const int page_width = static_cast<int>(page.width()), page_height = static_cast<int>(page.height());
+    const auto is_marked = [&](int x, int y) {
+        constexpr int darkest_paper = 200;
+        const std::uint8_t* pixel = page.row(static_cast<std::uint32_t>(y)).data() + std::ptrdiff_t{3} * x;
+        return std::min({pixel[0], pixel[1], pixel[2]}) < darkest_paper;
+    };
+    const auto column_is_marked = [&](int x) {
+        int marked = 0;
+        for (int y = box.y; y < box.y + box.height; ++y) marked += is_marked(x, y);
+        return 4 * marked > 3 * box.height;
+    };
+    const auto row_is_marked = [&](int y) {
+        int marked = 0;
+        for (int x = box.x; x < box.x + box.width; ++x) marked += is_marked(x, y);
+        return 4 * marked > 3 * box.width;
+    };
+    const int reach_x = box.width / 12, reach_y = box.height / 12;
+    int left = box.x, right = box.x + box.width, top = box.y, bottom = box.y + box.height;
+    for (int i = 1; i <= reach_x; ++i) {
+        if (box.x - i >= 0 && column_is_marked(box.x - i)) left = box.x - i;
+        const int x = box.x + box.width - 1 + i;
+        if (x < page_width && column_is_marked(x)) right = x + 1;
+    }
+    for (int i = 1; i <= reach_y; ++i) {
+        if (box.y - i >= 0 && row_is_marked(box.y - i)) top = box.y - i;
+        const int y = box.y + box.height - 1 + i;
+        if (y < page_height && row_is_marked(y)) bottom = y + 1;
+    }
+    return {left, top, right - left, bottom - top};
+}
+
 }  // namespace
 
 std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page, const PictureCut& cut,
                                                       MediaStore& media) {
-    const PixelRect box = pixels_of(cut.region, page.width(), page.height());
+    PixelRect box = pixels_of(cut.region, page.width(), page.height());
     if (box.width < smallest_side || box.height < smallest_side) return std::nullopt;
+    if (!cut.only_ink) box = with_whole_edges(page, box);
     std::optional<RgbImage> picture = cut_out(page, box);
     if (cut.only_ink) {
         std::vector<PixelRect> print;
