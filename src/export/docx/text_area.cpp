@@ -70,6 +70,7 @@ void narrow_letters(ParagraphBlock& p, const PrintSizes& print, float text_width
 void fit_text_width(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print,
                     std::span<PageGeometry> geometry) {
     constexpr std::size_t enough_lines = 6;
+    constexpr std::int32_t least_margin = 284;  // half a centimetre
     const auto paper_of = [&](std::size_t i) { return Paper(geometry[i].width, geometry[i].height); };
     std::map<Paper, std::vector<LineRoom>> rooms;
     for (std::size_t i = 0; i < geometry.size(); ++i)
@@ -80,8 +81,9 @@ void fit_text_width(std::span<layout::SynthesizedPage> pages, std::span<const Pr
         const std::vector<LineRoom>& lines = rooms[paper_of(i)];
         const float wanted =
             lines.size() < enough_lines ? current : find_common_width(lines, current).value_or(current);
-        if (geometry[i].margins)
-            geometry[i].margins->right += to_integer<std::int32_t>(std::round(current - wanted));
+        if (auto& margins = geometry[i].margins)
+            margins->right = std::max(margins->right + to_integer<std::int32_t>(std::round(current - wanted)),
+                                      least_margin);
         for_each_paragraph(pages[i], [&](ParagraphBlock& p) { narrow_letters(p, print[i], wanted); });
     }
 }
