@@ -135,14 +135,14 @@ std::optional<Align> CellLayout::align() const {
                                       percentile(rights, 0.5) - rights.back() > slight &&
                                       std::fabs(centers.back() - percentile(centers, 0.5)) <= slight;
         const bool is_block = 10 * left >= 6 * std::ssize(rows_) && 10 * right >= 6 * std::ssize(rows_);
-        if ((center > left && !is_block) || (last_is_centered && center == left))
+        if ((center > left && !is_block) || (last_is_centered && center >= left))
             return right > center ? Align::Right : Align::Center;
         if (right > left) return Align::Right;
         return fills_width() ? Align::Justified : Align::Left;
     }
     // One line, or lines of one length: the room beside them tells.
     const float left = text.x0 - cell_.x0, right = cell_.x1 - text.x1, room = left + right;
-    if (room < 1.5f * height_) return std::nullopt;
+    if (room < 1.5f * height_) return fills_width() ? std::optional(Align::Justified) : std::nullopt;
     if (std::fabs(left - right) <= std::max(0.2f * room, 0.5f * height_)) return Align::Center;
     return left < right ? Align::Left : Align::Right;
 }

@@ -178,29 +178,31 @@ class TableBuilder {
     // How the texts stand in their cells, and what most cells of a column do: a text that
     // fills its cell follows them.
     void lay_out_cells() {
+        constexpr std::size_t some_lines = 3, many_lines = 5;
         std::vector<std::map<Align, std::size_t>> votes(source_.cols);
-        std::size_t at_top = 0, in_the_middle = 0;
+        centered_texts_.resize(source_.cols);
+        int at_top = 0, justified = 0;  // less than 0: most are not
         for (const TableCell& cell : source_.cells) {
             const CellLayout& layout = layouts_.emplace_back(lay_out_cell(page_, source_, cell));
             if (cell.row_idx < header_rows_) continue;
-            if (const auto align = layout.align(); align && cell.col_idx < source_.cols)
-                ++votes[cell.col_idx][*align];
-            if (const auto top = layout.at_top()) ++(*top ? at_top : in_the_middle);
+            if (const auto top = layout.at_top()) at_top += *top ? 1 : -1;
+            const std::size_t lines = layout.line_count();
+            const auto align = layout.align();
+            const bool fills = align == Align::Justified;
+            if (lines >= many_lines) justified += fills ? 1 : align == Align::Left ? -1 : 0;
+            if (!align || cell.col_idx >= source_.cols) continue;
+            ++votes[cell.col_idx][*align];
+            // A centred text shows clearly; one that seems justified may be centred as well.
+            if (lines >= some_lines)
+                centered_texts_[cell.col_idx] += align == Align::Center ? 2 : fills ? -1 : 0;
         }
-        std::size_t justified = 0, ragged = 0;
-        for (const CellLayout& layout : layouts_) {
-            constexpr std::size_t enough_lines = 5;
-            if (layout.line_count() < enough_lines) continue;
-            justified += layout.align() == Align::Justified;
-            ragged += layout.align() == Align::Left;
-        }
-        justified_ = justified > ragged;
         for (const auto& column : votes) {
             const auto most =
                 std::ranges::max_element(column, {}, [](const auto& vote) { return vote.second; });
             usual_align_.push_back(most == column.end() ? std::nullopt : std::optional(most->first));
         }
-        usually_at_top_ = at_top > in_the_middle;
+        usually_at_top_ = at_top > 0;
+        justified_ = justified > 0;
     }
 
     // Twips; 0 where no cell is as high as the row alone.
@@ -289,6 +291,8 @@ class TableBuilder {
         if (is_amount(text) && has_separator) return {Align::Right, false};
         const std::optional<Align> seen = layout_of(cell).align();
         if (is_wide) return {seen.value_or(Align::Left), !styles_known_};
+        // In a narrow column centred lines can be nearly as wide as each other.
+        if (seen == Align::Justified && centered_texts_[cell.col_idx] > 0) return {Align::Center, false};
         if (seen) return {*seen, false};
         if (text == "-" || (cell.col_idx == 0 && count_characters(text) <= 6)) return {Align::Center, false};
         return {usual_align_[cell.col_idx].value_or(is_amount(text) ? Align::Right : Align::Left), false};
@@ -369,6 +373,7 @@ class TableBuilder {
     std::vector<CellLayout> layouts_;                // by cell
     std::vector<table::CellPixelStyle> styles_;      // by cell; empty without a picture
     std::vector<std::optional<Align>> usual_align_;  // by column
+    std::vector<int> centered_texts_;                // by column: above 0 when they are usual
     bool usually_at_top_ = false;
     bool justified_ = false;     // long texts fill the width of their cells
     bool styles_known_ = false;  // bold and italic were told from the print
