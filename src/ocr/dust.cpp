@@ -14,11 +14,22 @@ constexpr double dot_size = 0.28;  // anything smaller is a stop, part of a sign
 
 enum class Place { None, Foot, Part };
 
+bool alike(int one, int other) {
+    return 2 * std::min(one, other) >= std::max(one, other);
+}
+
+// Two alike strokes side by side, high above the baseline: a quotation mark, even far from its "1".
+bool make_quote(const Blob& a, const Blob& b, double height, int baseline) {
+    const int gap = std::max(a.left, b.left) - std::min(a.right, b.right);
+    return std::abs(a.top - b.top) < 0.08 * height && std::abs(a.bottom - b.bottom) < 0.08 * height &&
+           alike(a.area, b.area) && gap >= 0 && gap < 0.2 * height && a.height() > 0.18 * height &&
+           a.bottom < baseline - 0.5 * height;
+}
+
 // Two alike dots right above each other, the lower one on the baseline: a colon, even where it
 // stands alone, as before the entries of a form.
 bool make_colon(const Blob& a, const Blob& b, double height, int baseline) {
     const Blob &upper = a.top < b.top ? a : b, &lower = a.top < b.top ? b : a;
-    const auto alike = [](int one, int other) { return 2 * std::min(one, other) >= std::max(one, other); };
     const int gap = lower.top - upper.bottom;
     return std::abs(a.left + a.right - b.left - b.right) < 0.12 * height && alike(a.area, b.area) &&
            gap > 0.1 * height && gap < 0.45 * height && std::abs(lower.bottom - baseline) < 0.12 * height;
@@ -44,7 +55,8 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
     for (const int i : row.blobs) {
         const Blob& b = blobs[i];
         if (&b == &dot) continue;
-        if (is_dot(b) ? make_colon(dot, b, height, baseline) : is_raised_minus(dot, b, baseline, row.height))
+        if (is_dot(b) ? make_colon(dot, b, height, baseline) || make_quote(dot, b, height, baseline)
+                      : is_raised_minus(dot, b, baseline, row.height))
             part = true;
         // A tone may stand above a hat, further from the letter than a dot below it.
         const double reach = (b.top > dot.bottom ? 0.5 : 0.3) * height;

@@ -46,6 +46,8 @@ class Usage {
         return pairs_.contains(first + ' ' + second);
     }
 
+    bool knows(const std::string& word) const { return words_.contains(word); }
+
     // The logarithm of the chance that `second` follows `first`, which may be empty.
     double follows(const std::string& first, const std::string& second) const {
         constexpr double general = 30;  // weight of a word's own frequency, in pairs
@@ -145,6 +147,52 @@ void read_dates(std::vector<Letter>& letters) {
     }
 }
 
+// "ngày20", "QĐ-UBNDngày": numbers that were filled in and codes in italics leave next to no blank.
+void part_words(std::vector<Letter>& letters) {
+    const auto is_word = [&](auto begin, auto end) {
+        std::string text;
+        for (const Letter& letter : std::span(begin, end)) append_utf8(text, letter.character);
+        return end - begin > 2 &&
+               std::any_of(begin, end, [](const Letter& l) { return l.character > 127; }) &&
+               usage().knows(to_lower(text));
+    };
+    const auto is_small = [](const Letter& l) { return is_lowercase(l.character); };
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        const auto at = letters.begin() + static_cast<std::ptrdiff_t>(i);
+        const char32_t before = at[-1].character, next = at->character;
+        const auto end = std::find_if_not(at, letters.end(), is_small);
+        const auto begin = std::find_if_not(std::reverse_iterator(at), letters.rend(), is_small).base();
+        const bool ends = end == letters.end() || !is_alphabetic(end->character);
+        const bool begins = begin == letters.begin() || !is_alphabetic(begin[-1].character);
+        const bool after_code = i > 1 && is_uppercase(before) && is_uppercase(at[-2].character);
+        if ((is_ascii_digit(next) && begins && is_word(begin, at)) ||
+            ((is_ascii_digit(before) || after_code) && ends && is_word(at, end)))
+            letters.insert(at, Letter{U' ', (at[-1].x + at->x) / 2, 1, {}});
+    }
+}
+
+// "ĐỊN H": takes the blank out of a word whose parts are no words.
+void join_words(std::vector<Letter>& letters) {
+    std::size_t begin = 0;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        if (is_alphabetic(letters[i].character)) continue;
+        std::size_t end = i + 1;
+        while (end < letters.size() && is_alphabetic(letters[end].character)) ++end;
+        const auto text = [&](std::size_t from, std::size_t to) {
+            std::string result;
+            for (std::size_t k = from; k < to; ++k) append_utf8(result, letters[k].character);
+            return to_lower(result);
+        };
+        const std::string first = text(begin, i), second = text(i + 1, end);
+        const bool words = (i - begin > 1 && usage().knows(first)) || (end - i > 2 && usage().knows(second));
+        if (letters[i].character == U' ' && !first.empty() && !second.empty() && !words &&
+            usage().knows(first + second))
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i--));
+        else
+            begin = i + 1;
+    }
+}
+
 struct WordPlace {
     std::size_t begin = 0, end = 0;
     bool follows = false;  // nothing but a blank parts it from the word before
@@ -192,6 +240,8 @@ void make_small(Letter& letter) {
 
 void settle_by_sense(std::vector<Letter>& letters) {
     lower_addresses(letters);
+    part_words(letters);
+    join_words(letters);
     read_dates(letters);
     const std::vector<WordPlace> words = find_words(letters);
     const auto text_of = [&](const WordPlace& word) {

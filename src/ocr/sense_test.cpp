@@ -33,6 +33,9 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"bà Nguyễn Thị Diế/ễm", 1e-5f, "bà Nguyễn Thị Diếm"},  // clear ink tells names
         {"ngày 2O tháng C2 năm 2O25", 0, "ngày 20 tháng 02 năm 2025"},
         {"phòng 2C", 0, "phòng 2C"},
+        {"UBNDngày20tháng 2", 0, "UBND ngày 20 tháng 2"},
+        {"QUYẾT ĐỊN H:", 0, "QUYẾT ĐỊNH:"},
+        {"từ 7h30 đến 9h, 5đ, 12kg, vitaminB6", 0, "từ 7h30 đến 9h, 5đ, 12kg, vitaminB6"},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.expected);
