@@ -364,14 +364,18 @@ void settle_heights(std::vector<Row>& rows) {
 }
 
 // A lone dash and a line of dots don't show how high their row is: the nearest row beside them
-// does, or else the page's usual letters.
+// does, or else the page's usual row.
 void raise_low_rows(Page& page) {
     const std::vector<Row> all = page.rows;
+    std::vector<int> heights;
+    for (const Row& row : all)
+        if (row.height * 2 > page.letter) heights.push_back(row.height);
+    const int usual = heights.empty() ? page.letter * 7 / 5 : percentile(std::move(heights), 0.5);
     for (Row& row : page.rows) {
         if (row.height * 2 > page.letter) continue;
         const int middle = (row.top + row.bottom) / 2;
         const bool dots = page.blobs[row.blobs[0]].dots > 0;
-        row.height = page.letter * 7 / 5;
+        row.height = usual;
         row.bottom = dots ? row.bottom : middle + row.height * 2 / 5;
         int nearest = std::numeric_limits<int>::max();
         for (const Row& other : all) {

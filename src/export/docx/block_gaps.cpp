@@ -97,7 +97,7 @@ struct Stack {
     std::vector<Gap> gaps;
     float height = 0;  // with the gaps, in points
     float bottom = 0;  // on paper
-    float excess = 0;  // of the height over what there is room for
+    float excess = 0;  // of the height over what there is room for; negative: room is left
 };
 
 Stack measure_stack(std::vector<PageBlock>& blocks, const PrintSizes& print) {
@@ -131,7 +131,7 @@ float find_excess(const Stack& stack, const PageGeometry& paper, bool ends_secti
     const Margins margins = usable_margins(paper);
     const float top = static_cast<float>(margins.top) / 20;
     const float page_end = (static_cast<float>(paper.height) - static_cast<float>(margins.bottom)) / 20;
-    return std::max(top + stack.height - (ends_section ? page_end - reserve : stack.bottom), 0.0f);
+    return top + stack.height - (ends_section ? page_end - reserve : stack.bottom);
 }
 
 // Lowers the largest gaps to one height, until the excess is gone.
@@ -190,15 +190,24 @@ void settle_gaps(std::span<layout::SynthesizedPage> pages, std::span<const Print
                 for (layout::BlockColumn& column : columns->columns) settle_column_gaps(column, print[i]);
         }
     }
-    std::vector<float> usual;
-    for (const Stack& stack : stacks)
+    const auto body_gaps = [](const Stack& stack) {
+        std::vector<float> points;
         for (const Gap& gap : stack.gaps)
-            if (gap.between_body_text()) usual.push_back(gap.points);
-    const float common = percentile(usual, 0.5);
+            if (gap.between_body_text()) points.push_back(gap.points);
+        return points;
+    };
+    std::vector<float> all;
+    for (const Stack& stack : stacks) std::ranges::copy(body_gaps(stack), std::back_inserter(all));
     for (Stack& stack : stacks) {
+        constexpr std::size_t enough = 8;  // for a page, such as one of a form, to have its own
+        const std::vector<float> own = body_gaps(stack);
+        const float common = percentile(own.size() < enough ? all : own, 0.5);
         constexpr float alike = 2.5f;
         for (Gap& gap : stack.gaps)
-            if (gap.between_paragraphs() && std::abs(gap.points - common) <= alike) gap.points = common;
+            if (gap.between_paragraphs() && std::abs(gap.points - common) <= alike) {
+                stack.excess += common - gap.points;
+                gap.points = common;
+            }
         absorb(stack);
         for (const Gap& gap : stack.gaps) apply(gap);
     }
