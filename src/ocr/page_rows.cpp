@@ -274,11 +274,26 @@ void cut_columns(Page& page) {
         const double least = std::max(column_gap * row.height, justified_gap * usual);
         return gap.width() > (beside_leader(row, blobs, gap) ? leader_gap * row.height : least);
     });
-    const std::vector<Row> before = page.rows;
-    page.rows = cut_rows(before, blobs, [&](const Row& row, const Gap& gap, int usual) {
-        return gap.width() > aligned_gap * row.height && !beside_leader(row, blobs, gap) &&
-               count_aligned(row, gap, before) > (gap.width() < 1.15 * usual);
-    });
+    const auto cut_aligned = [&](auto may_cut) {
+        const std::vector<Row> before = std::move(page.rows);
+        page.rows = cut_rows(before, blobs, [&](const Row& row, const Gap& gap, int usual) {
+            return gap.width() > aligned_gap * row.height && !beside_leader(row, blobs, gap) &&
+                   may_cut(row, gap, before) &&
+                   count_aligned(row, gap, before) > (gap.width() < 1.15 * usual);
+        });
+        return page.rows.size() > before.size();
+    };
+    cut_aligned([](const Row&, const Gap&, const std::vector<Row>&) { return true; });
+    // The rows cut by now show where their neighbours are to be cut, if many begin there: the words
+    // of two or three justified lines can stand below each other by chance.
+    const auto begins_column = [](const Row& row, const Gap& gap, const std::vector<Row>& rows) {
+        constexpr std::ptrdiff_t fewest = 6;
+        return std::ranges::count_if(rows, [&](const Row& other) {
+                   return std::abs(other.left - gap.end) < 0.3 * row.height;
+               }) >= fewest;
+    };
+    while (cut_aligned(begins_column)) {
+    }
 }
 
 // A row of nothing but dots is a line to write on when it goes on from one that begins with
