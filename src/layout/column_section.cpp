@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "layout/body_blocks.h"
+#include "layout/exam_layout.h"
 #include "layout/newspaper_columns.h"
 
 namespace lumora::layout {
@@ -45,14 +46,62 @@ void add_column(LineList lines, std::vector<PageBlock> others, const BodyContext
     build_body_blocks({first, lines.cend()}, column);
 }
 
+// Where paragraphs of both columns begin at one height, as those of a text and its translation do.
+std::vector<float> common_tops(const std::vector<PageBlock>& left, const std::vector<PageBlock>& right,
+                               float line_height) {
+    std::vector<float> tops;
+    for (const PageBlock& l : left)
+        for (const PageBlock& r : right)
+            if (std::fabs(block_top(l) - block_top(r)) <= 0.5f * line_height)
+                tops.push_back(std::min(block_top(l), block_top(r)));
+    return tops;
+}
+
+bool is_translation(const std::vector<PageBlock>& left, const std::vector<PageBlock>& right,
+                    std::size_t common) {
+    constexpr std::ptrdiff_t fewest_long = 3;
+    const auto is_long = [](const PageBlock& block) {
+        const auto* entry = std::get_if<ParagraphEntry>(&block);
+        return entry && entry->paragraph.line_count > 1;
+    };
+    const auto is_other = [](const PageBlock& block) {
+        return !std::holds_alternative<ParagraphEntry>(block);
+    };
+    return 10 * common >= 8 * std::max(left.size(), right.size()) && std::ranges::none_of(left, is_other) &&
+           std::ranges::none_of(right, is_other) && std::ranges::count_if(left, is_long) >= fewest_long &&
+           std::ranges::count_if(right, is_long) >= fewest_long;
+}
+
+std::vector<PageBlock> make_rows(std::vector<PageBlock> left, std::vector<PageBlock> right,
+                                 const std::vector<float>& tops, std::uint64_t width, float line_height) {
+    std::vector<PageBlock> rows;
+    for (const float top : tops) {
+        TwoColumnBlock row{.top = top, .space_after = 0, .goes_on = true};
+        row.columns = {{.width_twips = width}, {.width_twips = width}};
+        rows.emplace_back(std::move(row));
+    }
+    const auto fill = [&](std::vector<PageBlock>& blocks, std::size_t column) {
+        for (PageBlock& block : blocks) {
+            const auto next = std::ranges::upper_bound(tops, block_top(block) + 0.5f * line_height);
+            const auto row = static_cast<std::size_t>(std::max<std::ptrdiff_t>(next - tops.begin(), 1)) - 1;
+            std::get<TwoColumnBlock>(rows[row]).columns[column].paragraphs.push_back(
+                std::move(std::get<ParagraphEntry>(block).paragraph));
+        }
+    };
+    fill(left, 0);
+    fill(right, 1);
+    std::get<TwoColumnBlock>(rows.back()).goes_on = false;
+    return rows;
+}
+
 }  // namespace
 
-std::optional<ColumnSection> take_column_section(std::vector<LineView>& lines, std::vector<PageBlock>& others,
-                                                 const PageFrame& page, const SynthesisContext& text_area) {
+std::vector<PageBlock> take_columns(std::vector<LineView>& lines, std::vector<PageBlock>& others,
+                                    const PageFrame& page, const SynthesisContext& text_area) {
     std::vector<Box> boxes;
     for (const PageBlock& block : others) boxes.push_back(box_of(block));
     const auto columns = find_newspaper_columns(lines, boxes, page.width, text_area.line_height);
-    if (!columns) return std::nullopt;
+    if (!columns) return {};
 
     const Box area = columns->box();
     const float split = columns->split_x();
@@ -61,7 +110,8 @@ std::optional<ColumnSection> take_column_section(std::vector<LineView>& lines, s
         if (area.contains(line.box.center())) (line.center_x() < split ? left : right).push_back(&line);
     for (LineList* column : {&left, &right})
         std::ranges::stable_sort(*column, {}, [](const LineView* line) { return line->box.y0; });
-    if (!text_flows_on(left, right)) return std::nullopt;
+    if (!text_flows_on(left, right)) return {};
+    const bool exam = is_exam(left);
 
     std::vector<PageBlock> left_others, right_others;
     std::erase_if(others, [&](PageBlock& block) {
@@ -76,14 +126,25 @@ std::optional<ColumnSection> take_column_section(std::vector<LineView>& lines, s
                           .top = area.y0};
     const std::uint64_t width =
         (text_area.content_width_twips - std::min(section.column_spacing, text_area.content_width_twips)) / 2;
-    const auto add = [&](const Box& box, LineList& column, std::vector<PageBlock>& column_others) {
+    const auto build = [&](const Box& box, LineList& column, std::vector<PageBlock>& column_others) {
+        std::vector<PageBlock> blocks;
         const SynthesisContext context = column_context(text_area, box.x0, box.x1, width);
-        add_column(std::move(column), std::move(column_others), {page, context, section.blocks});
+        add_column(std::move(column), std::move(column_others), {page, context, blocks});
+        return blocks;
     };
-    add(columns->left, left, left_others);
-    add(columns->right, right, right_others);
+    std::vector<PageBlock> left_blocks = build(columns->left, left, left_others);
+    std::vector<PageBlock> right_blocks = build(columns->right, right, right_others);
     std::erase_if(lines, [&](const LineView& line) { return area.contains(line.box.center()); });
-    return section;
+
+    const std::vector<float> tops = common_tops(left_blocks, right_blocks, text_area.line_height);
+    if (!exam && is_translation(left_blocks, right_blocks, tops.size()))
+        return make_rows(std::move(left_blocks), std::move(right_blocks), tops,
+                         text_area.content_width_twips / 2, text_area.line_height);
+    section.blocks = std::move(left_blocks);
+    std::ranges::move(right_blocks, std::back_inserter(section.blocks));
+    std::vector<PageBlock> result;
+    result.emplace_back(std::move(section));
+    return result;
 }
 
 }  // namespace lumora::layout

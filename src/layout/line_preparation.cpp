@@ -115,10 +115,20 @@ void join_row_pieces(std::vector<Line>& lines) {
         return gap >= -0.3f * lower && gap <= widest_gap * lower &&
                shared_length(left.y0, left.y1, right.y0, right.y1) >= 0.6f * lower;
     };
+    // Columns can stand as close, but then many lines begin where the right one does.
+    const auto begins_column = [&](const Box& left, const Box& right) {
+        constexpr std::ptrdiff_t fewest = 5;
+        return left.width() > 5 * left.height() &&
+               std::ranges::count_if(lines, [&](const Line& line) {
+                   const float edge = polygon_box(line.polygon).x0;
+                   return std::fabs(edge - right.x0) < 0.15f * right.height();
+               }) >= fewest;
+    };
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const Box left = polygon_box(lines[i].polygon);
         const auto next = std::ranges::find_if(lines, [&](const Line& other) {
-            return &other != &lines[i] && joins(left, polygon_box(other.polygon));
+            const Box right = polygon_box(other.polygon);
+            return &other != &lines[i] && joins(left, right) && !begins_column(left, right);
         });
         if (next == lines.end()) continue;
         const auto style = [](const Line& line) {

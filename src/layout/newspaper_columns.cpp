@@ -3,13 +3,24 @@
 #include <algorithm>
 #include <vector>
 
+#include "layout/exam_lines.h"
+#include "layout/official_text.h"
+
 namespace lumora::layout {
 namespace {
 
 struct Item {
     Box box;
     bool is_prose = false;  // may fill a column
+    bool is_question = false;
+    bool is_signature = false;
 };
+
+Item make_item(const LineView& line) {
+    constexpr std::uint32_t fewest_characters = 20;
+    return {line.box, line.has_lower && line.characters >= fewest_characters,
+            parse_question_prefix(line.text).has_value(), line.all_capitals && has_signer_cue(line)};
+}
 
 using Items = std::vector<Item>;
 
@@ -17,6 +28,14 @@ struct Column {
     Box box;
     std::size_t lines = 0;
     std::size_t full_lines = 0;
+    std::size_t questions = 0;
+
+    // Running text fills the column, the questions of an exam begin it.
+    [[nodiscard]] bool is_text() const {
+        constexpr std::size_t fewest_lines = 6, fewest_full = 4, fewest_questions = 2;
+        return questions >= fewest_questions ||
+               (lines >= fewest_lines && full_lines >= fewest_full && 5 * full_lines >= 2 * lines);
+    }
 };
 
 Column measure_column(std::span<const Item> items, float split, bool left) {
@@ -29,6 +48,7 @@ Column measure_column(std::span<const Item> items, float split, bool left) {
     }
     for (const Item* item : own) {
         column.lines += item->is_prose;
+        column.questions += item->is_question;
         column.full_lines += item->is_prose && item->box.width() >= 0.8f * column.box.width();
     }
     return column;
@@ -45,18 +65,23 @@ std::span<const Item> from_common_top(std::span<const Item> items, float split, 
     return {std::ranges::find_if(items, [&](const Item& item) { return item.box.y0 >= top; }), items.end()};
 }
 
+// Whoever signs below a text in columns does so side by side as well.
+std::span<const Item> without_signatures(std::span<const Item> items) {
+    const auto last =
+        std::find_if(items.rbegin(), items.rend(), [](const Item& item) { return item.is_prose; });
+    return {items.begin(),
+            std::find_if(last.base(), items.end(), [](const Item& item) { return item.is_signature; })};
+}
+
 std::optional<NewspaperColumns> as_columns(std::span<const Item> items, float split, float page_width,
                                            float line_height) {
-    constexpr std::size_t fewest_lines = 6, fewest_full = 4;
-    items = from_common_top(items, split, line_height);
+    items = without_signatures(from_common_top(items, split, line_height));
     const Column left = measure_column(items, split, true), right = measure_column(items, split, false);
     for (const Column& column : {left, right})
-        if (column.lines < fewest_lines || column.full_lines < fewest_full ||
-            5 * column.full_lines < 2 * column.lines || column.box.width() < 0.25f * page_width)
-            return std::nullopt;
+        if (!column.is_text() || column.box.width() < 0.25f * page_width) return std::nullopt;
     const float narrow = std::min(left.box.width(), right.box.width());
     const float wide = std::max(left.box.width(), right.box.width());
-    if (wide > 1.2f * narrow || right.box.x0 - left.box.x1 < 0.3f * line_height) return std::nullopt;
+    if (wide > 1.25f * narrow || right.box.x0 - left.box.x1 < 0.3f * line_height) return std::nullopt;
     return NewspaperColumns{left.box, right.box};
 }
 
@@ -65,11 +90,9 @@ std::optional<NewspaperColumns> as_columns(std::span<const Item> items, float sp
 std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView> lines,
                                                        std::span<const Box> others, float page_width,
                                                        float line_height) {
-    constexpr std::uint32_t fewest_characters = 20;
     Items items;
-    for (const LineView& line : lines)
-        items.push_back({line.box, line.has_lower && line.characters >= fewest_characters});
-    for (const Box& box : others) items.push_back({box, false});
+    for (const LineView& line : lines) items.push_back(make_item(line));
+    for (const Box& box : others) items.push_back({box});
     std::ranges::stable_sort(items, {}, [](const Item& item) { return item.box.y0; });
 
     std::optional<NewspaperColumns> best;

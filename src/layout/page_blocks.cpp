@@ -224,10 +224,8 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
     std::ranges::stable_sort(others, {}, block_top);
 
     const PageFrame frame{width, height, regions};
-    if (auto section = take_column_section(lines, others, frame, area)) {
-        others.emplace_back(std::move(*section));
-        std::ranges::stable_sort(others, {}, block_top);
-    }
+    std::ranges::move(take_columns(lines, others, frame, area), std::back_inserter(others));
+    std::ranges::stable_sort(others, {}, block_top);
     if (options.has_page_image) put_text_beside_pictures(lines, others, frame, area);
     const BodyContext body{frame, area, result.blocks};
     for (LineList& band : split_into_bands(lines, find_zones(others, line_height)))

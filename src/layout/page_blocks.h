@@ -45,6 +45,7 @@ struct TwoColumnBlock {
     TwoColumnKind kind = TwoColumnKind::SideBySide;
     float top = 0;
     std::uint64_t space_after = 120;  // twips
+    bool goes_on = false;             // with the next block, as the next row of one table
 };
 
 struct TableBlock {

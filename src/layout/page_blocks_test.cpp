@@ -88,6 +88,44 @@ Page article() {
     return page;
 }
 
+// Paragraphs of a contract, each beside its translation, and who signs below.
+Page translated_contract() {
+    std::vector<Line> lines{text_line("HỢP ĐỒNG MUA BÁN HÀNG HÓA", 800, 500, 1700, bold)};
+    float y = 700;
+    for (int i = 1; i <= 3; ++i) {
+        const std::string number = std::to_string(i);
+        lines.push_back(text_line("ĐIỀU " + number, 300, y, 500, bold));
+        lines.push_back(text_line("ARTICLE " + number, 1260, y, 1500, bold));
+        for (int k = 0; k < 2; ++k) {
+            y += 70;
+            lines.push_back(text_line("Bên bán đồng ý giao hàng tại cảng Cát Lái trước ngày", 300, y, 1200));
+            lines.push_back(
+                text_line("The seller agrees to deliver the goods at the port of", 1260, y, 2200));
+        }
+        y += 70;
+        lines.push_back(text_line("hai mươi.", 300, y, 500));
+        lines.push_back(text_line("Cat Lai.", 1260, y, 1420));
+        y += 100;
+    }
+    lines.push_back(text_line("ĐẠI DIỆN BÊN BÁN", 500, y, 950, bold));
+    lines.push_back(text_line("ĐẠI DIỆN BÊN MUA", 1500, y, 1950, bold));
+    return page_of(std::move(lines));
+}
+
+Page exam_in_columns() {
+    std::vector<Line> lines;
+    for (int i = 0; i < 6; ++i) {
+        const float x = i < 3 ? 300.0f : 1300.0f, y = 500 + 220 * static_cast<float>(i % 3);
+        lines.push_back(
+            text_line("Câu " + std::to_string(i + 1) + ". Tỉnh nào không giáp biển?", x, y, x + 880));
+        lines.push_back(text_line("A. Cà Mau", x, y + 70, x + 200));
+        lines.push_back(text_line("B. Lào Cai", x + 450, y + 70, x + 650));
+        lines.push_back(text_line("C. Bến Tre", x, y + 140, x + 200));
+        lines.push_back(text_line("D. Nghệ An", x + 450, y + 140, x + 650));
+    }
+    return page_of(std::move(lines));
+}
+
 Page contract_party() {
     return page_of({
         text_line("BÊN A: NGƯỜI SỬ DỤNG LAO ĐỘNG", 300, 900, 1300, bold),
@@ -316,6 +354,29 @@ TEST(PageBlocks, ReadColumnsOneAfterTheOther) {
     EXPECT_TRUE(texts[4].starts_with("|phải0"));
 }
 
+TEST(PageBlocks, KeepATranslationBesideItsText) {
+    const Page source = translated_contract();
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    ASSERT_EQ(page.blocks.size(), 8u);  // a title, three headings and texts, signatures
+    for (std::size_t i = 1; i < 7; ++i) {
+        const auto& row = block_at<TwoColumnBlock>(page, i);
+        EXPECT_EQ(row.goes_on, i < 6);
+        EXPECT_EQ(row.columns[0].paragraphs.size(), 1u);
+        EXPECT_EQ(row.columns[1].paragraphs.size(), 1u);
+    }
+    EXPECT_EQ(block_at<TwoColumnBlock>(page, 7).kind, TwoColumnKind::Signature);
+}
+
+TEST(PageBlocks, ReadTheColumnsOfAnExam) {
+    const Page source = exam_in_columns();
+    const Texts texts = describe(synthesize_page_blocks(source));
+    ASSERT_EQ(texts.size(), 18u);
+    for (std::size_t i = 0; i < 6; ++i) {
+        EXPECT_TRUE(texts[3 * i].starts_with("|Câu " + std::to_string(i + 1)));
+        EXPECT_EQ(texts[3 * i + 1], "|A. Cà Mau B. Lào Cai");
+    }
+}
+
 TEST(PageBlocks, PutTextBesideAPhotograph) {
     Page source = page_of({
         text_line("BÙI THẢO LINH", 700, 240, 1370),
@@ -429,6 +490,8 @@ TEST(PageBlocks, HoldEveryWordOnce) {
         {"flowing columns", newspaper_columns("", "phải ")},
         {"separate columns", newspaper_columns(".", "Phải ")},
         {"contract party", contract_party()},
+        {"translated contract", translated_contract()},
+        {"exam in columns", exam_in_columns()},
         {"joined letterhead", joined_letterhead()},
         {"lines in pieces", lines_in_pieces()},
         {"exam", exam()},

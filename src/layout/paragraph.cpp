@@ -10,6 +10,7 @@
 #include "layout/paragraph_builder.h"
 #include "layout/paragraph_flow.h"
 #include "layout/reading_order.h"
+#include "layout/row_geometry.h"
 #include "layout/row_tabs.h"
 
 namespace lumora::layout {
@@ -187,10 +188,7 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
 }
 
 LineList in_reading_order(LineList lines, bool in_column) {
-    if (in_column) {
-        std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
-        return lines;
-    }
+    if (in_column) return in_column_order(std::move(lines));
     std::vector<Box> boxes;
     for (const LineView* line : lines) boxes.push_back(line->box);
     LineList ordered;

@@ -37,6 +37,7 @@ struct ParagraphBlock {
     std::vector<Tab> tabs;                       // from left to right
     std::uint64_t hanging_indent = 0;
     std::uint64_t marker_indent = 0;  // of a list item: where its marker stands on the page
+    float marker_x = 0;               // the same in page pixels
     bool wraps_to_margin = false;     // its other lines begin at the margin, not under its text
     bool marker_bold = false;
     bool marker_italic = false;
@@ -68,7 +69,7 @@ struct SynthesisContext {
     float left_x = 0;
     float right_x = 0;
     float twips_per_px = 0;
-    bool in_column = false;  // one of two columns side by side: lines go by their tops alone
+    bool in_column = false;  // one of two columns side by side
 };
 
 struct PageFrame {

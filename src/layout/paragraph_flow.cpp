@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "layout/heading_text.h"
 #include "layout/leader_line.h"
+#include "layout/row_geometry.h"
 #include "postprocess/line_cues.h"
 
 namespace lumora::layout {
@@ -17,23 +18,35 @@ namespace {
 class Run {
   public:
     Run(const ParagraphFlow& flow, std::size_t first, std::string_view text)
-        : flow_(flow), text_(text), lines_{&flow.line(first)}, box_(flow.line(first).box) {}
+        : flow_(flow),
+          text_(text),
+          lines_{&flow.line(first)},
+          box_(flow.line(first).box),
+          row_left_(box_.x0) {}
 
     // Whether the line stands on a row of its own, close enough below the last one.
     [[nodiscard]] bool is_next_row(const LineView& line) const {
         const float height = flow_.measures.line_height;
         return last().box.y0 + 0.25f * height <= line.box.y0 && gap_above(line) <= 1.5f * height;
     }
+    // A justified line of a narrow column can have gaps as wide as those between columns.
+    [[nodiscard]] bool is_same_row(const LineView& line) const {
+        return flow_.in_column && line.box.x0 > last().box.x1 && share_a_row(last().box, line.box);
+    }
     [[nodiscard]] float gap_above(const LineView& line) const { return line.box.y0 - last().box.y1; }
     [[nodiscard]] bool ends_sentence() const { return std::string_view("!.:;?").contains(text_.back()); }
     void take(const LineView& line) {
-        gaps_.push_back(gap_above(line));
+        if (!is_same_row(line)) {
+            gaps_.push_back(gap_above(line));
+            row_left_ = line.box.x0;
+        }
         text_.append(1, ' ').append(line.text);
         lines_.push_back(&line);
         box_ = united(box_, line.box);
     }
 
     [[nodiscard]] const LineView& last() const { return *lines_.back(); }
+    [[nodiscard]] float row_left() const { return row_left_; }  // of the last row
     [[nodiscard]] const LineList& lines() const { return lines_; }
 
     // The fields that body text and list items fill alike.
@@ -59,6 +72,7 @@ class Run {
     LineList lines_;
     std::vector<float> gaps_;
     Box box_;
+    float row_left_;
 };
 
 // What begins something new in whatever paragraph it follows.
@@ -103,6 +117,7 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
     const ParagraphMeasures& m = flow.measures;
     const LineView& line = flow.line(i);
     const TextRegions::Place& place = flow.lines[i].place;
+    if (run.is_same_row(line)) return true;
     if (!run.is_next_row(line) || opens_own_paragraph(flow, line) || stops_short(flow, run.last(), line))
         return false;
 
@@ -118,7 +133,7 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
     if (ends && !flow.in_column && stands_alone()) return false;
 
     const float gap = run.gap_above(line), indent = line.box.x0 - m.left;
-    if (std::fabs(line.box.x0 - run.last().box.x0) > m.indent_limit()) return false;
+    if (std::fabs(line.box.x0 - run.row_left()) > m.indent_limit()) return false;
     const bool indented = indent > m.indent_step() && indent < m.indent_limit();
     if (ends && (indented || gap > 1.1f * m.line_height)) return false;
 
@@ -131,6 +146,7 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
 bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
     const ParagraphMeasures& m = flow.measures;
     const LineView& line = flow.line(i);
+    if (run.is_same_row(line)) return true;
     if (!run.is_next_row(line) || opens_own_paragraph(flow, line) || stops_short(flow, run.last(), line))
         return false;
 
@@ -180,7 +196,7 @@ void set_marker_style(const LineView& first, std::string_view rest, std::optiona
 
 // Items whose left edges lie close together share their indents.
 void indent_column(const ParagraphMeasures& m, std::span<ParagraphBlock* const> items) {
-    const float distance = std::max(items[items.size() / 2]->box.x0 - m.left, 0.0f);
+    const float distance = std::max(items[items.size() / 2]->marker_x - m.left, 0.0f);
     const bool at_margin = distance <= m.indent_step();
     const std::uint64_t base = at_margin ? 360 : std::max<std::uint64_t>(m.twips(distance, 1800), 360);
     const std::uint64_t level_indent = at_margin ? 540 : base + 360;
@@ -197,11 +213,13 @@ void indent_column(const ParagraphMeasures& m, std::span<ParagraphBlock* const> 
 void indent_list(const ParagraphMeasures& m, std::span<ParagraphBlock> list) {
     std::vector<ParagraphBlock*> items;
     for (ParagraphBlock& item : list) items.push_back(&item);
-    std::ranges::stable_sort(items, TotalOrder{}, [](const ParagraphBlock* item) { return item->box.x0; });
+    std::ranges::stable_sort(items, TotalOrder{}, &ParagraphBlock::marker_x);
     for (auto begin = items.begin(); begin != items.end();) {
-        const float reach = (*begin)->box.x0 + m.indent_step();
-        const auto end = std::find_if(begin + 1, items.end(),
-                                      [&](const ParagraphBlock* item) { return !(item->box.x0 <= reach); });
+        const auto apart = [&](const ParagraphBlock* item, const ParagraphBlock* next) {
+            return next->marker_x - item->marker_x > 0.4f * m.indent_step();
+        };
+        auto end = std::adjacent_find(begin, items.end(), apart);
+        if (end != items.end()) ++end;
         indent_column(m, {begin, end});
         begin = end;
     }
@@ -269,7 +287,7 @@ ParagraphBlock take_list_item(const ParagraphFlow& flow, const ListMarker& marke
 
     const LineList run_lines = run.lines();
     ParagraphBlock item = std::move(run).make_paragraph(marker.rest.size());
-    item.box.x0 = first.view->box.x0;  // lists are indented by where the markers stand
+    item.marker_x = first.view->box.x0;
     const std::span rest = std::span(run_lines).subspan(1);
     item.wraps_to_margin = std::ranges::any_of(rest, [&](const LineView* line) {
         return line->box.x0 < first.view->box.x0 - flow.measures.indent_step() / 2;

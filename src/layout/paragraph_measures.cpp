@@ -20,6 +20,14 @@ std::uint64_t size_for_height(float height, float body_height) {
     return 2 * static_cast<std::uint64_t>(clamp_to(std::round(12 * ratio), 9.0f, 19.0f));
 }
 
+// Where the text begins: the edge furthest left that several lines share. Most may be indented.
+float common_left(const std::vector<float>& lefts, float tolerance) {
+    const std::size_t several = std::max<std::size_t>(lefts.size() / 10, 3);
+    for (std::size_t i = 0; i + several < lefts.size() && i < lefts.size() / 5; ++i)
+        if (lefts[i + several - 1] - lefts[i] <= tolerance) return lefts[i + several / 2];
+    return lefts[lefts.size() / 5];
+}
+
 }  // namespace
 
 TextRegions::TextRegions(const PageFrame& page) {
@@ -65,7 +73,7 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
     }
     line_height = std::max(sorted(std::move(heights))[lines.size() / 2], 12.0f);
     const float least_left = context.in_column ? context.left_x : 0.05f * page.width;
-    left = std::max(sorted(std::move(lefts))[lines.size() / 5], least_left);
+    left = std::max(common_left(sorted(std::move(lefts)), 0.5f * line_height), least_left);
     // A line or two between tables don't show where the text begins.
     if (lines.size() < 4) left = std::min(left, std::max(context.left_x, least_left));
     // A stamp or a note in the margin reaches further than the text.

@@ -41,8 +41,13 @@ std::vector<Row> build_rows(LineList lines) {
 
 LineList in_column_order(LineList lines) {
     LineList ordered;
-    for (const Row& row : build_rows(std::move(lines)))
+    for (Row& row : build_rows(std::move(lines))) {
+        // Lines of small print can touch the ones below.
+        const auto on_each_other = [](const LineView* a, const LineView* b) { return b->box.x0 < a->box.x1; };
+        if (std::ranges::adjacent_find(row.lines, on_each_other) != row.lines.end())
+            std::ranges::stable_sort(row.lines, {}, [](const LineView* line) { return line->box.y0; });
         ordered.insert(ordered.end(), row.lines.begin(), row.lines.end());
+    }
     return ordered;
 }
 

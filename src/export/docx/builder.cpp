@@ -123,7 +123,9 @@ class BodyBuilder {
             else
                 add_page();
         }
-        document_.section = final_section(entries_);
+        document_.section = last_section_      ? *last_section_
+                            : entries_.empty() ? Section{}
+                                               : page_section(entries_.back());
         document_.section.start = next_start_;
         numbering_.write_definitions(document_);
         return std::move(document_);
@@ -249,12 +251,19 @@ class BodyBuilder {
         columns_ = nullptr;
         const auto* last = std::get_if<Paragraph>(&document_.body.back());
         if (!last || last->section) document_.body.emplace_back(spacer_paragraph(0));
-        if (is_last_block() && index_ + 1 == entries_.size())
-            return;  // the document's own section has the columns
         Section section = page_section(entry());
         section.columns = static_cast<std::uint32_t>(std::max<std::uint64_t>(1, block.column_count));
         section.column_spacing = static_cast<std::uint32_t>(block.column_spacing);
-        end_section(section, is_last_block() ? Section::Start::Default : Section::Start::Continuous);
+        if (!is_last_block() || index_ + 1 < entries_.size())
+            return end_section(section,
+                               is_last_block() ? Section::Start::Default : Section::Start::Continuous);
+        // Columns are of one length only when their section ends within the page.
+        if (content_bottom(entry()) > 0.85f * static_cast<float>(entry().page->height)) {
+            last_section_ = section;
+        } else {
+            end_section(section, Section::Start::Continuous);
+            document_.body.emplace_back(spacer_paragraph(0));
+        }
     }
 
     std::optional<Paragraph> cut_picture(const ImageBlock& block, std::uint32_t most_width) {
@@ -302,7 +311,8 @@ class BodyBuilder {
     }
 
     void add_block(const TwoColumnBlock& block) {
-        begin_table();
+        const bool next_row = std::exchange(row_follows_, block.goes_on);
+        if (!next_row) begin_table();
         Table table;
         table.align = Align::Center;
         table.margins = {20, column_padding(block), 20, column_padding(block)};
@@ -335,9 +345,13 @@ class BodyBuilder {
                 (name - 1)->spacing->after = 0;
                 paragraphs.insert(name, std::move(picture->paragraph));
             }
-        table.rows.push_back(std::move(row));
-        document_.body.emplace_back(std::move(table));
-        end_table(block.space_after);
+        if (next_row) {
+            std::get<Table>(document_.body.back()).rows.push_back(std::move(row));
+        } else {
+            table.rows.push_back(std::move(row));
+            document_.body.emplace_back(std::move(table));
+        }
+        if (!block.goes_on) end_table(block.space_after);
     }
 
     // A table cannot carry a page break.
@@ -444,6 +458,8 @@ class BodyBuilder {
     DocxNumberingState numbering_;
     std::size_t index_ = 0;                      // of the entry
     std::size_t block_ = 0;                      // of its block
+    std::optional<Section> last_section_;        // when it isn't a plain one
+    bool row_follows_ = false;                   // in the table that was added last
     const ColumnSection* columns_ = nullptr;     // that the block stands in
     std::set<const ImageBlock*> used_pictures_;  // that stand in a signature already
     Section::Start next_start_ = Section::Start::Default;

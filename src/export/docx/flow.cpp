@@ -100,17 +100,6 @@ ParagraphBlock* as_paragraph(layout::PageBlock& block) {
     return entry ? &entry->paragraph : nullptr;
 }
 
-float content_bottom(const PageEntry& entry) {
-    float bottom = 0;
-    for (const Line& line : entry.page->lines) bottom = std::max(bottom, polygon_box(line.polygon).y1);
-    for (const lumora::Table& table : entry.page->tables)
-        bottom = std::max(bottom, polygon_box(table.polygon).y1);
-    for (const layout::PageBlock& block : entry.blocks)
-        if (const auto* picture = std::get_if<layout::ImageBlock>(&block))
-            bottom = std::max(bottom, picture->bbox.y1);
-    return bottom;
-}
-
 // Of the part that a word processor keeps on one page.
 float block_height(const layout::PageBlock& block) {
     if (const auto* picture = std::get_if<layout::ImageBlock>(&block)) return picture->bbox.height();
@@ -146,6 +135,17 @@ float start_height(const std::vector<layout::PageBlock>& blocks) {
 }
 
 }  // namespace
+
+float content_bottom(const PageEntry& entry) {
+    float bottom = 0;
+    for (const Line& line : entry.page->lines) bottom = std::max(bottom, polygon_box(line.polygon).y1);
+    for (const lumora::Table& table : entry.page->tables)
+        bottom = std::max(bottom, polygon_box(table.polygon).y1);
+    for (const layout::PageBlock& block : entry.blocks)
+        if (const auto* picture = std::get_if<layout::ImageBlock>(&block))
+            bottom = std::max(bottom, picture->bbox.y1);
+    return bottom;
+}
 
 void keep_early_page_ends(std::span<PageEntry> entries) {
     constexpr float slack = 0.015f, usual_margin = 0.06f;  // of the page

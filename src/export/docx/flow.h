@@ -7,6 +7,9 @@
 
 namespace lumora::docx {
 
+// Where the text, tables and pictures of a page end, in its pixels.
+[[nodiscard]] float content_bottom(const PageEntry& entry);
+
 // A page that ends early, with room for what follows it, was ended on purpose: the next one
 // begins with a page break.
 void keep_early_page_ends(std::span<PageEntry> entries);

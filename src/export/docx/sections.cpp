@@ -285,16 +285,4 @@ Section page_section(const PageEntry& entry) {
     return section;
 }
 
-Section final_section(std::span<const PageEntry> entries) {
-    if (entries.empty()) return {};
-    const PageEntry& last = entries.back();
-    Section section = page_section(last);
-    if (last.paper.image_page || last.blocks.empty()) return section;
-    if (const auto* columns = std::get_if<layout::ColumnSection>(&last.blocks.back())) {
-        section.columns = static_cast<std::uint32_t>(std::max<std::uint64_t>(1, columns->column_count));
-        section.column_spacing = static_cast<std::uint32_t>(columns->column_spacing);
-    }
-    return section;
-}
-
 }  // namespace lumora::docx

@@ -51,7 +51,4 @@ struct PageEntry {
 
 [[nodiscard]] Section page_section(const PageEntry& entry);
 
-// The section that stands at the end of the document, for its last entry.
-[[nodiscard]] Section final_section(std::span<const PageEntry> entries);
-
 }  // namespace lumora::docx
