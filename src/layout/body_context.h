@@ -25,10 +25,10 @@ struct BodyContext {
     void flush(LineList& pending) const {
         float top = 0;
         for (ParagraphBlock& paragraph : build_paragraphs(pending, page, text_area)) {
-            const bool alone = paragraph.line_count == 1;
             const float own = paragraph.box.y0;
-            if (!alone) top = std::max(top, own);
-            add_paragraph(std::move(paragraph), alone ? own : top);
+            const bool stands_apart = paragraph.line_count == 1 && own < top - 0.5f * paragraph.box.height();
+            if (!stands_apart) top = std::max(top, own);
+            add_paragraph(std::move(paragraph), stands_apart ? own : top);
         }
         pending.clear();
     }

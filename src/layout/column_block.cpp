@@ -51,25 +51,10 @@ std::vector<ParagraphBlock> signature_column(LineList lines, bool recipients) {
     return paragraphs;
 }
 
-// Columns of people who sign side by side, from left to right: an accountant, the chief
-// accountant, the director.
-std::vector<LineList> signer_columns(LineList lines, float page_width) {
-    const float least_gap = 0.02f * page_width;
-    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.x0; });
-    std::vector<LineList> columns;
-    float right = 0;
-    for (const LineView* line : lines) {
-        if (columns.empty() || line->box.x0 > right + least_gap) columns.emplace_back();
-        columns.back().push_back(line);
-        right = std::max(right, line->box.x1);
-    }
-    return columns;
-}
-
 // None for the usual two columns.
 std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, float top,
                                                     const BodyContext& body) {
-    const std::vector<LineList> signers = signer_columns(columns.all, body.page.width);
+    const std::vector<LineList> signers = split_at_gaps(columns.all, 0.02f * body.page.width);
     const bool all_sign =
         std::ranges::all_of(signers, [](const LineList& lines) { return lines.size() >= 2; });
     if (signers.size() < 3 || !all_sign || names_recipients(columns.left)) return std::nullopt;
@@ -134,19 +119,26 @@ std::size_t take_column_block(std::span<const Row> rows, std::size_t first, Line
                               const BodyContext& body) {
     LineList taken_back = take_back_pending(rows[first], pending, body);
     body.flush(pending);
-    const bool taken = !taken_back.empty();
+    const LineList before = taken_back;
     const Stretch stretch = gather_stretch(rows, first, std::move(taken_back), body);
-    if (!taken && stretch.next == first + 1 && is_spaced_line(rows[first], body)) {
-        ParagraphBlock paragraph = row_paragraph(rows[first].lines, body.text_area);
+    const bool is_line = before.empty() && stretch.next == first + 1 && is_spaced_line(rows[first], body);
+    const auto columns = is_line ? std::nullopt : split_stretch(stretch, body);
+    if (columns) {
+        body.blocks.emplace_back(make_block(*columns, body));
+        return stretch.next;
+    }
+    pending = before;
+    for (const Row& row : rows.subspan(first, stretch.next - first)) {
+        if (!row.column_split) {
+            pending.insert(pending.end(), row.lines.begin(), row.lines.end());
+            continue;
+        }
+        body.flush(pending);
+        ParagraphBlock paragraph = row_paragraph(row.lines, body.text_area);
         paragraph.space_after = 100;
         const float top = paragraph.box.y0;
         body.add_paragraph(std::move(paragraph), top);
-        return stretch.next;
     }
-    if (const auto columns = split_stretch(stretch, body))
-        body.blocks.emplace_back(make_block(*columns, body));
-    else
-        pending = stretch.lines;
     return stretch.next;
 }
 

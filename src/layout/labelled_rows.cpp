@@ -18,7 +18,7 @@ class LabelColumns {
     [[nodiscard]] float text_x() const { return text_x_; }
     [[nodiscard]] bool has_label(const Row& row) const {
         return row.lines.size() >= 2 && near(row.lines[0]->box.x0, label_x_) &&
-               near(row.lines[1]->box.x0, text_x_) && !row.lines[0]->all_capitals &&
+               near(row.lines[1]->box.x0, text_x_) && !is_title(*row.lines[0]) &&
                !opens_recipients(*row.lines[0]);
     }
     [[nodiscard]] bool goes_on(const Row& row) const {
@@ -27,6 +27,8 @@ class LabelColumns {
     }
 
   private:
+    // Of someone who signs; an abbreviation is as short as a word.
+    static bool is_title(const LineView& line) { return line.all_capitals && line.words > 1; }
     [[nodiscard]] bool near(float a, float b) const { return std::fabs(a - b) <= 0.5f * height_; }
 
     float label_x_, text_x_, height_;

@@ -178,16 +178,18 @@ bool is_picture(const LayoutRegion& region, const Box& box, std::span<const Layo
            });
 }
 
-// The words in a chart or a plan, which its picture shows.
-bool is_labelled(const LayoutRegion& region, const Page& page) {
-    constexpr std::size_t fewest_labels = 3, most_words = 4;
-    std::size_t labels = 0;
+// Whether the picture shows whatever text lies in it: the words in a chart or a plan, or a letter
+// read into a drawing. A signature may lie over a name.
+bool shows_its_text(const LayoutRegion& region, const Page& page) {
+    constexpr std::size_t fewest_labels = 3, most_words = 4, shortest_word = 3;
+    std::size_t labels = 0, words = 0;
     for (const Line& line : page.lines) {
         if (!polygon_contains(region.polygon, polygon_center(line.polygon))) continue;
         if (count_words(line.text) > most_words) return false;
         ++labels;
+        words += count_characters(line.text) >= shortest_word;
     }
-    return region.role == LayoutRole::Figure && labels >= fewest_labels;
+    return region.role == LayoutRole::Figure && (labels >= fewest_labels || words == 0);
 }
 
 }  // namespace
@@ -212,7 +214,7 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
         const Box box = polygon_box(region.polygon);
         if (!is_picture(region, box, regions, tables)) continue;
         others.emplace_back(ImageBlock{page.index, box, box.y0, region.role == LayoutRole::Seal});
-        if (options.has_page_image && is_labelled(region, page)) pictures.push_back(&region);
+        if (options.has_page_image && shows_its_text(region, page)) pictures.push_back(&region);
     }
 
     const std::vector<Line> prepared = prepare_body_lines(page, width, height, pictures, table_records);

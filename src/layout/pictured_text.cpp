@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "layout/official_text.h"
+#include "layout/row_geometry.h"
 
 namespace lumora::layout {
 namespace {
@@ -33,26 +34,68 @@ bool is_signature(const Box& picture, const std::vector<LineView>& lines, float 
     });
 }
 
+Box box_of(const LineList& lines) {
+    Box box = lines.front()->box;
+    for (const LineView* line : lines) box = united(box, line->box);
+    return box;
+}
+
+// Lines of different length around one axis.
+bool is_centered(const LineList& lines, float line_height) {
+    const Box text = box_of(lines);
+    const auto on_axis = [&](const LineView* line) {
+        return std::fabs(line->center_x() - text.center().x) < 0.3f * line_height;
+    };
+    const auto indented = [&](const LineView* line) { return line->box.x0 - text.x0 > 0.5f * line_height; };
+    return std::ranges::all_of(lines, on_axis) && std::ranges::any_of(lines, indented);
+}
+
+// A name, an address, the number of an invoice: lines that each begin anew.
+std::vector<ParagraphBlock> text_paragraphs(const LineList& lines, const PageFrame& page,
+                                            const SynthesisContext& column) {
+    if (std::ranges::any_of(lines, [](const LineView* line) { return line->begins_lower; }))
+        return build_paragraphs(lines, page, column);
+    std::vector<ParagraphBlock> paragraphs;
+    for (const LineView* line : in_column_order(lines))
+        std::ranges::move(build_paragraphs({&line, 1}, page, column), std::back_inserter(paragraphs));
+    return paragraphs;
+}
+
 TwoColumnBlock make_block(const ImageBlock& picture, const LineList& lines, const PageFrame& page,
                           const SynthesisContext& area) {
-    Box text = lines.front()->box;
-    for (const LineView* line : lines) text = united(text, line->box);
-    const bool picture_first = picture.bbox.center().x < text.center().x;
-    const float split = picture_first ? text.x0 : picture.bbox.x0;
-    const auto all = static_cast<float>(area.content_width_twips);
-    const float left = clamp_to((split - area.left_x) * area.twips_per_px, 0.1f * all, 0.9f * all);
-    const std::uint64_t left_width = to_integer<std::uint64_t>(left);
-    const std::uint64_t right_width = area.content_width_twips - left_width;
+    struct Part {
+        Box box;
+        LineList lines;  // none: the picture
+    };
+    std::vector<Part> parts{{picture.bbox, {}}};
+    for (LineList& group : split_at_gaps(lines, 0.03f * page.width))
+        parts.push_back({box_of(group), std::move(group)});
+    std::ranges::stable_sort(parts, {}, [](const Part& part) { return part.box.x0; });
 
-    BlockColumn image{.width_twips = picture_first ? left_width : right_width, .picture = picture};
-    BlockColumn words{.width_twips = picture_first ? right_width : left_width};
-    const SynthesisContext column =
-        picture_first ? column_context(area, text.x0, std::max(area.right_x, text.x1), right_width)
-                      : column_context(area, std::min(area.left_x, text.x0), split, left_width);
-    words.paragraphs = build_paragraphs(lines, page, column);
-    TwoColumnBlock block{.top = std::min(picture.top, text.y0)};
-    block.columns.push_back(std::move(picture_first ? image : words));
-    block.columns.push_back(std::move(picture_first ? words : image));
+    TwoColumnBlock block{.top = std::min(picture.top, box_of(lines).y0)};
+    float left = area.left_x;
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        const float right = i + 1 < parts.size() ? (parts[i].box.x1 + parts[i + 1].box.x0) / 2
+                                                 : std::max(area.right_x, parts[i].box.x1);
+        BlockColumn column;
+        column.width_twips =
+            to_integer<std::uint64_t>(std::round(std::max(right - left, 0.0f) * area.twips_per_px));
+        if (parts[i].lines.empty()) {
+            column.picture = picture;
+        } else {
+            const Box& text = parts[i].box;
+            column.paragraphs =
+                text_paragraphs(parts[i].lines, page,
+                                column_context(area, text.x0, std::max(text.x1, right), column.width_twips));
+            if (is_centered(parts[i].lines, area.line_height))
+                for (ParagraphBlock& paragraph : column.paragraphs) {
+                    paragraph.alignment = Alignment::Center;
+                    paragraph.left_indent = paragraph.first_line_indent = 0;
+                }
+        }
+        block.columns.push_back(std::move(column));
+        left = right;
+    }
     return block;
 }
 

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "base/text.h"
 #include "layout/refine_groups.h"
 #include "table/placement.h"
 #include "table/regions.h"
@@ -39,8 +40,10 @@ bool stands_at_page_edge(const LayoutRegion& region, const Box& box, const Refin
 bool is_covered_by_text(const RefineInput& input, const Box& figure) {
     const BlockList members = collect_region_members(input, figure);
     if (members.empty()) return false;
+    constexpr std::size_t shortest_word = 3;  // less can be read into any drawing
     if (members.size() == 1)
-        return box_of_blocks(input, members).height() / std::fmax(figure.height(), 1.0f) >= 0.55f;
+        return count_characters(input.blocks[members.front()].text) >= shortest_word &&
+               box_of_blocks(input, members).height() / std::fmax(figure.height(), 1.0f) >= 0.55f;
     float text = 0;
     for (const std::size_t block : members) text += box_area(input.blocks[block].box);
     return text / std::max(box_area(figure), 1.0f) >= 0.2f;

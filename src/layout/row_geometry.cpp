@@ -24,6 +24,18 @@ std::optional<float> find_column_gap(const LineList& lines, float min_gap, float
     return split;
 }
 
+std::vector<LineList> split_at_gaps(LineList lines, float least_gap) {
+    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.x0; });
+    std::vector<LineList> groups;
+    float right = 0;
+    for (const LineView* line : lines) {
+        if (groups.empty() || line->box.x0 > right + least_gap) groups.emplace_back();
+        groups.back().push_back(line);
+        right = std::max(right, line->box.x1);
+    }
+    return groups;
+}
+
 std::vector<Row> build_rows(LineList lines) {
     std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
     std::vector<Row> rows;

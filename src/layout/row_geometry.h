@@ -14,6 +14,9 @@ namespace lumora::layout {
 // lines must be sorted by their left edges.
 [[nodiscard]] std::optional<float> find_column_gap(const LineList& lines, float min_gap, float page_width);
 
+// Groups of lines from left to right, between which a strip of this width is empty.
+[[nodiscard]] std::vector<LineList> split_at_gaps(LineList lines, float least_gap);
+
 // The visual lines of a page from top to bottom.
 [[nodiscard]] std::vector<Row> build_rows(LineList lines);
 

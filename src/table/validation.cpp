@@ -180,14 +180,15 @@ RegionCover measure_cover(const Table& table, std::span<const LayoutRegion> regi
     return {static_cast<float>(text.count()) / total, static_cast<float>(tables.count()) / total};
 }
 
-// A frame with a chart or a photograph in it, not with text.
-bool frames_picture(const Table& table, std::span<const LayoutRegion> regions) {
+// Frames and bars of a chart or a logo look like rules. A table with nothing written in it may
+// be a part of the picture; one with a few words must be all of it.
+bool is_picture(const Table& table, bool has_text, std::span<const LayoutRegion> regions) {
     const Box frame = polygon_box(table.polygon);
+    const float area = frame.width() * frame.height();
     return std::ranges::any_of(regions, [&](const LayoutRegion& region) {
         const Box picture = polygon_box(region.polygon);
-        return region.role == LayoutRole::Figure &&
-               shared_area(frame, picture) >=
-                   0.75f * std::max(frame.width() * frame.height(), picture.width() * picture.height());
+        const float whole = has_text ? std::max(area, picture.width() * picture.height()) : area;
+        return region.role == LayoutRole::Figure && shared_area(frame, picture) >= 0.75f * whole;
     });
 }
 
@@ -301,8 +302,12 @@ TableVerdict validate_table_candidate(const Table& table, bool wired, std::span<
         const std::string_view text = trim(cell.text);
         if (!text.empty()) cells.push_back(describe_cell(cell, text));
     }
-    if (wired && parse_frame_style(table.html) == FrameStyle::Box && frames_picture(table, regions))
-        return {"framed_picture", 10, false};
+    constexpr std::size_t shortest_word = 3;  // less can be read into any drawing
+    const bool has_text = std::ranges::any_of(table.cells, [](const TableCell& cell) {
+        return count_characters(trim(cell.text)) >= shortest_word;
+    });
+    const bool may_be_picture = !has_text || parse_frame_style(table.html) == FrameStyle::Box;
+    if (wired && may_be_picture && is_picture(table, has_text, regions)) return {"picture", 10, false};
     if (cells.empty()) return {"geometry_only", wired ? 80u : 50u, true};
     if (is_option_grid(cells, table.rows, wired)) return {"mcq_option_grid", 0, false};
 
