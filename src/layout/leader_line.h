@@ -17,11 +17,11 @@ struct TextRange {
 // The dots between a title and its page in a table of contents: "Chương 1 ........ 5".
 [[nodiscard]] std::optional<TextRange> find_entry_leader(std::string_view text);
 
-// The dots that await writing: "Họ và tên: ........ Lớp: ........". Those within a word, as in
+// The dots and underscores that await writing: "Họ và tên: ........ Lớp: ____". Those within a word, as in
 // "......./20...", are part of the text.
 [[nodiscard]] std::vector<TextRange> find_blanks(std::string_view text);
 
-// Whether a line is nothing but a row of dots.
+// Whether a line is nothing but such a row.
 [[nodiscard]] bool is_blank_line(std::string_view text);
 
 }  // namespace lumora::layout

@@ -49,7 +49,7 @@ ParagraphBlock margin_line(const ParagraphFlow& flow, const PlacedLine& line) {
 
 ParagraphBlock contents_entry(const ParagraphFlow& flow, const PlacedLine& line, const TextRange& dots) {
     ParagraphBlock paragraph = single_line(flow, line, line.place.role);
-    paragraph.tabs = {{dots.begin, dots.end, flow.content_width_twips, true, true}};
+    paragraph.tabs = {{dots.begin, dots.end, flow.content_width_twips, Tab::Filling::Dots, true}};
     paragraph.left_indent = flow.measures.twips(line.view->box.x0 - flow.measures.left, max_heading_indent);
     paragraph.space_before = 30;
     paragraph.space_after = 60;

@@ -18,12 +18,13 @@ enum class Alignment : std::uint8_t { Left, Center, Right, Justify };
 // How a word processor numbers a list item.
 enum class ListKind : std::uint8_t { Bullet, Decimal, LowerLetter, UpperRoman, None = 255 };
 
-// Stands for some bytes of the text: a wide blank, or a row of dots.
+// Stands for some bytes of the text: a wide blank, or a row of dots or underscores.
 struct Tab {
+    enum class Filling { None, Dots, Line };
     std::uint64_t begin = 0;
     std::uint64_t end = 0;
     std::uint64_t position = 0;  // twips from the margin
-    bool dots = false;
+    Filling filling = Filling::None;
     bool at_end = false;  // what follows ends at the position instead of beginning there
     bool operator==(const Tab&) const = default;
 };

@@ -9,6 +9,7 @@
 #include "layout/heading_text.h"
 #include "layout/leader_line.h"
 #include "layout/row_geometry.h"
+#include "layout/row_tabs.h"
 #include "postprocess/line_cues.h"
 
 namespace lumora::layout {
@@ -266,9 +267,11 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
 
     const LineView& last = run.last();
     ParagraphBlock paragraph = std::move(run).make_paragraph(first.view->text.size());
-    if (ends_in_blank(last.text) && last.box.x1 >= flow.measures.justified_from)
-        paragraph.tabs = {{paragraph.text.size() - last.text.size() + find_blanks(last.text).back().begin,
-                           paragraph.text.size(), flow.content_width_twips, true, true}};
+    if (ends_in_blank(last.text) && last.box.x1 >= flow.measures.justified_from) {
+        const std::size_t begin = find_blanks(last.text).back().begin;
+        paragraph.tabs = {{paragraph.text.size() - last.text.size() + begin, paragraph.text.size(),
+                           flow.content_width_twips, filling_at(last.text, begin), true}};
+    }
     if (alone)
         paragraph.alignment = Alignment::Right;
     else if (paragraph.line_count == 1 && stands_in_the_middle(flow, first.view->box))

@@ -104,7 +104,7 @@ TEST(Paragraphs, IndentListsByTheirLeftEdges) {
     EXPECT_EQ(paragraphs[2].left_indent, 1320u);
     EXPECT_EQ(paragraphs[2].list_kind, ListKind::LowerLetter);
     EXPECT_EQ(paragraphs[2].list_level, 1u);
-    EXPECT_EQ(paragraphs[4].tabs, (std::vector<Tab>{{11, 19, 9355, true, true}}));
+    EXPECT_EQ(paragraphs[4].tabs, (std::vector<Tab>{{11, 19, 9355, Tab::Filling::Dots, true}}));
 }
 
 TEST(Paragraphs, KeepTheBlanksOfAForm) {

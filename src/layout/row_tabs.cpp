@@ -38,17 +38,19 @@ std::vector<Tab> find_row_tabs(std::span<const LineView* const> row, const Synth
         const LineView& line = *row[i];
         if (i > 0 && line.box.x0 - row[i - 1]->box.x1 >= 1.2f * context.line_height) {
             if (!tabs.empty() && tabs.back().end + 1 == offset)  // the dots before fill the room
-                tabs.back() = {tabs.back().begin, offset, position(line.box.x0), true, false};
+                tabs.back() = {tabs.back().begin, offset, position(line.box.x0), tabs.back().filling};
             else
-                tabs.push_back({offset - 1, offset, position(line.box.x0), false, false});
+                tabs.push_back({offset - 1, offset, position(line.box.x0)});
         }
         for (const TextRange& blank : find_blanks(line.text))
             if (const auto end = end_of_blank(line, blank))
-                tabs.push_back({offset + blank.begin, offset + blank.end, position(*end), true, false});
+                tabs.push_back({offset + blank.begin, offset + blank.end, position(*end),
+                                filling_at(line.text, blank.begin)});
         offset += line.text.size() + 1;
     }
     // Dots that nearly reach the margin are meant to.
-    const bool ends_in_dots = !tabs.empty() && tabs.back().dots && tabs.back().end + 1 == offset;
+    const bool ends_in_dots =
+        !tabs.empty() && tabs.back().filling != Tab::Filling::None && tabs.back().end + 1 == offset;
     if (ends_in_dots) {
         const float share = (row.back()->box.x1 - context.left_x) / (context.right_x - context.left_x);
         const std::uint64_t full = context.content_width_twips;

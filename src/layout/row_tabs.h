@@ -13,4 +13,9 @@ namespace lumora::layout {
 [[nodiscard]] std::vector<Tab> find_row_tabs(std::span<const LineView* const> row,
                                              const SynthesisContext& context, std::uint64_t indent);
 
+// What the blank at a place of a text is drawn with.
+[[nodiscard]] inline Tab::Filling filling_at(std::string_view text, std::size_t place) {
+    return text[place] == '_' ? Tab::Filling::Line : Tab::Filling::Dots;
+}
+
 }  // namespace lumora::layout

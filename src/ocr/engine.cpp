@@ -59,7 +59,7 @@ bool holds_number(const RawOcrLine& line) {
 // be checked is better than none.
 bool is_noise(const RawOcrLine& line) {
     if (line.words.empty()) return true;
-    if (line.text == "-" || line.text.starts_with("...")) return false;
+    if (line.text == "-" || line.text.starts_with("...") || line.text.starts_with("___")) return false;
     // Without a letter or digit: a lone mark can be the bullet of a list or a sum's sign.
     const std::u32string text = to_utf32(line.text);
     if (!has_letter(line.text) && (text.size() > 1 || !std::u32string_view(U"+*•%…☐☒").contains(text[0])))
@@ -95,7 +95,7 @@ void drop_pictures(std::vector<RawOcrLine>& lines, const ocr::Page& page) {
     if (std::ranges::none_of(lines, has_sure_letter)) lines.clear();
 }
 
-// Under "Ý kiến khác:" and "(Ký, ghi rõ họ tên)" dots await writing.
+// Under "Ý kiến khác:" and "Đề nghị (nếu có)" dots await writing.
 bool asks_for_writing(const RawOcrLine& line) {
     return line.text.ends_with(':') || line.text.ends_with(')');
 }
@@ -111,8 +111,7 @@ void drop_dotted_rules(std::vector<RawOcrLine>& lines, const ocr::Page& page) {
             const bool over = other.bottom < row.bottom && other.left < row.right && row.left < other.right;
             if (over && (!above || other.bottom > page.rows[*above].bottom)) above = k;
         }
-        constexpr int most_rows = 9;  // room for a signature
-        const bool near = above && row.bottom - page.rows[*above].bottom < most_rows * 2 * page.letter;
+        const bool near = above && row.bottom - page.rows[*above].bottom < 5 * page.letter;
         if (!near || !asks_for_writing(lines[*above])) lines[i].words.clear();
     }
 }

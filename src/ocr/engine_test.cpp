@@ -95,6 +95,27 @@ TEST(OneOcrEngine, CountsTheDotsOfADateToFillIn) {
               (Texts{"The parties have agreed", "... day ...... month ..", "The parties have agreed"}));
 }
 
+TEST(OneOcrEngine, TellsLinesToWriteOnFromRules) {
+    Drawing page(1200, 800);
+    page.write("Application form", 400, 80);
+    page.rule(460, 100, 640, 100);  // underlines the title
+    page.write("Full name:", 60, 200);
+    page.rule(250, 203, 1000, 203);
+    page.write("Remarks:", 60, 280);
+    page.rule(60, 343, 1000, 343);
+    page.rule(60, 403, 1000, 403);
+    page.write("Total of all", 60, 500);
+    page.rule(60, 540, 1000, 540);
+    page.write("Signature", 60, 600);
+    const Texts lines = read(page.image);
+    ASSERT_EQ(lines.size(), 7u);
+    EXPECT_EQ(lines[0], "Application form");
+    EXPECT_TRUE(lines[1].starts_with("Full name: ____"));
+    EXPECT_EQ(lines[2], "Remarks:");
+    for (const std::size_t i : {3, 4}) EXPECT_EQ(lines[i].find_first_not_of('_'), std::string::npos);
+    EXPECT_EQ(lines[5], "Total of all");
+}
+
 TEST(OneOcrEngine, FindsTickBoxes) {
     Drawing page(1200, 400);
     page.write("The parties have agreed", 60, 80);

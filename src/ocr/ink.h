@@ -10,9 +10,10 @@ namespace lumora::ocr {
 // pixel outside.
 struct Blob {
     int left = 0, top = 0, right = 0, bottom = 0;
-    int area = 0;  // pixels of ink
-    int seed = 0;  // where the ink of its top row begins
-    int dots = 0;  // of a leader, which counts as one piece; 0: no leader
+    int area = 0;        // pixels of ink
+    int seed = 0;        // where the ink of its top row begins
+    int dots = 0;        // of a leader, which counts as one piece; 0: no leader
+    bool drawn = false;  // the leader is a line instead of dots
 
     [[nodiscard]] int width() const { return right - left; }
     [[nodiscard]] int height() const { return bottom - top; }

@@ -299,7 +299,11 @@ void cut_columns(Page& page) {
 // A row of nothing but dots is a line to write on when it goes on from one that begins with
 // words, or when another follows; otherwise it may be a rule.
 void find_dotted_rules(Page& page) {
+    constexpr double widest_decoration = 0.4;  // of the page
     const auto has_dots = [&](int i) { return page.blobs[i].dots > 0; };
+    const auto is_sure = [&](const Row& row) {
+        return page.blobs[row.blobs[0]].drawn || row.right - row.left < widest_decoration * page.grey.width();
+    };
     std::vector<const Row*> leading;
     std::vector<Row*> bare;
     for (Row& row : page.rows) {
@@ -320,8 +324,9 @@ void find_dotted_rules(Page& page) {
         });
     };
     for (Row* row : bare) {
-        row->may_be_rule =
-            std::ranges::none_of(leading, [&](const Row* above) { return goes_on(*above, *row); });
+        row->may_be_rule = !is_sure(*row) && std::ranges::none_of(leading, [&](const Row* above) {
+            return goes_on(*above, *row);
+        });
         if (!row->may_be_rule) leading.push_back(row);
     }
     for (std::size_t i = 0; i < bare.size(); ++i)
@@ -399,7 +404,8 @@ void raise_low_rows(Page& page) {
                 middle > other.bottom + other.height / 5 || middle < other.bottom - other.height)
                 continue;
             nearest = away;
-            row.bottom = other.bottom, row.height = other.height;
+            row.height = other.height;
+            if (!dots) row.bottom = other.bottom;
         }
         row.top = row.bottom - row.height;
     }
@@ -460,7 +466,8 @@ Result<Page> find_page_rows(const RgbImage& image) {
         cell ? cell_letter_height(find_blobs(ink)) : usual_height(find_blobs(ink));
     const auto dark_areas = invert_dark_areas(page.grey, letter, page.paper);
     if (!dark_areas.empty()) ink = find_ink(page.grey);
-    std::vector<Blob> upright = erase_rules(page.grey, ink, letter, page.paper);
+    const Rules rules = erase_rules(page.grey, ink, letter, page.paper);
+    std::vector<Blob> upright = rules.upright;
     page.blobs = find_blobs(ink);
     const Chains chains = take_chains(page.blobs, upright, letter);
     for (const Blob& b : chains.erased) erase(page.grey, page.ink, b, page.paper);
@@ -483,7 +490,9 @@ Result<Page> find_page_rows(const RgbImage& image) {
     for (const Blob& b : leaders.erased) erase(page.grey, page.ink, b, page.paper);
     const Chains dots = take_short_leaders(page.blobs, letter);
     for (const Blob& b : dots.erased) erase(page.grey, page.ink, b, page.paper);
+    const std::vector<Blob> lines = find_writing_lines({rules.level, upright}, page.blobs, letter);
     page.blobs.insert(page.blobs.end(), dots.leaders.begin(), dots.leaders.end());
+    page.blobs.insert(page.blobs.end(), lines.begin(), lines.end());
     page.blobs.insert(page.blobs.end(), leaders.free.begin(), leaders.free.end());
 
     page.rows = find_rows(page.blobs, UprightRules(std::move(upright)), letter);

@@ -102,7 +102,7 @@ void add_short_sides(GrayImage& upright, const GrayImage& ink, const GrayImage& 
 
 }  // namespace
 
-std::vector<Blob> erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper) {
+Rules erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper) {
     const int length = static_cast<int>(rule_length * letter), thickest = std::max(7, letter / 2);
     GrayImage level = find_level_runs(ink, length), upright = find_upright_runs(ink, length);
     // Bars and pictures are no rules.
@@ -134,7 +134,7 @@ std::vector<Blob> erase_rules(GrayImage& grey, GrayImage& ink, int letter, int p
     };
     for (const Blob& b : level_rules) erase(b, level_pixels, true);
     for (const Blob& b : upright_rules) erase(b, upright_pixels, false);
-    return upright_rules;
+    return {std::move(level_rules), std::move(upright_rules)};
 }
 
 }  // namespace lumora::ocr

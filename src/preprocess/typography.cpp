@@ -55,9 +55,9 @@ struct ScaledRow {
     float scale = 1;
 };
 
-// Dots to write on look like fat letters.
+// Dots and lines to write on look like fat letters.
 bool has_leader(const Word& word) {
-    return word.text.find("...") != std::string::npos || word.text.find("…") != std::string::npos;
+    return word.text.contains("...") || word.text.contains("…") || word.text.contains("___");
 }
 
 // Grey levels as ink, by those of the line itself. Light text on a dark ground counts as well.
@@ -203,8 +203,10 @@ std::vector<Style> judge_words(const RgbImage& image, const std::vector<Word>& w
     std::vector<Evidence> found;
     Evidence line;
     for (const Word& word : words) {
-        const Evidence& own = found.emplace_back(
-            has_leader(word) || is_note_mark(word.text) ? Evidence{} : judge_word(*row, word.box));
+        const Evidence& own =
+            found.emplace_back(has_leader(word) || is_note_mark(word.text) || is_ordinal(word.text)
+                                   ? Evidence{}
+                                   : judge_word(*row, word.box));
         line = {line.bold + own.bold, line.italic + own.italic, line.pieces + own.pieces};
     }
     const bool all_bold = is_uniform(found, line, &Evidence::bold);

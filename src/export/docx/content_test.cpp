@@ -69,7 +69,8 @@ TEST(DocxParagraph, KeepsDotsAsTextWhereATabHasNoRoom) {
     layout::ParagraphBlock block;
     block.text = "Họ và tên: ........ Lớp: ........";
     const auto first = block.text.find(". "), second = block.text.size();
-    block.tabs = {{first - 7, first + 1, 5000, true, false}, {second - 8, second, 9355, true, true}};
+    block.tabs = {{first - 7, first + 1, 5000, layout::Tab::Filling::Dots},
+                  {second - 8, second, 9355, layout::Tab::Filling::Dots, true}};
     DocxNumberingState numbering;
     const Paragraph paragraph = build_docx_paragraph(block, 9355, numbering);
     EXPECT_EQ(text_of(paragraph), "Họ và tên: \t Lớp: \t");

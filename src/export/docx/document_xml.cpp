@@ -120,7 +120,8 @@ class BodyWriter {
             for (const TabStop& tab : p.tabs) {
                 constexpr std::string_view kinds[] = {"left", "right", "num"};
                 xml_.open("w:tab").attribute("w:val", kinds[static_cast<int>(tab.kind)]);
-                if (tab.dot_leader) xml_.attribute("w:leader", "dot");
+                if (tab.leader != TabStop::Leader::None)
+                    xml_.attribute("w:leader", tab.leader == TabStop::Leader::Dots ? "dot" : "underscore");
                 xml_.attribute("w:pos", tab.position).close();
             }
             xml_.close();

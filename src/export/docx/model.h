@@ -54,9 +54,10 @@ struct Section {
 
 struct TabStop {
     enum class Kind { Left, Right, Number };
+    enum class Leader { None, Dots, Line };
     Kind kind = Kind::Left;
     std::int32_t position = 0;
-    bool dot_leader = false;
+    Leader leader = Leader::None;
 };
 
 struct Indent {

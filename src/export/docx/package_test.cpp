@@ -83,7 +83,7 @@ Document rich_document() {
     item.mark = RunStyle{.size = 26, .bold = true, .italic = true};
     item.keep_with_next = item.page_break_before = true;
     item.list = ListPlace{10, 1};
-    item.tabs = {{TabStop::Kind::Number, 960, false}, {TabStop::Kind::Right, 9000, true}};
+    item.tabs = {{TabStop::Kind::Number, 960}, {TabStop::Kind::Right, 9000, TabStop::Leader::Dots}};
     item.spacing = Spacing{0, 60, 264, false};
     item.indent = Indent{960, -360};
     item.outline_level = 2;

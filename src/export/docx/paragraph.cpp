@@ -87,7 +87,6 @@ std::vector<layout::TextRun> runs_between(std::span<const layout::TextRun> runs,
 // The text with its tabs. Dots stay as they are where the text before them fills their room.
 void append_text_with_tabs(Paragraph& paragraph, const layout::ParagraphBlock& block, const RunStyle& style,
                            std::uint32_t text_width) {
-    constexpr float least_dots = 200;
     const std::string_view text = block.text;
     std::size_t at = 0;
     const auto append_part = [&](std::size_t end) {
@@ -96,18 +95,24 @@ void append_text_with_tabs(Paragraph& paragraph, const layout::ParagraphBlock& b
         if (end > at) append_styled_text(paragraph, text.substr(at, end - at), style, runs);
         at = end;
     };
+    const auto width_of = [&](std::size_t begin, std::size_t end) {
+        return text_width_in_ems(text.substr(begin, end - begin), {style.bold, style.italic}) *
+               static_cast<float>(style.size) * 10;
+    };
     float x = static_cast<float>(block.left_indent + block.first_line_indent) -
               static_cast<float>(block.hanging_indent);
     std::size_t measured = 0;
     for (const layout::Tab& tab : block.tabs) {
         const float room = static_cast<float>(std::min<std::uint64_t>(tab.position, text_width));
-        x += text_width_in_ems(text.substr(measured, tab.begin - measured), {style.bold, style.italic}) *
-             static_cast<float>(style.size) * 10;
+        x += width_of(measured, tab.begin);
         measured = tab.begin;
-        if (tab.dots && block.line_count == 1 && x + least_dots > room) continue;
+        // The last dots may get shorter; as text they could need a line of their own.
+        const float least = tab.at_end ? 200 : 0.75f * width_of(tab.begin, tab.end);
+        if (tab.filling != layout::Tab::Filling::None && block.line_count == 1 && x + least > room) continue;
         append_part(tab.begin);
         paragraph.tabs.push_back({tab.at_end ? TabStop::Kind::Right : TabStop::Kind::Left,
-                                  static_cast<std::int32_t>(room), tab.dots});
+                                  static_cast<std::int32_t>(room),
+                                  static_cast<TabStop::Leader>(tab.filling)});
         paragraph.runs.push_back({style, TabCharacter{}});
         at = measured = tab.end;
         x = room;
@@ -186,7 +191,7 @@ Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_
         paragraph.indent = item_indent(block);
         if (!block.heading_level) paragraph.list = numbering.place_item(block);
         paragraph.tabs.push_back(
-            {paragraph.list ? TabStop::Kind::Number : TabStop::Kind::Left, item_text_start(block), false});
+            {paragraph.list ? TabStop::Kind::Number : TabStop::Kind::Left, item_text_start(block)});
         if (paragraph.list)
             paragraph.mark = marker;
         else

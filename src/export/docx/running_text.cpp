@@ -158,7 +158,7 @@ void add_paragraph(const Repeated& repeated, const Page& page, std::uint32_t pap
     if (!paragraphs.empty() && paragraphs.back().tabs.empty() && apart < same_row &&
         paragraphs.back().align == Align::Left && paragraph.align == Align::Right) {
         Paragraph& row = paragraphs.back();
-        row.tabs.push_back({TabStop::Kind::Right, 0, false});
+        row.tabs.push_back({TabStop::Kind::Right, 0});
         row.runs.push_back({paragraph.runs.front().style, TabCharacter{}});
         std::ranges::move(paragraph.runs, std::back_inserter(row.runs));
         return;

@@ -9,6 +9,7 @@
 #include "export/docx/paragraph.h"
 #include "export/docx/sections.h"
 #include "export/docx/type_width.h"
+#include "layout/leader_line.h"
 
 namespace lumora::docx {
 namespace {
@@ -17,10 +18,12 @@ using layout::Alignment;
 using layout::ParagraphBlock;
 using Paper = std::pair<std::uint32_t, std::uint32_t>;
 
+// Rows of dots are spaced freely, so that their lines say nothing of the text's width.
 template <typename Visit>
 void for_each_paragraph(layout::SynthesizedPage& page, Visit visit) {
     for (layout::PageBlock& block : page.blocks)
-        if (auto* entry = std::get_if<layout::ParagraphEntry>(&block); entry && entry->paragraph.tabs.empty())
+        if (auto* entry = std::get_if<layout::ParagraphEntry>(&block);
+            entry && entry->paragraph.tabs.empty() && layout::find_blanks(entry->paragraph.text).empty())
             visit(entry->paragraph);
 }
 
