@@ -9,7 +9,7 @@
 namespace lumora::ocr {
 namespace {
 
-constexpr std::size_t least_pieces = 8;  // fewer are read as they stand: "..."
+constexpr std::size_t least_pieces = 8;  // of a long one; see take_short_leaders() for "..."
 
 Blob joined(const std::vector<Blob>& pieces) {
     Blob all = pieces.front();
