@@ -32,7 +32,7 @@ bool make_colon(const Blob& a, const Blob& b, double height, int baseline) {
     const Blob &upper = a.top < b.top ? a : b, &lower = a.top < b.top ? b : a;
     const int gap = lower.top - upper.bottom;
     return std::abs(a.left + a.right - b.left - b.right) < 0.12 * height && alike(a.area, b.area) &&
-           gap > 0.1 * height && gap < 0.45 * height && std::abs(lower.bottom - baseline) < 0.12 * height;
+           gap > 0.1 * height && gap < 0.55 * height && std::abs(lower.bottom - baseline) < 0.12 * height;
 }
 
 // Where a dot stands in a row: at the foot of the letter or stop before it, or as part of a
@@ -87,7 +87,8 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
     if (part || (over_stop && follows)) return Place::Part;
     const bool low = at_foot(dot) || (before && std::abs(dot.bottom - before->bottom) < 0.12 * height);
     const bool flat = dot.width() > 1.8 * dot.height() && dot.width() > dot.height() + 2;
-    return follows && low && !flat ? Place::Foot : Place::None;
+    const bool leads = !before && after - dot.right < 0.25 * height;  // ".00" of a code broken over lines
+    return (follows || leads) && low && !flat ? Place::Foot : Place::None;
 }
 
 }  // namespace

@@ -139,6 +139,16 @@ TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {
     EXPECT_EQ(read(page.image), (Texts{"Name", ": Long", "Office", ": Hanoi", "Phone", ": 3815 2290"}));
 }
 
+TEST(OneOcrEngine, LeavesTheMarksOnUnderlinesWhole) {
+    Drawing page(1200, 800);
+    const char* const text = "Quality, quantity, price, Quang Tri";
+    page.write(text, 60, 80);
+    page.write(text, 60, 180);
+    const int below = 6;
+    page.rule(60, 180 + below, 800, 180 + below);
+    EXPECT_EQ(read(page.image), (Texts{text, text}));
+}
+
 TEST(OneOcrEngine, ReadsTheSignOfAPower) {
     Drawing page(1200, 800);
     page.write("The charge is 10", 60, 80, 1.2);

@@ -21,6 +21,7 @@ constexpr double justified_gap = 1.8;  // but only when it also is this many tim
 constexpr double aligned_gap = 0.8;    // enough where a neighbouring row is cut at the same place
 constexpr double leader_gap = 3;       // between a leader and the page number it leads to
 
+constexpr int highest_letter = 6;     // in usual letters; higher ink is a picture
 constexpr int small_letter = 20;      // pixels; lower letters are enlarged
 constexpr double edge_share = 0.008;  // of the page's width, left and right
 constexpr double least_letter = 6.5;  // pixels; lower ones cannot be read, and dust reaches 6
@@ -113,7 +114,7 @@ void join_letters(Sets& sets, const std::vector<Blob>& blobs, const std::vector<
                   const UprightRules& rules, int letter) {
     for (std::size_t i = 0; i < by_left.size(); ++i) {
         const Blob& a = blobs[by_left[i]];
-        if (a.dots || a.height() * 3 < letter || a.height() > 6 * letter) continue;
+        if (a.dots || a.height() * 3 < letter || a.height() > highest_letter * letter) continue;
         for (std::size_t j = i + 1; j < by_left.size(); ++j) {
             const Blob& b = blobs[by_left[j]];
             const int gap = b.left - a.right;
@@ -188,7 +189,9 @@ std::vector<Row> find_rows(const std::vector<Blob>& blobs, const UprightRules& r
         const bool part_of_other = row.blobs.size() <= 4 && !blobs[row.blobs[0]].dots;
         for (Row& other : rows) {
             const double side = 1.2 * other.height;
-            if (!part_of_other || row.left > other.right + side || row.right < other.left - side) continue;
+            if (!part_of_other || other.height > highest_letter * letter || row.left > other.right + side ||
+                row.right < other.left - side)
+                continue;
             if (std::max(other.top - middle, middle - other.bottom) > 2 * other.height) continue;
             const auto [top, bottom] = measure_near(other, blobs, row.left);
             const bool raised = row.blobs.size() == 1 && row.bottom > top && row.top < bottom;  // as in "m²"

@@ -80,6 +80,20 @@ bool is_text(const GrayImage& ink, const Blob& run, int letter) {
     return attached * 4 > run.width();
 }
 
+// Whether the rule runs close below text. Erased, it would take the ends of commas, of dots below
+// letters and of the tail of a Q with it.
+bool is_underline(const GrayImage& ink, const Blob& rule, int letter) {
+    const int reach = std::max(3, letter * 4 / 10);
+    int covered = 0;
+    for (int x = rule.left; x < rule.right; ++x)
+        for (int y = std::max(0, rule.top - reach); y < rule.top - 1; ++y)
+            if (ink.row(y)[x]) {
+                ++covered;
+                break;
+            }
+    return covered * 10 > rule.width() * 4;
+}
+
 // Adds the sides of cells one text line high, which are shorter than other rules: strokes that
 // stand between two level rules and touch both.
 void add_short_sides(GrayImage& upright, const GrayImage& ink, const GrayImage& level,
@@ -118,7 +132,7 @@ Rules erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper) {
     const cv::Rect page({}, ink_pixels.size());
     const int crossing = std::max(7, letter / 3);
     const cv::Mat rules = level_pixels | upright_pixels;
-    const auto erase = [&](const Blob& b, const cv::Mat& own, bool spare_strokes) {
+    const auto erase = [&](const Blob& b, const cv::Mat& own, bool spare_strokes, bool from_grey) {
         const cv::Rect frame =
             cv::Rect(b.left - 1, b.top - crossing, b.width() + 2, b.height() + 2 * crossing) & page;
         cv::Mat drawn = own(frame).clone(), rim, whole;
@@ -130,10 +144,10 @@ Rules erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper) {
         cv::dilate(drawn, rim, cv::Mat::ones(3, 3, CV_8U));
         if (spare_strokes) rim &= ~(whole & own(frame));
         ink_pixels(frame).setTo(0, drawn);
-        grey_pixels(frame).setTo(paper, rim);
+        if (from_grey) grey_pixels(frame).setTo(paper, rim);
     };
-    for (const Blob& b : level_rules) erase(b, level_pixels, true);
-    for (const Blob& b : upright_rules) erase(b, upright_pixels, false);
+    for (const Blob& b : level_rules) erase(b, level_pixels, true, !is_underline(ink, b, letter));
+    for (const Blob& b : upright_rules) erase(b, upright_pixels, false, true);
     return {std::move(level_rules), std::move(upright_rules)};
 }
 

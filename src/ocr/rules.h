@@ -12,7 +12,7 @@ struct Rules {
 };
 
 // Erases drawn rules from both pictures: thin straight runs of ink, far longer than the strokes
-// of a letter. Strokes that cross a level rule stay whole.
+// of a letter. Strokes that cross a level rule stay whole, and underlines stay in the grey picture.
 Rules erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper);
 
 }  // namespace lumora::ocr

@@ -18,7 +18,7 @@ extern const char lumora_word_pairs[], lumora_word_pairs_end[];
 namespace lumora::ocr {
 namespace {
 
-constexpr double sense_weight = 1;    // of the neighbours against the ink
+constexpr double sense_weight = 1.5;  // of the neighbours against the ink
 constexpr float settled = 0.992f;     // confidence of a letter in a usual pair of words
 constexpr float fair_chance = 0.91f;  // from which it is nearly always right there
 
@@ -240,6 +240,8 @@ void make_small(Letter& letter) {
 
 void settle_by_sense(std::vector<Letter>& letters) {
     lower_addresses(letters);
+    if (letters.size() > 1 && letters[0].character == U'.' && is_alphabetic(letters[1].character))
+        letters.erase(letters.begin());  // dust: only numbers go on with a stop
     part_words(letters);
     join_words(letters);
     read_dates(letters);
@@ -257,7 +259,8 @@ void settle_by_sense(std::vector<Letter>& letters) {
             const std::string text = text_of(words[n]);
             return usage().follows(before, text) + (after.empty() ? 0 : usage().follows(text, after));
         };
-        if (!before.empty() || !after.empty())
+        // Among foreign words a rare Vietnamese one is no more likely than an unknown one.
+        if (usage().knows(before) || usage().knows(after))
             for (Letter& letter : word) choose_form(letter, likelihood);
         const std::string text = text_of(words[n]);
         const bool usual = (!before.empty() && usage().knows(before, text)) ||
