@@ -2,19 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include "layout/test_lines.h"
+
 namespace lumora {
 namespace {
 
 TEST(PageText, ReadsColumnsOfProseOneAfterTheOther) {
-    Page page;
-    page.width = 2480;
-    page.height = 3508;
+    Page page{.width = 2480, .height = 3508};
     const auto add = [&](std::string text, float x0, float x1, float y) {
-        Line line;
-        line.text = line.auto_text = std::move(text);
-        line.polygon = box_polygon({x0, y, x1, y + 50});
-        line.score = 0.95f;
-        page.lines.push_back(std::move(line));
+        page.lines.push_back(layout::text_line(std::move(text), x0, y, x1));
     };
     std::string expected = "Dòng đầu chạy suốt cả trang giấy, từ lề bên trái sang tới tận lề bên phải|",
                 right;
@@ -33,15 +29,9 @@ TEST(PageText, ReadsColumnsOfProseOneAfterTheOther) {
 }
 
 TEST(PageText, PutsTablesInTheirPlacesAndPiecesOfALineTogether) {
-    Page page;
-    page.width = 2480;
-    page.height = 3508;
+    Page page{.width = 2480, .height = 3508};
     const auto add = [&](std::string text, float x0, float x1, float y) {
-        Line line;
-        line.text = line.auto_text = std::move(text);
-        line.polygon = box_polygon({x0, y, x1, y + 50});
-        line.score = 0.95f;
-        page.lines.push_back(std::move(line));
+        page.lines.push_back(layout::text_line(std::move(text), x0, y, x1));
     };
     add("Đại diện", 310, 480, 1000);
     add(": Bà Nguyễn Thị Vân", 900, 1400, 1000);

@@ -30,6 +30,13 @@ bool is_heading_between(const LineView& line, const BodyContext& body) {
            line.box.x0 - body.text_area.left_x < body.text_area.line_height;
 }
 
+// Whether the same strip is empty in both: short lines leave more of it than long ones.
+bool share_a_gap(LineList lines, const LineList& row, const BodyContext& body) {
+    lines.insert(lines.end(), row.begin(), row.end());
+    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.x0; });
+    return find_column_gap(lines, body.text_area.line_height, body.page.width).has_value();
+}
+
 bool some_stand_side_by_side(const LineList& left, const LineList& right) {
     return std::ranges::any_of(left, [&](const LineView* l) {
         return std::ranges::any_of(right, [&](const LineView* r) { return share_a_row(l->box, r->box); });
@@ -70,8 +77,10 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
         if (!stretch.is_signature && row.lines.size() == 1 && is_heading_between(*row.lines[0], body)) break;
         const Box box = row.box();
         const float gap = box.y0 - bottom;
-        const bool compatible = row.column_split ? std::fabs(*row.column_split - split) <= 0.16f * page.width
-                                                 : !any_straddles(row.lines, split);
+        const bool compatible = row.column_split
+                                    ? std::fabs(*row.column_split - split) <= 0.16f * page.width ||
+                                          share_a_gap(lines, row.lines, body)
+                                    : !any_straddles(row.lines, split);
         // The space for a signature is blank, and the name below may stand off the column.
         const auto fits_signature = [&] {
             return !any_straddles(row.lines, stretch.split_x) && box.y0 < 0.94f * page.height &&
@@ -99,10 +108,12 @@ std::optional<TwoColumns> split_stretch(const Stretch& stretch, const BodyContex
     if (!stretch.is_signature) {
         std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.x0; });
         // Columns of running text stand closer together than those of a few lines.
+        const float top = std::ranges::min(lines, {}, [](const LineView* l) { return l->box.y0; })->box.y0;
         const bool long_text = std::ssize(lines) >= 16;
-        const float min_gap = long_text
-                                  ? std::max(0.02f * body.page.width, body.text_area.line_height)
-                                  : std::max(0.055f * body.page.width, 2.4f * body.text_area.line_height);
+        const float usual_gap = long_text
+                                    ? std::max(0.02f * body.page.width, body.text_area.line_height)
+                                    : std::max(0.055f * body.page.width, 2.4f * body.text_area.line_height);
+        const float min_gap = least_column_gap(top, body, usual_gap);
         const auto gap = find_column_gap(lines, min_gap, body.page.width);
         if (!gap) return std::nullopt;
         columns.split_x = *gap;

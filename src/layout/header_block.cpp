@@ -106,6 +106,21 @@ void join_subject(std::vector<ParagraphBlock>& paragraphs, const LineList& lines
     subject->italic = joined.italic;
 }
 
+// Official letterheads are centred; an address or a form's number may stand at its margin.
+void align_column(std::vector<ParagraphBlock>& paragraphs) {
+    if (paragraphs.size() < 2) return;
+    const float height = paragraphs.front().box.height();
+    const auto spread = [&](auto edge) {
+        const auto [least, most] = std::ranges::minmax(paragraphs, {}, edge);
+        return edge(most) - edge(least);
+    };
+    const float left = spread([](const ParagraphBlock& p) { return p.box.x0; });
+    const float right = spread([](const ParagraphBlock& p) { return p.box.x1; });
+    if (std::max(left, right) < height || std::min(left, right) > 0.3f * height) return;
+    for (ParagraphBlock& paragraph : paragraphs)
+        paragraph.alignment = left < right ? Alignment::Left : Alignment::Right;
+}
+
 }  // namespace
 
 std::vector<BlockColumn> make_columns(float share, std::uint64_t width_twips) {
@@ -124,6 +139,7 @@ TwoColumnBlock build_header_block(LineList left, LineList right, float top, floa
     join_subject(left_column.paragraphs, left);
     right_column.paragraphs = column_paragraphs(
         right, [&](const LineView& line) { return right_paragraph(line, right_column.width_twips); });
+    for (BlockColumn& column : block.columns) align_column(column.paragraphs);
     return block;
 }
 

@@ -417,6 +417,27 @@ TEST(PageBlocks, HangTextsBehindTheirLabels) {
     EXPECT_GT(address.hanging_indent, 2500u);
 }
 
+// Of a company: the sides stand close, and their lines at different heights.
+TEST(PageBlocks, PartTheSidesOfALetterhead) {
+    const Page source = page_of({
+        text_line("CÔNG TY CỔ PHẦN THỦY SẢN CÀ MAU", 280, 210, 1330, bold),
+        text_line("Mẫu số B 01 – DN", 1870, 225, 2250, bold),
+        text_line("XANH", 280, 280, 430, bold),
+        text_line("(Ban hành theo Thông tư số 200/2014/TT-", 1415, 288, 2250),
+        text_line("Ấp Tân Lộc, xã Tắc Vân, thành phố Cà Mau", 280, 340, 1170),
+        text_line("BTC)", 2150, 350, 2250),
+        text_line("BẢNG CÂN ĐỐI KẾ TOÁN", 910, 500, 1620, bold),
+    });
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    EXPECT_EQ(describe(page),
+              (Texts{"<CÔNG TY CỔ PHẦN THỦY SẢN CÀ MAU", "<XANH", "<Ấp Tân Lộc, xã Tắc Vân, thành phố Cà Mau",
+                     ">Mẫu số B 01 – DN", ">(Ban hành theo Thông tư số 200/2014/TT-", ">BTC)",
+                     "BẢNG CÂN ĐỐI KẾ TOÁN"}));
+    const auto& head = block_at<TwoColumnBlock>(page, 0);
+    EXPECT_EQ(head.columns[0].paragraphs[1].alignment, Alignment::Left);
+    EXPECT_EQ(head.columns[1].paragraphs[1].alignment, Alignment::Right);
+}
+
 TEST(PageBlocks, SplitAJoinedLetterhead) {
     const Page source = joined_letterhead();
     const SynthesizedPage page = synthesize_page_blocks(source);

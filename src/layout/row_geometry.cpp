@@ -9,6 +9,11 @@ bool share_a_row(const Box& a, const Box& b) {
     return shared_length(a.y0, a.y1, b.y0, b.y1) > 0.25f * smaller;
 }
 
+float least_column_gap(float top, const BodyContext& body, float usual) {
+    const float close = std::max(0.02f * body.page.width, body.text_area.line_height);
+    return top < 0.15f * body.page.height ? std::min(close, usual) : usual;
+}
+
 std::optional<float> find_column_gap(const LineList& lines, float min_gap, float page_width) {
     std::optional<float> split;
     float widest = min_gap, right = lines.front()->box.x1;

@@ -10,6 +10,9 @@ namespace lumora::layout {
 // Whether two boxes overlap by more than a quarter of the lower one's height.
 [[nodiscard]] bool share_a_row(const Box& a, const Box& b);
 
+// How wide a gap parts columns at this height. The two sides of a letterhead stand close.
+[[nodiscard]] float least_column_gap(float top, const BodyContext& body, float usual);
+
 // The middle of the widest gap of at least `min_gap` in the middle half of the page. The
 // lines must be sorted by their left edges.
 [[nodiscard]] std::optional<float> find_column_gap(const LineList& lines, float min_gap, float page_width);
