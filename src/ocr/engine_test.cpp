@@ -149,6 +149,17 @@ TEST(OneOcrEngine, LeavesTheMarksOnUnderlinesWhole) {
     EXPECT_EQ(read(page.image), (Texts{text, text}));
 }
 
+TEST(OneOcrEngine, ReadsPalePrint) {
+    Drawing page(1200, 800);
+    const char* const text = "The parties have agreed on the price";
+    for (const int y : {80, 140, 200}) page.write(text, 60, y);
+    cv::Mat pixels = preprocess::mat_view(page.image), grain(pixels.size(), CV_8UC3);
+    pixels.convertTo(pixels, CV_8U, 0.16, 195);
+    cv::RNG(1).fill(grain, cv::RNG::NORMAL, 8, 4);
+    pixels -= grain;
+    EXPECT_EQ(read(page.image), (Texts{text, text, text}));
+}
+
 TEST(OneOcrEngine, ReadsTheSignOfAPower) {
     Drawing page(1200, 800);
     page.write("The charge is 10", 60, 80, 1.2);

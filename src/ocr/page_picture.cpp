@@ -232,6 +232,18 @@ std::optional<double> find_skew(const cv::Mat& ink) {
 
 }  // namespace
 
+// Makes pale text as dark as print: worn toner, pencil carbon, a copy of a copy.
+void strengthen_pale_text(GrayImage& picture) {
+    constexpr int noise = 25, pale = 110, print = 200;  // darker than the paper by so many levels
+    const std::vector<std::uint8_t> levels = sample_levels(picture);
+    const int paper = percentile(levels, 0.7), contrast = paper - percentile(levels, 0.001);
+    if (contrast < noise || contrast > pale) return;
+    cv::Mat grey = mat_view(picture);
+    cv::GaussianBlur(grey, grey, {}, 0.8);  // its grain would grow too
+    const double gain = static_cast<double>(print) / contrast;
+    grey.convertTo(grey, CV_8U, gain, paper * (1 - gain));
+}
+
 CleanPage clean_page(const RgbImage& image) {
     CleanPage result{to_gray(image), {}};
     cv::Mat grey = mat_view(result.grey);
@@ -241,6 +253,7 @@ CleanPage clean_page(const RgbImage& image) {
         remove_seals(mat_view(image), result);
     remove_streaks(grey);
     even_light(grey);
+    strengthen_pale_text(result.grey);
     return result;
 }
 
