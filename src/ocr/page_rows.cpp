@@ -425,6 +425,24 @@ void sort_rows(std::vector<Row>& rows) {
     }
 }
 
+int darkest_level(const Page& page, const Blob& blob) {
+    int darkest = 255;
+    for (int y = blob.top; y < blob.bottom; ++y)
+        for (int x = blob.left; x < blob.right; ++x)
+            if (page.ink.row(y)[x]) darkest = std::min<int>(darkest, page.grey.row(y)[x]);
+    return darkest;
+}
+
+// The lightest grey that text can have beside the darker text of the page. What is lighter is a
+// watermark, the edge of a marker's stroke, or print showing through from the back.
+int faintest_text(const Page& page) {
+    constexpr double least_contrast = 0.3;  // of that of the usual text
+    std::vector<int> levels;
+    for (const Blob& b : page.blobs) levels.push_back(darkest_level(page, b));
+    const int usual = percentile(std::move(levels), 0.5);
+    return page.paper - static_cast<int>(least_contrast * (page.paper - usual));
+}
+
 }  // namespace
 
 Extent measure_near(const Row& row, const std::vector<Blob>& blobs, int x) {
@@ -482,9 +500,11 @@ Result<Page> find_page_rows(const RgbImage& image) {
                                                          rule.right <= area.x + area.width &&
                                                          rule.top > area.y && rule.top < bottom + letter)
                 rule.top = area.y;
+    const int faint = faintest_text(page);
     std::erase_if(page.blobs, [&](const Blob& b) {  // dust, pictures, bars
         const bool speck = std::max(b.width(), b.height()) < 0.07 * letter ||
-                           b.width() * 12 < b.height();  // or the rest of a rule
+                           b.width() * 12 < b.height() ||  // or the rest of a rule
+                           darkest_level(page, b) > faint;
         if (speck) erase(page.grey, page.ink, b, page.paper);
         return speck || b.height() > 8 * letter ||
                (b.width() > 3 * letter && b.area * 5 > b.width() * b.height() * 4);
