@@ -12,12 +12,20 @@ import sys
 import unicodedata
 
 
+OLD, NEW = "óa òa ỏa õa ọa óe òe ỏe õe ọe úy ùy ủy ũy ụy".split(), "oá oà oả oã oạ oé oè oẻ oẽ oẹ uý uỳ uỷ uỹ uỵ".split()
+
+
+def usual(word):
+    """"hoá" and "hóa" are one word."""
+    return word[:-2] + OLD[NEW.index(word[-2:])] if word[-2:] in NEW else word
+
+
 def main():
     pairs = collections.Counter()
     for name in glob.glob(os.path.join(os.path.dirname(__file__), "../wording/*.txt")):
         with open(name, encoding="utf-8") as text:
             for part in re.split(r"[^\w ]+", unicodedata.normalize("NFC", text.read()).lower()):
-                words = part.split(" ")
+                words = [usual(word) for word in part.split(" ")]
                 pairs.update(a + " " + b for a, b in zip(words, words[1:]) if a.isalpha() and b.isalpha())
     with open(sys.argv[1], "w", encoding="utf-8") as out:
         out.writelines(pair + ("\t%d" % n if n > 1 else "") + "\n" for pair, n in sorted(pairs.items()))

@@ -81,9 +81,11 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
     }
     // A "1" has much blank beside it, and so has every stop of a typewriter: more than a blank
     // between words with dust in it.
+    const bool ends = after == std::numeric_limits<int>::max();
     const bool typed = before && after - dot.right < 0.52 * height && after - before->right > 0.95 * height;
-    const bool follows = before && dot.left - before->right <
-                                       (before->width() < 0.45 * height || typed ? 0.52 : 0.36) * height;
+    const bool follows =
+        before &&
+        dot.left - before->right < (before->width() < 0.45 * height || typed || ends ? 0.52 : 0.36) * height;
     if (part || (over_stop && follows)) return Place::Part;
     const bool low = at_foot(dot) || (before && std::abs(dot.bottom - before->bottom) < 0.12 * height);
     const bool flat = dot.width() > 1.8 * dot.height() && dot.width() > dot.height() + 2;

@@ -22,6 +22,18 @@ constexpr double sense_weight = 1.5;  // of the neighbours against the ink
 constexpr float settled = 0.992f;     // confidence of a letter in a usual pair of words
 constexpr float fair_chance = 0.91f;  // from which it is nearly always right there
 
+// In small letters, and with the tone of "hoá" where "hóa" has it.
+std::string usual_spelling(std::string_view word) {
+    constexpr std::string_view ends[][2] = {{"oá", "óa"}, {"oà", "òa"}, {"oả", "ỏa"}, {"oã", "õa"},
+                                            {"oạ", "ọa"}, {"oé", "óe"}, {"oè", "òe"}, {"oẻ", "ỏe"},
+                                            {"oẽ", "õe"}, {"oẹ", "ọe"}, {"uý", "úy"}, {"uỳ", "ùy"},
+                                            {"uỷ", "ủy"}, {"uỹ", "ũy"}, {"uỵ", "ụy"}};
+    std::string result = to_lower(word);
+    for (const auto& [other, usual] : ends)
+        if (result.ends_with(other)) return result.replace(result.size() - other.size(), other.size(), usual);
+    return result;
+}
+
 // Which word follows which, counted in the wording of offices.
 class Usage {
   public:
@@ -154,7 +166,7 @@ void part_words(std::vector<Letter>& letters) {
         for (const Letter& letter : std::span(begin, end)) append_utf8(text, letter.character);
         return end - begin > 2 &&
                std::any_of(begin, end, [](const Letter& l) { return l.character > 127; }) &&
-               usage().knows(to_lower(text));
+               usage().knows(usual_spelling(text));
     };
     const auto is_small = [](const Letter& l) { return is_lowercase(l.character); };
     for (std::size_t i = 1; i < letters.size(); ++i) {
@@ -171,7 +183,20 @@ void part_words(std::vector<Letter>& letters) {
     }
 }
 
-// "ĐỊN H": takes the blank out of a word whose parts are no words.
+// Many fonts draw "1" and "l" alike: "buộc 1òng".
+void read_ones(std::vector<Letter>& letters) {
+    for (std::size_t i = 0; i + 2 < letters.size(); ++i) {
+        if (letters[i].character != U'1' || (i > 0 && letters[i - 1].character != U' ')) continue;
+        std::string word = "l";
+        std::size_t end = i + 1;
+        while (end < letters.size() && is_lowercase(letters[end].character))
+            append_utf8(word, letters[end++].character);
+        const bool ends = end == letters.size() || !is_alphabetic(letters[end].character);
+        if (ends && end > i + 2 && usage().knows(word)) letters[i].character = U'l';
+    }
+}
+
+// "ĐỊN H", "truy ền": takes the blank out of a word when one of its parts is none.
 void join_words(std::vector<Letter>& letters) {
     std::size_t begin = 0;
     for (std::size_t i = 0; i < letters.size(); ++i) {
@@ -181,12 +206,14 @@ void join_words(std::vector<Letter>& letters) {
         const auto text = [&](std::size_t from, std::size_t to) {
             std::string result;
             for (std::size_t k = from; k < to; ++k) append_utf8(result, letters[k].character);
-            return to_lower(result);
+            return usual_spelling(result);
         };
         const std::string first = text(begin, i), second = text(i + 1, end);
-        const bool words = (i - begin > 1 && usage().knows(first)) || (end - i > 2 && usage().knows(second));
-        if (letters[i].character == U' ' && !first.empty() && !second.empty() && !words &&
-            usage().knows(first + second))
+        const std::string whole = usual_spelling(first + second);
+        const bool words = i - begin > 1 && usage().knows(first) && end - i > 2 && usage().knows(second);
+        const bool marked = std::ranges::any_of(whole, [](char c) { return (c & 0x80) != 0; });
+        if (letters[i].character == U' ' && !first.empty() && !second.empty() && !words && marked &&
+            usage().knows(whole))
             letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i--));
         else
             begin = i + 1;
@@ -242,6 +269,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
     lower_addresses(letters);
     if (letters.size() > 1 && letters[0].character == U'.' && is_alphabetic(letters[1].character))
         letters.erase(letters.begin());  // dust: only numbers go on with a stop
+    read_ones(letters);
     part_words(letters);
     join_words(letters);
     read_dates(letters);
@@ -249,7 +277,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
     const auto text_of = [&](const WordPlace& word) {
         std::string text;
         for (std::size_t i = word.begin; i < word.end; ++i) append_utf8(text, letters[i].character);
-        return to_lower(text);
+        return usual_spelling(text);
     };
     for (std::size_t n = 0; n < words.size(); ++n) {
         const std::span word = std::span(letters).subspan(words[n].begin, words[n].end - words[n].begin);

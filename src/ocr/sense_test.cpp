@@ -35,6 +35,10 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"phòng 2C", 0, "phòng 2C"},
         {"UBNDngày20tháng 2", 0, "UBND ngày 20 tháng 2"},
         {"QUYẾT ĐỊN H:", 0, "QUYẾT ĐỊNH:"},
+        {"truy ền hình, in form, chị Ý, lớp 1A", 0, "truyền hình, in form, chị Ý, lớp 1A"},
+        {"buộc 1òng trả 1kg, 1m, 1úc 11 giờ", 0, "buộc lòng trả 1kg, 1m, lúc 11 giờ"},
+        {"last one no/ốt later than 30 June", 0.2f, "last one not later than 30 June"},
+        {"tỉnh Thanh Hoa/á", 0.2f, "tỉnh Thanh Hoá"},
         {"từ 7h30 đến 9h, 5đ, 12kg, vitaminB6", 0, "từ 7h30 đến 9h, 5đ, 12kg, vitaminB6"},
     };
     for (const Case& c : cases) {
