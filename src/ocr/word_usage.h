@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+namespace lumora::ocr {
+
+// In small letters, and with the tone of "hoá" where "hóa" has it: the spelling that WordUsage knows.
+[[nodiscard]] std::string usual_spelling(std::string_view word);
+
+// Which word follows which, counted in the wording of offices (word_pairs.txt).
+class WordUsage {
+  public:
+    [[nodiscard]] static const WordUsage& shared();
+
+    [[nodiscard]] bool knows(const std::string& word) const;
+    [[nodiscard]] bool knows(const std::string& first, const std::string& second) const;
+
+    // The logarithm of the chance that `second` follows `first`, which may be empty.
+    [[nodiscard]] double follows(const std::string& first, const std::string& second) const;
+
+  private:
+    struct Count {
+        int before = 0, after = 0;  // in pairs that it begins and ends
+    };
+    WordUsage();
+    std::unordered_map<std::string_view, int> pairs_;
+    std::unordered_map<std::string_view, Count> words_;
+    double all_ = 0;
+};
+
+}  // namespace lumora::ocr
