@@ -77,7 +77,8 @@ std::vector<std::uint32_t> column_widths(const layout::TwoColumnBlock& block, st
         widths[i] = std::max(600u, static_cast<std::uint32_t>(block.columns[i].width_twips));
         for (const layout::ParagraphBlock& p : block.columns[i].paragraphs) {
             if (p.line_count != 1 || block.kind == layout::TwoColumnKind::SideBySide) continue;
-            const float width = text_width_in_ems(p.text) * slack * (p.bold ? bold_is_wider : 1) *
+            const bool bold = p.bold || std::ranges::any_of(p.runs, &layout::TextRun::bold);
+            const float width = text_width_in_ems(p.text) * slack * (bold ? bold_is_wider : 1) *
                                 static_cast<float>(p.font_size) * 10;
             least[i] = std::max(least[i], to_integer<std::uint32_t>(width) + 2 * column_padding(block));
         }

@@ -298,6 +298,21 @@ class TableBuilder {
         return {usual_align_[cell.col_idx].value_or(is_amount(text) ? Align::Right : Align::Left), false};
     }
 
+    // Too little to show its weight, such as the code or the number of a row.
+    static bool is_short(std::string_view text) { return count_characters(trim(text)) < 4; }
+
+    // Whether all other texts of the row are bold.
+    bool has_bold_row(const TableCell& cell) const {
+        std::size_t texts = 0, bold = 0;
+        for (const TableCell& other : source_.cells) {
+            if (other.row_idx != cell.row_idx || is_short(other.text)) continue;
+            ++texts;
+            const std::vector<Line>& lines = layout_of(other).lines();
+            bold += std::ranges::all_of(lines, [](const Line& line) { return has_flag(line, flag::bold); });
+        }
+        return texts > 0 && bold == texts;
+    }
+
     void fill_text(const TableCell& cell, bool is_wide, Cell& result) const {
         const CellLayout& layout = layout_of(cell);
         const std::string text =
@@ -306,6 +321,7 @@ class TableBuilder {
         if (justified_ && look.align == Align::Left) look.align = Align::Justified;
         result.center_vertically = !layout.at_top().value_or(usually_at_top_);
         CellText content{.align = look.align, .lines = layout.lines(), .bold = look.bold};
+        if (is_short(text)) content.bold |= has_bold_row(cell);
         content.font_size = static_cast<std::uint32_t>(block_.font_size);
         std::vector<std::string_view> segments;
         for (std::string_view rest = text;;) {
