@@ -91,6 +91,14 @@ TwoColumnBlock text_columns(const TwoColumns& columns, float top, const BodyCont
     return block;
 }
 
+// "Ông: ...", "Địa chỉ: ..." on both sides: who makes the contract, not yet who signs it.
+bool describes_parties(const TwoColumns& columns) {
+    constexpr std::ptrdiff_t fewest = 2;
+    const auto is_entry = [](const LineView* line) { return line->text.contains(": "); };
+    return std::ranges::count_if(columns.left, is_entry) >= fewest &&
+           std::ranges::count_if(columns.right, is_entry) >= fewest;
+}
+
 TwoColumnBlock make_block(const TwoColumns& columns, const BodyContext& body) {
     const PageFrame& page = body.page;
     Box box = columns.all.front()->box;
@@ -99,7 +107,7 @@ TwoColumnBlock make_block(const TwoColumns& columns, const BodyContext& body) {
         return build_header_block(columns.left, columns.right, box.y0, columns.split_x, page.width,
                                   body.text_area.content_width_twips);
     const bool signed_below =
-        box.y0 >= 0.18f * page.height &&
+        box.y0 >= 0.18f * page.height && !describes_parties(columns) &&
         (std::ranges::any_of(columns.right, [](const LineView* line) { return has_signer_cue(*line); }) ||
          names_recipients(columns.left));
     if (signed_below) return signature_block(columns, box.y0, body);

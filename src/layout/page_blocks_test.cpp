@@ -438,6 +438,27 @@ TEST(PageBlocks, PartTheSidesOfALetterhead) {
     EXPECT_EQ(head.columns[1].paragraphs[1].alignment, Alignment::Right);
 }
 
+TEST(PageBlocks, TellPartiesFromSigners) {
+    const Page source = page_of({
+        text_line("Hôm nay, ngày 12 tháng 4 năm 2025, tại thành phố Huế, hai bên gồm:", 300, 900, 2000),
+        text_line("BÊN CHO THUÊ (BÊN A)", 300, 1000, 900, bold),
+        text_line("BÊN THUÊ (BÊN B)", 1300, 1000, 1800, bold),
+        text_line("Bà: Tôn Nữ Diệu Hiền", 300, 1070, 850),
+        text_line("Ông: Lâm Chí Dũng", 1300, 1070, 1780),
+        text_line("Địa chỉ: 9 ngõ Hàng Hành, thành phố Huế", 300, 1140, 1150),
+        text_line("Địa chỉ: xã Mỹ Thạnh, Bến Tre", 1300, 1140, 2000),
+        text_line("Điện thoại: 0914 227 083", 300, 1210, 900),
+        text_line("Điện thoại: 0939 610 448", 1300, 1210, 1900),
+        text_line("Điều 1. Bên A đồng ý cho Bên B thuê tầng trệt căn nhà nói trên, diện tích sử", 300, 1300,
+                  2200),
+    });
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    const auto& parties = block_at<TwoColumnBlock>(page, 1);
+    EXPECT_EQ(parties.kind, TwoColumnKind::SideBySide);
+    EXPECT_EQ(parties.columns[0].paragraphs.size(), 4u);
+    EXPECT_EQ(parties.columns[1].paragraphs.size(), 4u);
+}
+
 TEST(PageBlocks, SplitAJoinedLetterhead) {
     const Page source = joined_letterhead();
     const SynthesizedPage page = synthesize_page_blocks(source);

@@ -95,16 +95,18 @@ bool ends_in_blank(std::string_view text) {
 bool stops_short(const ParagraphFlow& flow, const LineView& line, const LineView& next) {
     const ParagraphMeasures& m = flow.measures;
     if (ends_in_blank(line.text) && !next.begins_lower) return true;
-    const float shift = next.box.x0 - line.box.x0;
-    const bool at_usual_place = next.box.x0 - m.left <= m.indent_step() ||
-                                std::fabs(shift) <= 0.3f * m.line_height ||
-                                (shift > m.indent_step() && shift < m.indent_limit());
-    if (!(next.begins_capital || is_ascii_digit(static_cast<unsigned char>(next.text.front()))) ||
-        !at_usual_place)
-        return false;
+    if (!next.begins_capital && !is_ascii_digit(static_cast<unsigned char>(next.text.front()))) return false;
     const auto letters = static_cast<float>(count_characters(split_words(next.text).front()) + 1);
     const float first_word = next.box.width() * letters / static_cast<float>(next.characters);
     return line.box.x1 + first_word + 0.05f * m.width < m.right;
+}
+
+// "Địa chỉ: ...": an entry of a form.
+bool is_entry(const LineView& line) {
+    constexpr std::size_t most_words = 5;
+    const std::size_t colon = line.text.find(": ");
+    return line.begins_capital && colon != std::string_view::npos &&
+           count_words(line.text.substr(0, colon)) <= most_words;
 }
 
 // "... theo quy định tại" and then "Điều 5 của Luật này": the article is only mentioned.
@@ -121,6 +123,8 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
     if (run.is_same_row(line)) return true;
     if (!run.is_next_row(line) || opens_own_paragraph(flow, line) || stops_short(flow, run.last(), line))
         return false;
+
+    if (is_entry(line) && is_entry(*run.lines().front())) return false;
 
     const bool ends = run.ends_sentence();
     if ((ends || !line.begins_lower) && is_section_heading(line, place.role) &&

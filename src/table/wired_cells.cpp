@@ -54,10 +54,13 @@ class CellBuilder {
         result.html = "<table>";
         for (int r = 0; r < rows_; ++r) {
             result.html += "<tr>";
+            int last_parted = -1;  // column
             for (int c = 0; c < cols_; ++c) {
                 if (taken(r, c)) continue;
                 const int last_row = find_last_row(r, c);
-                const int last_col = find_last_column(r, last_row, c);
+                int last_col = find_last_column(r, last_row, c);
+                if (each_column_has_text(r, last_row, c, last_col)) last_parted = last_col;
+                if (c <= last_parted) last_col = c;
                 take(r, last_row, c, last_col);
                 result.cells.push_back(make_cell(table_id, r, last_row, c, last_col));
                 const TableCell& cell = result.cells.back();
@@ -127,6 +130,22 @@ class CellBuilder {
         while (last + 1 < cols_ && column_free(r0, r1, last + 1) && !column_rule_drawn(r0, r1, last + 1))
             ++last;
         return last;
+    }
+
+    // The head of a table can be so dark that its rules are lost in it. Names that stand in all
+    // columns, each within its own, part them as well.
+    [[nodiscard]] bool each_column_has_text(int r0, int r1, int c0, int c1) const {
+        constexpr int fewest = 3;
+        if (c1 - c0 + 1 < fewest) return false;
+        const int top = grid_.rows[r0], bottom = grid_.rows[r1 + 1];
+        for (int c = c0; c <= c1; ++c) {
+            if (c > c0 && text_runs_across(grid_.columns[c], top, bottom)) return false;
+            const Box column{static_cast<float>(grid_.columns[c]), static_cast<float>(top),
+                             static_cast<float>(grid_.columns[c + 1]), static_cast<float>(bottom)};
+            if (std::ranges::none_of(text_, [&](const Box& box) { return column.contains(box.center()); }))
+                return false;
+        }
+        return true;
     }
 
     [[nodiscard]] bool column_free(int r0, int r1, int c) const {

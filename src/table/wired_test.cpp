@@ -55,6 +55,20 @@ TEST(WiredTables, MergesCellsThatNoRuleParts) {
     EXPECT_EQ(table.cells[1].text, "Năm");
 }
 
+TEST(WiredTables, PartsTheNamesOfADarkHead) {
+    PageDrawer page(2480, 3508);
+    for (const int y : {600, 700, 800, 900}) page.horizontal(y, 300, 2180);
+    for (const int x : {300, 2180}) page.vertical(x, 600, 900);
+    for (const int x : {700, 1200, 1700}) page.vertical(x, 700, 900);
+    page.text("STT", {420, 630, 520, 670})
+        .text("Mô tả", {850, 630, 1000, 670})
+        .text("Đơn giá", {1350, 630, 1500, 670})
+        .text("Thành tiền", {1800, 630, 2000, 670});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cells.size(), 12u);
+}
+
 TEST(WiredTables, FindsEveryCellOfADenseGrid) {
     PageDrawer page(2480, 3508);
     const int columns[] = {200, 290, 760, 900, 1060, 1220, 1380, 1540, 1700, 1990, 2280};

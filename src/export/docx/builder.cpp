@@ -392,7 +392,11 @@ class BodyBuilder {
     };
 
     // Whether a line was set in type, and is not a signature or the ring of a seal misread as one.
-    static bool is_print(const Line& line) { return line.score >= 0.7f && count_letters(line.text) >= 5; }
+    static bool is_print(const Line& line) {
+        const auto digits = static_cast<std::size_t>(std::ranges::count_if(line.text, is_ascii_digit));
+        const std::size_t characters = count_letters(line.text) + digits;
+        return (line.score >= 0.7f && characters >= 5) || (line.score >= 0.9f && characters >= 3);
+    }
 
     bool is_print(const layout::ParagraphBlock& paragraph) const {
         return std::ranges::any_of(entry().page->lines, [&](const Line& line) {
