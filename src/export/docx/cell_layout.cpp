@@ -35,10 +35,15 @@ CellLayout::CellLayout(const Box& cell, std::vector<Line> lines) : cell_(cell), 
     for (const Line& line : lines_) {
         const Box box = polygon_box(line.polygon);
         if (rows_.empty() || box.center().y - row_center > tolerance) {
-            rows_.push_back({box, std::string(trim(line.text)), line_width_in_ems(line),
-                             text_width_in_ems(first_part(line.text), line_style(line))});
+            rows_.push_back({box,
+                             std::string(trim(line.text)),
+                             line_width_in_ems(line),
+                             text_width_in_ems(first_part(line.text), line_style(line)),
+                             {{0, box.x0 - cell_.x0}}});
             row_center = box.center().y;
         } else {
+            if (box.x0 - rows_.back().box.x1 > 1.5f * box.height())
+                rows_.back().pieces.push_back({without_spaces(rows_.back().text).size(), box.x0 - cell_.x0});
             rows_.back().box = united(rows_.back().box, box);
             rows_.back().text.append(1, ' ').append(trim(line.text));
             rows_.back().width += blank_width_in_ems + line_width_in_ems(line);
@@ -48,9 +53,20 @@ CellLayout::CellLayout(const Box& cell, std::vector<Line> lines) : cell_(cell), 
     std::vector<float> heights;
     for (const Row& row : rows_) heights.push_back(row.box.height());
     height_ = percentile(std::move(heights), 0.5);
+    // The words of a justified line in a narrow cell can stand apart as well.
+    is_spaced_ = cell_.width() > 25 * height_ &&
+                 std::ranges::any_of(rows_, [](const Row& row) { return row.pieces.size() > 1; });
+}
+
+std::vector<std::vector<CellLayout::Piece>> CellLayout::spaced_rows() const {
+    std::vector<std::vector<Piece>> rows;
+    for (const Row& row : rows_)
+        if (is_spaced_) rows.push_back(row.pieces);
+    return rows;
 }
 
 bool CellLayout::begins_paragraph(std::size_t row) const {
+    if (is_spaced_) return true;
     const Row &before = rows_[row - 1], &own = rows_[row];
     const auto marker = layout::split_list_marker(own.text);
     if (marker && marker->marker.size() <= 3) return true;  // "2024." ends a sentence
@@ -117,6 +133,7 @@ std::optional<float> CellLayout::side_room() const {
 
 std::optional<Align> CellLayout::align() const {
     if (rows_.empty()) return std::nullopt;
+    if (is_spaced_) return Align::Left;
     std::vector<float> lefts, rights, centers;
     Box text = rows_.front().box;
     for (const Row& row : rows_) {

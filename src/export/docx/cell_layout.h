@@ -46,6 +46,15 @@ class CellLayout {
     [[nodiscard]] std::optional<Align> align() const;
     [[nodiscard]] std::optional<bool> at_top() const;
 
+    // Where the pieces of a row begin, in pixels from the cell's left edge, and how many letters the
+    // row has before each. Only for cells in which texts stand side by side, as in the head of an
+    // invoice; each of their rows is a paragraph.
+    struct Piece {
+        std::size_t letters_before = 0;
+        float x = 0;
+    };
+    [[nodiscard]] std::vector<std::vector<Piece>> spaced_rows() const;
+
     // Pixels that the widest line leaves on each side; none for an empty cell.
     [[nodiscard]] std::optional<float> side_room() const;
 
@@ -54,6 +63,7 @@ class CellLayout {
         Box box;
         std::string text;
         float width = 0, first_word = 0;  // as Times New Roman sets them, in ems
+        std::vector<Piece> pieces;        // that stand far from each other
     };
     [[nodiscard]] bool begins_paragraph(std::size_t row) const;
     [[nodiscard]] bool fills_width() const;
@@ -62,6 +72,7 @@ class CellLayout {
     std::vector<Line> lines_;
     std::vector<Row> rows_;  // never with an empty text
     float height_ = 0;       // of a usual row
+    bool is_spaced_ = false;
 };
 
 [[nodiscard]] CellLayout lay_out_cell(const Page& page, const lumora::Table& table, const TableCell& cell);

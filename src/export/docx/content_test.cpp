@@ -326,6 +326,26 @@ TEST(DocxTable, PartsTheItemsOfACell) {
     EXPECT_EQ(layout.part_text("đã sửa cả ô"), "đã sửa cả ô");
 }
 
+TEST(DocxTable, KeepsTextsOfACellSideBySide) {
+    const CellLayout layout({200, 0, 2300, 300}, {line_at("HÓA ĐƠN BÁN HÀNG", {900, 10, 1500, 60}),
+                                                  line_at("Ký hiệu: 1C25", {1900, 12, 2250, 62}),
+                                                  line_at("Ngày 21 tháng 02", {1000, 80, 1400, 130})});
+    const std::string text = layout.part_text("HÓA ĐƠN BÁN HÀNG Ký hiệu: 1C25 Ngày 21 tháng 02");
+    EXPECT_EQ(text, "HÓA ĐƠN BÁN HÀNG Ký hiệu: 1C25\nNgày 21 tháng 02");
+    const auto rows = layout.spaced_rows();
+    ASSERT_EQ(rows.size(), 2u);
+    ASSERT_EQ(rows[0].size(), 2u);
+    EXPECT_EQ(rows[0][1].x, 1700);
+
+    const std::string_view first = "HÓA ĐƠN BÁN HÀNG Ký hiệu: 1C25";
+    const std::size_t second_piece = first.find("Ký");
+    const auto paragraphs = build_docx_text_paragraphs(
+        std::array{first}, {.lines = layout.lines(), .pieces = {{{0, 3000}, {second_piece, 7000}}}});
+    EXPECT_EQ(text_of(paragraphs.at(0)), "HÓA ĐƠN BÁN HÀNG\tKý hiệu: 1C25");
+    EXPECT_EQ(paragraphs[0].indent->left, 3000);
+    EXPECT_EQ(paragraphs[0].tabs.at(0).position, 7000);
+}
+
 // A line as Times New Roman sets it in that size on A4 at 300 dpi.
 Line printed_line(const std::string& text, float x, float y, float points) {
     const auto pixels = [&](std::string_view part) {

@@ -136,6 +136,20 @@ std::vector<const Line*> take_lines_of(std::string_view text, std::span<const Li
     return {};
 }
 
+// The first piece has an indent, the others have tabs instead of the blanks before them.
+void set_pieces(Paragraph& paragraph, std::string& text, std::span<const TextPiece> pieces) {
+    constexpr std::int32_t least_indent = 120;
+    for (const auto& [offset, position] : pieces) {
+        if (offset == 0) {
+            if (position < least_indent) continue;
+            paragraph.indent = Indent{position, 0};
+        } else {
+            text[offset - 1] = '\t';
+            paragraph.tabs.push_back({.kind = TabStop::Kind::Left, .position = position});
+        }
+    }
+}
+
 // With the blank behind it.
 std::int32_t marker_width(const layout::ParagraphBlock& block) {
     const float ems = text_width_in_ems(block.list_marker.value_or("•") + " ");
@@ -253,9 +267,11 @@ std::vector<Paragraph> build_docx_text_paragraphs(std::span<const std::string_vi
         const bool known = i + 1 < segments.size() && i < cell.gaps.size();
         paragraph.spacing = Spacing{0, known ? cell.gaps[i] : 0, cell.line_spacing, false};
         RunStyle style{.size = cell.font_size, .bold = cell.bold};
+        std::string text(segment);
+        if (i < cell.pieces.size()) set_pieces(paragraph, text, cell.pieces[i]);
         const std::vector<const Line*> lines = take_lines_of(segment, rest);
         if (lines.empty()) {
-            append_text_runs(paragraph, segment, style);
+            append_text_runs(paragraph, text, style);
             continue;
         }
         const layout::TextStyle usual = layout::count_bold_lines(lines);
@@ -263,7 +279,7 @@ std::vector<Paragraph> build_docx_text_paragraphs(std::span<const std::string_vi
         style.italic = usual.italic;
         auto runs = layout::build_paragraph_runs(lines, trim(lines.front()->text).size());
         for (layout::TextRun& run : runs) run.bold |= cell.bold;
-        append_styled_text(paragraph, segment, style, runs);
+        append_styled_text(paragraph, text, style, runs);
     }
     return paragraphs;
 }

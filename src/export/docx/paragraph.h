@@ -34,13 +34,20 @@ void append_text_runs(Paragraph& paragraph, std::string_view text, const RunStyl
 void append_styled_text(Paragraph& paragraph, std::string_view text, const RunStyle& style,
                         std::span<const layout::TextRun> runs);
 
+// A part of a paragraph that begins at a place of its own.
+struct TextPiece {
+    std::size_t offset = 0;  // in its text
+    std::int32_t position = 0;
+};
+
 struct CellText {
     Align align = Align::Left;
     std::vector<Line> lines;  // of the cell, in reading order; they bring bold and italic
     std::uint32_t font_size = 24;
     bool bold = false;
     std::int32_t line_spacing = 240;
-    std::vector<std::int32_t> gaps;  // between the paragraphs, in twips; others have none
+    std::vector<std::vector<TextPiece>> pieces;  // of each paragraph, where some lie far apart
+    std::vector<std::int32_t> gaps;              // between the paragraphs, in twips; others have none
 };
 
 // The paragraphs of a table cell, one for each segment of its text.

@@ -330,9 +330,29 @@ class TableBuilder {
             if (end == rest.npos) break;
             rest.remove_prefix(end + 1);
         }
+        content.pieces = place_pieces(layout, segments);
         content.line_spacing = static_cast<std::int32_t>(line_spacing(layout));
         content.gaps = paragraph_gaps(layout);
         result.paragraphs = build_docx_text_paragraphs(segments, content);
+    }
+
+    std::vector<std::vector<TextPiece>> place_pieces(const CellLayout& layout,
+                                                     std::span<const std::string_view> texts) const {
+        const auto rows = layout.spaced_rows();
+        std::vector<std::vector<TextPiece>> result;
+        if (rows.size() != texts.size()) return result;
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            std::vector<TextPiece>& pieces = result.emplace_back();
+            for (const CellLayout::Piece& piece : rows[i]) {
+                std::size_t at = 0;
+                for (std::size_t left = piece.letters_before; left > 0 && at < texts[i].size(); ++at)
+                    left -= texts[i][at] != ' ';
+                if (at > 0 && (at >= texts[i].size() || texts[i][at] != ' ')) continue;
+                const float position = piece.x * twips_a_pixel_ - static_cast<float>(measures_.side_margin);
+                pieces.push_back({at > 0 ? at + 1 : 0, to_integer<std::int32_t>(std::max(position, 0.0f))});
+            }
+        }
+        return result;
     }
 
     // Above each paragraph of a cell but the first, in twips.
