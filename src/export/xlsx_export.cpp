@@ -13,6 +13,7 @@
 #include "base/file_write.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "export/docx/cell_layout.h"
 #include "export/docx/column_widths.h"
 #include "export/docx/xml.h"
 #include "export/page_text.h"
@@ -118,7 +119,8 @@ std::vector<SheetCell> place_cells(const Page& page, const Table& table) {
     for (const TableCell& cell : table.cells) {
         const std::uint64_t row = cell.row_idx, column = cell.col_idx;
         if (row >= rows || column >= columns) continue;
-        std::string text = table::compose_cell_text_from_lines(page.index, table.id, cell, page.lines);
+        const std::string whole = table::compose_cell_text_from_lines(page.index, table.id, cell, page.lines);
+        std::string text = docx::lay_out_cell(page, table, cell).part_text(whole);
         const auto same_place = std::ranges::find_if(
             cells, [&](const SheetCell& c) { return c.range.row == row && c.range.column == column; });
         if (same_place != cells.end()) {
@@ -140,6 +142,18 @@ std::vector<SheetCell> place_cells(const Page& page, const Table& table) {
     return cells;
 }
 
+// Of a text in a column of that many characters.
+double count_lines(std::string_view text, double width) {
+    double lines = 0;
+    for (std::size_t begin = 0; begin <= text.size();) {
+        const std::size_t end = std::min(text.find('\n', begin), text.size());
+        const auto characters = static_cast<double>(count_characters(text.substr(begin, end - begin)));
+        lines += std::max(std::ceil(characters / width), 1.0);
+        begin = end + 1;
+    }
+    return lines;
+}
+
 // Not all programs make a row as high as its text, and none does for merged cells.
 Result<> set_row_heights(lxw_worksheet* sheet, const std::vector<SheetCell>& cells,
                          const std::vector<double>& widths) {
@@ -152,7 +166,7 @@ Result<> set_row_heights(lxw_worksheet* sheet, const std::vector<SheetCell>& cel
         const auto last = widths.begin() + static_cast<std::ptrdiff_t>(range.last_column) + 1;
         const double width = std::accumulate(first, last, 0.0);
         double& most = lines[range.row];
-        most = std::max(most, std::ceil(static_cast<double>(count_characters(cell.text)) / width));
+        most = std::max(most, count_lines(cell.text, width));
     }
     for (const auto& [row, count] : lines)
         if (count > 1)

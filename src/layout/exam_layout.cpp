@@ -188,7 +188,8 @@ std::vector<Row> build_exam_rows(const LineList& lines, const BodyContext& body)
 }
 
 void add_exam_row(const Row& row, const BodyContext& body) {
-    ParagraphBlock paragraph = row_paragraph(row.lines, body.text_area);
+    ParagraphBlock paragraph =
+        row_paragraph(row.lines, body.text_area, row_indent(row.lines, body.text_area));
     paragraph.space_after = 45;
     paragraph.keep_with_next =
         std::ranges::any_of(row.lines, is_question) && std::ranges::none_of(row.lines, is_option);

@@ -226,6 +226,12 @@ ParagraphBlock line_paragraph(std::span<const LineView* const> views, char separ
     return paragraph;
 }
 
+std::uint64_t row_indent(std::span<const LineView* const> row, const SynthesisContext& context) {
+    const float distance = row.front()->box.x0 - context.left_x;
+    if (distance < 0.8f * context.line_height) return 0;
+    return to_integer<std::uint64_t>(std::round(distance * context.twips_per_px / 60)) * 60;
+}
+
 ParagraphBlock row_paragraph(std::span<const LineView* const> row, const SynthesisContext& context,
                              std::uint64_t indent) {
     ParagraphBlock paragraph = line_paragraph(row);

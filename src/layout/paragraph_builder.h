@@ -22,4 +22,7 @@ namespace lumora::layout {
 [[nodiscard]] ParagraphBlock row_paragraph(std::span<const LineView* const> row,
                                            const SynthesisContext& context, std::uint64_t indent = 0);
 
+// How far a row that stands off the text's margin is indented, in twips.
+[[nodiscard]] std::uint64_t row_indent(std::span<const LineView* const> row, const SynthesisContext& context);
+
 }  // namespace lumora::layout
