@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/file_write.h"
-#include "export/page_text.h"
+#include "export/column_order.h"
 
 namespace lumora {
 
@@ -12,19 +12,12 @@ Result<> export_plain_text(std::span<const Page> pages, const std::filesystem::p
     const auto out = std::back_inserter(text);
     for (const Page& page : pages) {
         fmt::format_to(out, "--- TRANG {} ---\n\n", page.index + 1);
-        bool after_table = false;
-        for (const TextPart& part : page_text(page)) {
-            if (!part.table) {
-                if (after_table) text += '\n';
-                (text += part.line) += '\n';
-                after_table = false;
-                continue;
-            }
-            const Table& table = page.tables[*part.table];
-            fmt::format_to(out, "\n[BẢNG {} ({}x{})]\n", *part.table + 1, table.rows, table.cols);
+        for (const Line* line : lines_by_columns(page)) (text += line->text) += '\n';
+        std::size_t number = 0;
+        for (const Table& table : page.tables) {
+            fmt::format_to(out, "\n[BẢNG {} ({}x{})]\n", ++number, table.rows, table.cols);
             for (const TableCell& cell : table.cells)
                 fmt::format_to(out, "  [{}:{}]: {}\n", cell.row_idx + 1, cell.col_idx + 1, cell.text);
-            after_table = true;
         }
         text += "\n\n";
     }

@@ -4,19 +4,12 @@
 #include <xlsxwriter.h>
 
 #include <algorithm>
-#include <cmath>
-#include <map>
 #include <memory>
-#include <numeric>
 #include <vector>
 
 #include "base/file_write.h"
-#include "base/numbers.h"
 #include "base/text.h"
-#include "export/docx/cell_layout.h"
-#include "export/docx/column_widths.h"
 #include "export/docx/xml.h"
-#include "export/page_text.h"
 #include "table/cell_lines.h"
 
 namespace lumora {
@@ -24,7 +17,6 @@ namespace {
 
 constexpr std::uint64_t sheet_rows = LXW_ROW_MAX;
 constexpr std::uint64_t sheet_columns = LXW_COL_MAX;
-constexpr std::uint8_t a4_paper = 9;
 constexpr std::size_t max_cell_units = 32'767;  // UTF-16, as Excel counts
 
 struct Formats {
@@ -51,20 +43,6 @@ std::string cell_text(std::string_view text) {
     return result;
 }
 
-// Each row of a table as one text; a sheet of its own has the cells.
-std::vector<std::string> table_rows(const Table& table) {
-    std::map<std::uint64_t, std::string> rows;
-    for (const TableCell& cell : table.cells) {
-        if (is_blank(cell.text)) continue;
-        std::string& row = rows[cell.row_idx];
-        if (!row.empty()) row += " | ";
-        row += cell.text;
-    }
-    std::vector<std::string> texts;
-    for (auto& [number, row] : rows) texts.push_back(std::move(row));
-    return texts;
-}
-
 Result<> write_text_sheet(lxw_workbook* book, std::span<const Page> pages) {
     lxw_worksheet* sheet = workbook_add_worksheet(book, "Toàn bộ văn bản");
     if (!sheet) return fail("Không thể tạo trang tính");
@@ -74,13 +52,9 @@ Result<> write_text_sheet(lxw_workbook* book, std::span<const Page> pages) {
     };
     for (const Page& page : pages) {
         TRY(write(fmt::format("=== TRANG {} ===", page.index + 1)));
-        for (const TextPart& part : page_text(page)) {
-            const std::vector<std::string> texts =
-                part.table ? table_rows(page.tables[*part.table]) : std::vector{part.line};
-            for (const std::string& text : texts) {
-                ++row;
-                TRY(write(text));
-            }
+        for (const Line& line : page.lines) {
+            ++row;
+            TRY(write(line.text));
         }
         row += 2;
     }
@@ -119,8 +93,7 @@ std::vector<SheetCell> place_cells(const Page& page, const Table& table) {
     for (const TableCell& cell : table.cells) {
         const std::uint64_t row = cell.row_idx, column = cell.col_idx;
         if (row >= rows || column >= columns) continue;
-        const std::string whole = table::compose_cell_text_from_lines(page.index, table.id, cell, page.lines);
-        std::string text = docx::lay_out_cell(page, table, cell).part_text(whole);
+        std::string text = table::compose_cell_text_from_lines(page.index, table.id, cell, page.lines);
         const auto same_place = std::ranges::find_if(
             cells, [&](const SheetCell& c) { return c.range.row == row && c.range.column == column; });
         if (same_place != cells.end()) {
@@ -142,70 +115,12 @@ std::vector<SheetCell> place_cells(const Page& page, const Table& table) {
     return cells;
 }
 
-// Of a text in a column of that many characters.
-double count_lines(std::string_view text, double width) {
-    double lines = 0;
-    for (std::size_t begin = 0; begin <= text.size();) {
-        const std::size_t end = std::min(text.find('\n', begin), text.size());
-        const auto characters = static_cast<double>(count_characters(text.substr(begin, end - begin)));
-        lines += std::max(std::ceil(characters / width), 1.0);
-        begin = end + 1;
-    }
-    return lines;
-}
-
-// Not all programs make a row as high as its text, and none does for merged cells.
-Result<> set_row_heights(lxw_worksheet* sheet, const std::vector<SheetCell>& cells,
-                         const std::vector<double>& widths) {
-    constexpr double line_height = 15, highest = 400;  // points
-    std::map<std::uint64_t, double> lines;
-    for (const SheetCell& cell : cells) {
-        const Range& range = cell.range;
-        if (range.last_row > range.row || range.last_column >= widths.size()) continue;
-        const auto first = widths.begin() + static_cast<std::ptrdiff_t>(range.column);
-        const auto last = widths.begin() + static_cast<std::ptrdiff_t>(range.last_column) + 1;
-        const double width = std::accumulate(first, last, 0.0);
-        double& most = lines[range.row];
-        most = std::max(most, count_lines(cell.text, width));
-    }
-    for (const auto& [row, count] : lines)
-        if (count > 1)
-            TRY(check(worksheet_set_row(sheet, static_cast<lxw_row_t>(row),
-                                        std::min(count * line_height, highest), nullptr)));
-    return {};
-}
-
-// In characters, as wide as on paper, where the table stands on an A4 page.
-std::vector<double> column_widths(const Page& page, const Table& table) {
-    constexpr double usual = 20, least = 5, twips_a_character = 105;
-    constexpr float long_side = 16838, short_side = 11906;
-    const std::uint64_t columns = std::clamp<std::uint64_t>(table.cols, 1, sheet_columns);
-    const float width = polygon_box(table.polygon).width();
-    std::vector<double> widths(columns, usual);
-    if (page.width == 0 || table.cols != columns || !(width > 0)) return widths;
-    const float paper = page.width > page.height ? long_side : short_side;
-    const auto total = to_integer<std::uint32_t>(width / static_cast<float>(page.width) * paper);
-    const std::vector<std::uint32_t> twips = docx::compute_docx_column_widths(table, total);
-    for (std::size_t i = 0; i < columns; ++i) widths[i] = std::max(twips[i] / twips_a_character, least);
-    return widths;
-}
-
 Result<> write_table_sheet(lxw_workbook* book, const Formats& formats, const Page& page, const Table& table,
                            std::size_t number) {
     const std::string name = fmt::format("Trang {}-Bảng {}", page.index + 1, number);
     lxw_worksheet* sheet = workbook_add_worksheet(book, name.c_str());
     if (!sheet) return fail("Không thể tạo trang tính " + name);
-    worksheet_set_paper(sheet, a4_paper);
-    if (page.width > page.height) worksheet_set_landscape(sheet);
-    worksheet_fit_to_pages(sheet, 1, 0);
-    const std::vector<double> widths = column_widths(page, table);
-    for (std::size_t i = 0; i < widths.size(); ++i) {
-        const auto column = static_cast<lxw_col_t>(i);
-        TRY(check(worksheet_set_column(sheet, column, column, widths[i], nullptr)));
-    }
-    const std::vector<SheetCell> cells = place_cells(page, table);
-    TRY(set_row_heights(sheet, cells, widths));
-    for (const SheetCell& cell : cells) {
+    for (const SheetCell& cell : place_cells(page, table)) {
         const auto [row, column, last_row, last_column] = cell.range;
         const std::string text = cell_text(cell.text);
         lxw_format* format = row == 0 ? formats.header : formats.body;
@@ -217,16 +132,13 @@ Result<> write_table_sheet(lxw_workbook* book, const Formats& formats, const Pag
         else
             TRY(check(worksheet_write_string(sheet, r, c, text.c_str(), format)));
     }
-    return {};
+    const std::uint64_t columns = std::clamp<std::uint64_t>(table.cols, 1, sheet_columns);
+    return check(worksheet_set_column(sheet, 0, static_cast<lxw_col_t>(columns - 1), 20, nullptr));
 }
 
 Formats add_formats(lxw_workbook* book) {
     const Formats formats{workbook_add_format(book), workbook_add_format(book)};
-    for (lxw_format* format : {formats.header, formats.body}) {
-        format_set_border(format, LXW_BORDER_THIN);
-        format_set_text_wrap(format);
-        format_set_align(format, LXW_ALIGN_VERTICAL_CENTER);
-    }
+    for (lxw_format* format : {formats.header, formats.body}) format_set_border(format, LXW_BORDER_THIN);
     format_set_bold(formats.header);
     format_set_bg_color(formats.header, 0xE0E0E0);
     return formats;
