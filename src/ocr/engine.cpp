@@ -12,6 +12,7 @@
 #include "ocr/line_reader.h"
 #include "ocr/page_rows.h"
 #include "ocr/row_text.h"
+#include "ocr/rule_below.h"
 #include "postprocess/word_records.h"
 #include "preprocess/page_angle.h"
 #include "preprocess/transform.h"
@@ -116,6 +117,14 @@ void drop_dotted_rules(std::vector<RawOcrLine>& lines, const ocr::Page& page) {
     }
 }
 
+void add_rules_below(std::vector<RawOcrLine>& lines, const ocr::Page& page) {
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        if (const auto rule = ocr::find_rule_below(page.rows[i], page.rows, page.rules))
+            lines[i].rule_below = polygon_box(
+                {page.back.apply(rule->left, rule->top), page.back.apply(rule->right, rule->top),
+                 page.back.apply(rule->right, rule->bottom), page.back.apply(rule->left, rule->bottom)});
+}
+
 // Reads the rows on up to `threads` cores.
 Result<std::vector<RawOcrLine>> read_rows(const ocr::LineReader& reader, const ocr::Page& page, int threads) {
     std::vector<RawOcrLine> lines(page.rows.size());
@@ -210,7 +219,10 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const RgbImage& image
         const ocr::Page page = TRY(find_rows(*impl_->reader, image));
         std::vector<RawOcrLine> lines = TRY(read_rows(*impl_->reader, page, impl_->threads));
         drop_dotted_rules(lines, page);
-        if (is_page(image)) drop_pictures(lines, page);
+        if (is_page(image)) {
+            add_rules_below(lines, page);
+            drop_pictures(lines, page);
+        }
         std::erase_if(lines, is_noise);
         if (lines.size() > most_lines) lines.resize(most_lines);
         return lines;
@@ -236,6 +248,7 @@ Result<std::vector<Line>> OneOcrEngine::recognize_with_superscripts(const RgbIma
             line.flags.push_back(format_word_score_flag({i, word.confidence, word.confidence}));
         }
         line.flags.push_back(fmt::format("{}{}", flag::word_count_prefix, raw.words.size()));
+        if (raw.rule_below) line.flags.push_back(format_rule_below_flag(*raw.rule_below));
         line.score = min_valid_confidence(scores);
         lines.push_back(std::move(line));
     }

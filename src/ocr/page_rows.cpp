@@ -513,7 +513,8 @@ Result<Page> find_page_rows(const RgbImage& image) {
     for (const Blob& b : leaders.erased) erase(page.grey, page.ink, b, page.paper);
     const Chains dots = take_short_leaders(page.blobs, letter);
     for (const Blob& b : dots.erased) erase(page.grey, page.ink, b, page.paper);
-    const std::vector<Blob> lines = find_writing_lines({rules.level, upright}, page.blobs, letter);
+    page.rules = {rules.level, upright};
+    const std::vector<Blob> lines = find_writing_lines(page.rules, page.blobs, letter);
     page.blobs.insert(page.blobs.end(), dots.leaders.begin(), dots.leaders.end());
     page.blobs.insert(page.blobs.end(), lines.begin(), lines.end());
     page.blobs.insert(page.blobs.end(), leaders.free.begin(), leaders.free.end());

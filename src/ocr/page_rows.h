@@ -4,6 +4,7 @@
 
 #include "ocr/ink.h"
 #include "ocr/page_picture.h"
+#include "ocr/rules.h"
 
 namespace lumora::ocr {
 
@@ -28,6 +29,7 @@ struct Page {
     GrayImage paint;  // see CleanPage; as large as the given picture, like `back` leads to
     std::vector<Blob> blobs;
     std::vector<Row> rows;
+    Rules rules;      // that were erased
     int letter = 0;   // usual height of its letters: small ones in prose
     int paper = 255;  // grey level of the blank page
     Projection back;  // from its pixels to those of the given picture

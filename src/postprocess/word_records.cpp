@@ -119,6 +119,22 @@ std::string format_word_span_flag(const WordSpan& span) {
     return flag;
 }
 
+std::string format_rule_below_flag(const Box& rule) {
+    return fmt::format("{}{:.1f},{:.1f},{:.1f},{:.1f}", flag::rule_below_prefix, rule.x0, rule.y0, rule.x1,
+                       rule.y1);
+}
+
+std::optional<Box> parse_rule_below_flag(const Line& line) {
+    for (std::string_view flag : line.flags) {
+        Box rule;
+        if (take_prefix(flag, flag::rule_below_prefix) && parse_number(take_until(flag, ','), rule.x0) &&
+            parse_number(take_until(flag, ','), rule.y0) && parse_number(take_until(flag, ','), rule.x1) &&
+            parse_number(flag, rule.y1))
+            return rule;
+    }
+    return std::nullopt;
+}
+
 std::string format_word_score_flag(const WordConfidenceSample& sample) {
     return fmt::format("{}{}:{:.7f}:{:.7f}:{}", flag::word_score_prefix, sample.word_idx,
                        json_float(sample.raw_score), json_float(sample.adjusted_score),

@@ -17,6 +17,10 @@
 //   word-score-v1:{index}:{raw}:{adjusted}:{engine|digit-letter-mix}
 //   word-count:{count}
 //   word-bold:{index}:{text}, word-italic:{index}:{text}
+//
+// One record is about the line itself, the short rule drawn below it:
+//
+//   rule-below:{x0},{y0},{x1},{y1}
 namespace lumora {
 
 struct WordSpan {
@@ -61,6 +65,9 @@ struct OcrRetryEvidence {
 [[nodiscard]] std::optional<WordSpan> parse_word_span_flag(std::string_view flag);
 [[nodiscard]] std::string format_word_span_flag(const WordSpan& span);
 [[nodiscard]] std::string format_word_score_flag(const WordConfidenceSample& sample);
+
+[[nodiscard]] std::string format_rule_below_flag(const Box& rule);
+[[nodiscard]] std::optional<Box> parse_rule_below_flag(const Line& line);
 
 // In the order of the flags; malformed records are skipped.
 [[nodiscard]] std::vector<WordSpan> collect_word_spans(std::span<const std::string> flags);

@@ -26,6 +26,7 @@ inline constexpr std::string_view word_score_prefix = "word-score-v1:";
 inline constexpr std::string_view word_count_prefix = "word-count:";
 inline constexpr std::string_view word_bold_prefix = "word-bold:";
 inline constexpr std::string_view word_italic_prefix = "word-italic:";
+inline constexpr std::string_view rule_below_prefix = "rule-below:";
 inline constexpr std::string_view retry_prefix = "ocr-retry-v1:";
 inline constexpr std::string_view retry_fragment_prefix = "ocr-retry-fragment-v1:";
 inline constexpr std::string_view reread_prefix = "ocr-reread-v1:";

@@ -18,6 +18,7 @@
 #include "export/docx/page_pictures.h"
 #include "export/docx/paragraph.h"
 #include "export/docx/picture.h"
+#include "export/docx/rule_below.h"
 #include "export/docx/running_text.h"
 #include "export/docx/sections.h"
 #include "export/docx/table.h"
@@ -234,6 +235,11 @@ class BodyBuilder {
     void add_block(const ParagraphEntry& block) {
         Paragraph paragraph = build_docx_paragraph(block.paragraph, text_width(), numbering_);
         paragraph.page_break_before = breaks_page();
+        if (auto rule = take_rule_below(*entry().page, block.paragraph, text_width(), twips_a_pixel(entry()),
+                                        paragraph)) {
+            document_.body.emplace_back(std::move(paragraph));
+            paragraph = std::move(*rule);
+        }
         add(std::move(paragraph));
     }
 
@@ -318,14 +324,18 @@ class BodyBuilder {
         table.align = Align::Center;
         table.margins = {20, column_padding(block), 20, column_padding(block)};
         Row row{.header = false, .can_split = false, .cells = {}};
+        std::uint64_t space_after = block.space_after;
         const auto widths = column_widths(block, text_width());
         for (std::size_t i = 0; i < widths.size(); ++i) {
             const layout::BlockColumn& column = block.columns[i];
             Cell cell;
             cell.width = widths[i];
             const std::uint32_t width = std::min(text_width(), cell.width - 2 * column_padding(block));
-            for (const layout::ParagraphBlock& paragraph : column.paragraphs)
+            for (const layout::ParagraphBlock& paragraph : column.paragraphs) {
                 cell.paragraphs.push_back(build_docx_paragraph(paragraph, width, numbering_));
+                if (block.kind == layout::TwoColumnKind::Header)
+                    add_rule_below(paragraph, block, width, cell.paragraphs, space_after);
+            }
             if (column.picture)
                 if (auto picture = cut_picture(*column.picture, width)) {
                     picture->align = i == 0 ? Align::Left : Align::Right;
@@ -352,7 +362,27 @@ class BodyBuilder {
             table.rows.push_back(std::move(row));
             document_.body.emplace_back(std::move(table));
         }
-        if (!block.goes_on) end_table(block.space_after);
+        if (!block.goes_on) end_table(space_after);
+    }
+
+    // Below the last line of the letterhead a rule takes its room from what follows the block.
+    void add_rule_below(const layout::ParagraphBlock& paragraph, const TwoColumnBlock& block,
+                        std::uint32_t width, std::vector<Paragraph>& cell, std::uint64_t& space_after) {
+        const bool is_last = std::ranges::none_of(block.columns, [&](const layout::BlockColumn& column) {
+            return !column.paragraphs.empty() && column.paragraphs.back().box.center().y > paragraph.box.y1;
+        });
+        Paragraph& text = cell.back();
+        const std::int32_t own_gap = text.spacing->after;
+        if (is_last) text.spacing->after += static_cast<std::int32_t>(block.space_after);
+        auto rule = take_rule_below(*entry().page, paragraph, width, twips_a_pixel(entry()), text);
+        if (!rule) {
+            text.spacing->after = own_gap;
+            return;
+        }
+        if (is_last)
+            space_after =
+                std::min(space_after, static_cast<std::uint64_t>(std::exchange(rule->spacing->after, 0)));
+        cell.push_back(std::move(*rule));
     }
 
     // A table cannot carry a page break.

@@ -115,6 +115,11 @@ class BodyWriter {
         if (p.page_break_before) xml_.flag("w:pageBreakBefore");
         if (p.list)
             xml_.open("w:numPr").value("w:ilvl", p.list->level).value("w:numId", p.list->num_id).close();
+        if (p.rule_above) {
+            xml_.open("w:pBdr");
+            write_border("w:top", *p.rule_above);
+            xml_.close();
+        }
         if (!p.tabs.empty()) {
             xml_.open("w:tabs");
             for (const TabStop& tab : p.tabs) {
@@ -135,6 +140,7 @@ class BodyWriter {
                 .close();
         if (p.indent) {
             xml_.open("w:ind").attribute("w:left", p.indent->left);
+            if (p.indent->right != 0) xml_.attribute("w:right", p.indent->right);
             if (p.indent->first_line >= 0) xml_.attribute("w:firstLine", p.indent->first_line);
             if (p.indent->first_line < 0) xml_.attribute("w:hanging", -std::int64_t{p.indent->first_line});
             xml_.close();

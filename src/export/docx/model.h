@@ -63,6 +63,7 @@ struct TabStop {
 struct Indent {
     std::int32_t left = 0;
     std::int32_t first_line = 0;  // negative: hanging
+    std::int32_t right = 0;
 };
 
 struct Spacing {
@@ -77,24 +78,25 @@ struct ListPlace {
     std::uint32_t level = 0;
 };
 
+struct Border {
+    std::string style = "nil";  // "single", "dashed", "dotted"
+    std::uint32_t size = 0;
+    std::string color = "auto";
+};
+
 struct Paragraph {
     Align align = Align::Left;
     std::optional<RunStyle> mark;  // of the paragraph mark, which also styles a list number
     bool page_break_before = false;
     bool keep_with_next = false;
     std::optional<ListPlace> list;
+    std::optional<Border> rule_above;
     std::vector<TabStop> tabs;
     std::optional<Spacing> spacing;
     std::optional<Indent> indent;
     std::optional<std::uint32_t> outline_level;
     std::vector<Run> runs;
     std::optional<Section> section;  // the paragraph ends a section of this kind
-};
-
-struct Border {
-    std::string style = "nil";  // "single", "dashed", "dotted"
-    std::uint32_t size = 0;
-    std::string color = "auto";
 };
 
 struct Sides {

@@ -20,6 +20,7 @@ const std::map<std::string, std::string> element_orders = {
      "headerReference footerReference type pgSz pgMar pgBorders pgNumType cols vAlign titlePg docGrid"},
     {"w:tblPr", "tblStyle tblpPr tblW jc tblCellSpacing tblInd tblBorders shd tblLayout tblCellMar tblLook"},
     {"w:tcPr", "tcW gridSpan vMerge tcBorders shd noWrap tcMar textDirection vAlign"},
+    {"w:pBdr", "top left bottom right between bar"},
     {"w:tblBorders", "top left bottom right insideH insideV"},
     {"w:tcBorders", "top left bottom right insideH insideV"},
     {"w:tblCellMar", "top left bottom right"},
@@ -85,7 +86,8 @@ Document rich_document() {
     item.list = ListPlace{10, 1};
     item.tabs = {{TabStop::Kind::Number, 960}, {TabStop::Kind::Right, 9000, TabStop::Leader::Dots}};
     item.spacing = Spacing{0, 60, 264, false};
-    item.indent = Indent{960, -360};
+    item.rule_above = Border{"single", 4};
+    item.indent = Indent{960, -360, 300};
     item.outline_level = 2;
     item.section = Section{.columns = 2, .start = Section::Start::Continuous};
     item.runs = {{{.raise = RunStyle::Raise::Superscript}, "a"},

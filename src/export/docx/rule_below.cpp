@@ -1,0 +1,57 @@
+#include "export/docx/rule_below.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "base/numbers.h"
+#include "export/docx/paragraph.h"
+#include "export/docx/type_width.h"
+#include "postprocess/word_records.h"
+
+namespace lumora::docx {
+namespace {
+
+const Line* last_line_in(const Box& box, const Page& page) {
+    const Line* last = nullptr;
+    for (const Line& line : page.lines) {
+        const Point center = polygon_center(line.polygon);
+        if (box.contains(center) && (!last || center.y > polygon_center(last->polygon).y)) last = &line;
+    }
+    return last;
+}
+
+}  // namespace
+
+std::optional<Paragraph> take_rule_below(const Page& page, const layout::ParagraphBlock& block,
+                                         std::uint32_t text_width, float twips_a_pixel, Paragraph& text) {
+    if (text.align != Align::Center || !text.spacing) return std::nullopt;
+    const Line* line = last_line_in(block.box, page);
+    const auto drawn = line ? parse_rule_below_flag(*line) : std::nullopt;
+    if (!drawn) return std::nullopt;
+
+    constexpr std::uint32_t weight = 6;  // eighths of a point
+    Paragraph rule = spacer_paragraph(0);
+    rule.rule_above = Border{"single", weight, "000000"};
+    const std::int32_t own_height = rule.spacing->line + static_cast<std::int32_t>(weight) * 20 / 8;
+    const float half_line =
+        single_line_height(block.font_size) * static_cast<float>(block.line_spacing) / 240 / 2;
+    const float below_text =
+        (drawn->center().y - polygon_center(line->polygon).y) * twips_a_pixel - half_line;
+    const std::int32_t room = std::max(text.spacing->after - own_height, 0);
+    // Where the gap had to shrink, the rule still stands nearer to its own text.
+    const std::int32_t above = clamp_to(to_integer<std::int32_t>(std::round(below_text)), 0, room / 3);
+    text.spacing->after = above;
+    rule.spacing->after = room - above;
+    rule.keep_with_next = std::exchange(text.keep_with_next, true);
+
+    // On the middle of the text, which may stand a little aside of where it stood on paper.
+    const std::int32_t left = text.indent ? text.indent->left : 0;
+    const std::int32_t free = static_cast<std::int32_t>(text_width) - left -
+                              to_integer<std::int32_t>(drawn->width() * twips_a_pixel);
+    const std::int32_t side = std::max(free / 2, 0);
+    rule.indent = Indent{.left = left + side, .right = side};
+    return rule;
+}
+
+}  // namespace lumora::docx
