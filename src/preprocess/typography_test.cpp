@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <opencv2/imgproc.hpp>
+
 #include "postprocess/word_records.h"
+#include "preprocess/opencv_view.h"
 #include "preprocess/page_test.h"
 
 namespace lumora::preprocess {
@@ -28,6 +31,13 @@ Line write_line(RgbImage& page, int y, std::initializer_list<Word> words) {
     return line;
 }
 
+// Makes the text from x0 to x1 with its baseline at y italic.
+void slant(RgbImage& page, int x0, int x1, int y, double by) {
+    const cv::Mat text = mat_view(page)(cv::Range(y - 35, y + 12), cv::Range(x0, x1));
+    const cv::Mat turn = (cv::Mat_<double>(2, 3) << 1, -by, by * 35, 0, 1, 0);
+    cv::warpAffine(text.clone(), text, turn, text.size(), cv::INTER_LINEAR, cv::BORDER_REPLICATE);
+}
+
 TEST(Typography, MarksBoldWordsAndLines) {
     RgbImage page = white_page();
     std::vector<Line> lines = {
@@ -43,6 +53,28 @@ TEST(Typography, MarksBoldWordsAndLines) {
     EXPECT_EQ(lines[1].flags[4], "word-bold:1:dinh");
     EXPECT_TRUE(has_flag(lines[1], flag::bold));
     EXPECT_TRUE(lines[2].flags.empty());
+}
+
+// Figures and short rows show their style badly.
+TEST(Typography, DoubtfulWordsFollowTheirNeighbours) {
+    RgbImage page = white_page();
+    std::vector<Line> lines = {
+        write_line(page, 200,
+                   {{"Luat", 100, 80, 2},
+                    {"so", 200, 45, 2},
+                    {"ngay", 265, 90, 2},
+                    {"19", 375, 45, 2},
+                    {"thang", 440, 110, 2},
+                    {"2015;", 570, 110, 2}}),
+        write_line(page, 250, {{"Nghi", 100, 80, 2}, {"dinh", 200, 80, 2}, {"nay", 300, 70, 2}}),
+        write_line(page, 400, {{"TT", 100, 50, 8}}),
+    };
+    slant(page, 90, 565, 200, 0.3);
+    slant(page, 565, 800, 200, 0.1);
+    slant(page, 90, 800, 250, 0.3);
+    flag_bold_words(page, lines);
+    EXPECT_TRUE(has_flag(lines[0], "word-italic:5:2015;"));
+    EXPECT_TRUE(has_flag(lines[2], "word-bold:0:TT"));
 }
 
 TEST(Typography, DotsToWriteOnSayNothingOfTheirLabel) {
