@@ -12,13 +12,22 @@
 namespace lumora::docx {
 namespace {
 
-const Line* last_line_in(const Box& box, const Page& page) {
-    const Line* last = nullptr;
+struct DrawnRule {
+    Box box;
+    float text_center = 0;  // of the line above
+};
+
+std::optional<DrawnRule> find_rule_under(const Box& paragraph, const Page& page) {
+    std::optional<DrawnRule> rule;
+    float last_center = 0;
     for (const Line& line : page.lines) {
         const Point center = polygon_center(line.polygon);
-        if (box.contains(center) && (!last || center.y > polygon_center(last->polygon).y)) last = &line;
+        if (!paragraph.contains(center)) continue;
+        last_center = std::max(last_center, center.y);
+        if (const auto box = parse_rule_below_flag(line)) rule = {*box, center.y};
     }
-    return last;
+    // Joined to the paragraph, a line may follow that stands below the rule.
+    return rule && rule->box.y0 > last_center ? rule : std::nullopt;
 }
 
 }  // namespace
@@ -26,8 +35,7 @@ const Line* last_line_in(const Box& box, const Page& page) {
 std::optional<Paragraph> take_rule_below(const Page& page, const layout::ParagraphBlock& block,
                                          std::uint32_t text_width, float twips_a_pixel, Paragraph& text) {
     if (text.align != Align::Center || !text.spacing) return std::nullopt;
-    const Line* line = last_line_in(block.box, page);
-    const auto drawn = line ? parse_rule_below_flag(*line) : std::nullopt;
+    const auto drawn = find_rule_under(block.box, page);
     if (!drawn) return std::nullopt;
 
     constexpr std::uint32_t weight = 6;  // eighths of a point
@@ -36,8 +44,7 @@ std::optional<Paragraph> take_rule_below(const Page& page, const layout::Paragra
     const std::int32_t own_height = rule.spacing->line + static_cast<std::int32_t>(weight) * 20 / 8;
     const float half_line =
         single_line_height(block.font_size) * static_cast<float>(block.line_spacing) / 240 / 2;
-    const float below_text =
-        (drawn->center().y - polygon_center(line->polygon).y) * twips_a_pixel - half_line;
+    const float below_text = (drawn->box.center().y - drawn->text_center) * twips_a_pixel - half_line;
     const std::int32_t room = std::max(text.spacing->after - own_height, 0);
     // Where the gap had to shrink, the rule still stands nearer to its own text.
     const std::int32_t above = clamp_to(to_integer<std::int32_t>(std::round(below_text)), 0, room / 3);
@@ -48,7 +55,7 @@ std::optional<Paragraph> take_rule_below(const Page& page, const layout::Paragra
     // On the middle of the text, which may stand a little aside of where it stood on paper.
     const std::int32_t left = text.indent ? text.indent->left : 0;
     const std::int32_t free = static_cast<std::int32_t>(text_width) - left -
-                              to_integer<std::int32_t>(drawn->width() * twips_a_pixel);
+                              to_integer<std::int32_t>(drawn->box.width() * twips_a_pixel);
     const std::int32_t side = std::max(free / 2, 0);
     rule.indent = Indent{.left = left + side, .right = side};
     return rule;
