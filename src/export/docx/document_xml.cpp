@@ -21,6 +21,7 @@ void write_run_style(XmlWriter& xml, const RunStyle& style) {
     if (style.italic) xml.flag("w:i").flag("w:iCs");
     if (style.spacing != 0) xml.value("w:spacing", style.spacing);
     xml.value("w:sz", style.size).value("w:szCs", style.size);
+    if (style.underline) xml.value("w:u", "single");
     if (style.raise == RunStyle::Raise::Superscript) xml.value("w:vertAlign", "superscript");
     if (style.raise == RunStyle::Raise::Subscript) xml.value("w:vertAlign", "subscript");
     xml.close();

@@ -23,6 +23,7 @@ struct RunStyle {
     std::int32_t spacing = 0;  // more room between letters
     bool bold = false;
     bool italic = false;
+    bool underline = false;
     Raise raise = Raise::None;
     bool operator==(const RunStyle&) const = default;
 };

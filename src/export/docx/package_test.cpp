@@ -90,7 +90,7 @@ Document rich_document() {
     item.indent = Indent{960, -360, 300};
     item.outline_level = 2;
     item.section = Section{.columns = 2, .start = Section::Start::Continuous};
-    item.runs = {{{.raise = RunStyle::Raise::Superscript}, "a"},
+    item.runs = {{{.underline = true, .raise = RunStyle::Raise::Superscript}, "a"},
                  {{}, LineBreak{}},
                  {{}, TabCharacter{}},
                  {{}, Picture{picture, 635, 635}}};

@@ -30,13 +30,22 @@ std::optional<DrawnRule> find_rule_under(const Box& paragraph, const Page& page)
     return rule && rule->box.y0 > last_center ? rule : std::nullopt;
 }
 
+// A rule that runs through the tails of the letters from end to end.
+bool is_underline(const DrawnRule& rule, const layout::ParagraphBlock& block) {
+    return block.line_count == 1 && rule.box.y0 < block.box.y1 && rule.box.width() > 0.9f * block.box.width();
+}
+
 }  // namespace
 
 std::optional<Paragraph> take_rule_below(const Page& page, const layout::ParagraphBlock& block,
                                          std::uint32_t text_width, float twips_a_pixel, Paragraph& text) {
-    if (text.align != Align::Center || !text.spacing) return std::nullopt;
     const auto drawn = find_rule_under(block.box, page);
     if (!drawn) return std::nullopt;
+    if (is_underline(*drawn, block)) {
+        for (Run& run : text.runs) run.style.underline = true;
+        return std::nullopt;
+    }
+    if (text.align != Align::Center || !text.spacing) return std::nullopt;
 
     constexpr std::uint32_t weight = 6;  // eighths of a point
     Paragraph rule = spacer_paragraph(0);

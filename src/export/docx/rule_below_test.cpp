@@ -42,5 +42,21 @@ TEST(DocxRuleBelow, TakesItsRoomFromTheGapThatFollows) {
     }
 }
 
+TEST(DocxRuleBelow, UnderlinesTextThatTheRuleTouches) {
+    struct Case {
+        const char* flag;
+        bool underline;
+    };
+    for (const Case& c : {Case{"rule-below:910.0,243.0,1490.0,247.0", true},
+                          Case{"rule-below:910.0,256.0,1490.0,260.0", false},
+                          Case{"rule-below:1100.0,243.0,1300.0,247.0", false}}) {
+        const Page page = layout::page_of({layout::text_line("Điều 1", 900, 200, 1500, {c.flag})});
+        const layout::ParagraphBlock block{.box = {900, 200, 1500, 250}};
+        Paragraph text{.spacing = Spacing{}, .runs = {{{}, "Điều 1"}}};
+        EXPECT_FALSE(take_rule_below(page, block, 8000, 5, text));
+        EXPECT_EQ(text.runs[0].style.underline, c.underline) << c.flag;
+    }
+}
+
 }  // namespace
 }  // namespace lumora::docx
