@@ -90,6 +90,13 @@ std::optional<cv::Mat> find_line_ink(const cv::Mat& gray, const std::vector<cv::
     return ink;
 }
 
+// A rule of a table along the line would count as its letters.
+void clear_rules(cv::Mat& ink) {
+    if (ink.cols < 5 * ink.rows) return;
+    for (int y = 0; y < ink.rows; ++y)
+        if (20 * cv::countNonZero(ink.row(y)) > 19 * ink.cols) ink.row(y).setTo(0);
+}
+
 // The rows of pixels that hold small letters, or capitals in a line of capitals.
 cv::Range find_letter_rows(const cv::Mat& ink) {
     cv::Mat sums;
@@ -128,8 +135,9 @@ std::optional<ScaledRow> scale_row(const RgbImage& image, const std::vector<Word
         };
         if (has_leader(word)) blanks.emplace_back(column(word.box.x0), column(word.box.x1));
     }
-    const std::optional<cv::Mat> ink = find_line_ink(gray, blanks);
+    std::optional<cv::Mat> ink = find_line_ink(gray, blanks);
     if (!ink) return std::nullopt;
+    clear_rules(*ink);
     const cv::Range letters = find_letter_rows(*ink);
     if (letters.size() < 5) return std::nullopt;
     const auto height = static_cast<float>(letters.size());
@@ -197,10 +205,10 @@ void weigh_words(const RgbImage& image, std::vector<Word>& words) {
             continue;
         word.evidence = judge_word(*row, word.box);
         if (letters < enough_letters) {
-            word.evidence.bold /= 3;
-            word.evidence.italic /= 3;
+            word.evidence.bold = word.evidence.bold / 3 - 1;
+            word.evidence.italic = word.evidence.italic / 3 - 1;
         }
-        if (count_letters(word.text) == 0) word.evidence.italic /= 3;  // figures slant little
+        if (count_letters(word.text) == 0) word.evidence.italic /= 6;  // figures slant little
     }
 }
 
@@ -247,23 +255,29 @@ std::optional<std::size_t> find_next_line(std::span<const Line> lines, const std
     return next;
 }
 
+// What a change of style between two words takes, in logarithms of odds. Many stand at a bracket.
+float cost_of_change(const Word* before, const Word& word, bool new_line) {
+    if (word.text.starts_with('(') || (before && before->text.contains(')'))) return 2;
+    return new_line ? 4 : 5;
+}
+
 // Styles run on from word to word and from line to line, so a change must be worth it. Chooses for
 // the words of a paragraph together what the evidence speaks for most.
 void choose_words(std::span<std::vector<Word>* const> lines, float Evidence::*evidence, bool Word::*style) {
-    constexpr float change = 5, change_of_line = 4;  // in logarithms of odds
     struct Choice {
         Word* word = nullptr;
         float sum[2] = {};    // so far, when the word is plain or has the style
         bool before[2] = {};  // what the word before it has then
     };
-    std::vector<Choice> choices = {{.sum = {0, -1}}};  // a doubtful word stays plain
+    std::vector<Choice> choices(1);
     for (std::vector<Word>* line : lines)
         for (Word& word : *line) {
-            const float own = word.evidence.*evidence, cost = &word == line->data() ? change_of_line : change;
             const Choice before = choices.back();
+            const float own = word.evidence.*evidence;
+            const float change = cost_of_change(before.word, word, &word == line->data());
             Choice& choice = choices.emplace_back(&word);
             for (const bool has : {false, true}) {
-                const float stay = before.sum[has], switched = before.sum[!has] - cost;
+                const float stay = before.sum[has], switched = before.sum[!has] - change;
                 choice.before[has] = stay >= switched ? has : !has;
                 choice.sum[has] = std::max(stay, switched) + (has ? own : -own) / 2;
             }

@@ -77,6 +77,15 @@ TEST(Typography, DoubtfulWordsFollowTheirNeighbours) {
     EXPECT_TRUE(has_flag(lines[2], "word-bold:0:TT"));
 }
 
+TEST(Typography, RuleAlongLineIsNoInkOfItsLetters) {
+    RgbImage page = white_page();
+    std::vector<Line> lines = {
+        write_line(page, 200, {{"Quyet", 100, 110, 8}, {"dinh", 230, 80, 8}, {"nay", 330, 70, 8}})};
+    fill(page, 90, 156, 800, 3);
+    flag_bold_words(page, lines);
+    EXPECT_EQ(lines[0].flags.size(), 6u);
+}
+
 TEST(Typography, DotsToWriteOnSayNothingOfTheirLabel) {
     RgbImage page = white_page();
     const std::string dots(70, '.');
