@@ -2,26 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <limits>
-#include <map>
-#include <numeric>
 
 #include "base/numbers.h"
+#include "ocr/columns.h"
 #include "ocr/dust.h"
 #include "ocr/leaders.h"
+#include "ocr/row_grouping.h"
 #include "ocr/rules.h"
 
 namespace lumora::ocr {
 namespace {
 
-// Lengths of text are in heights of a capital letter of the row they concern.
-constexpr double column_gap = 1.5;     // a wider blank parts columns
-constexpr double justified_gap = 1.8;  // but only when it also is this many times the row's usual blank
-constexpr double aligned_gap = 0.8;    // enough where a neighbouring row is cut at the same place
-constexpr double leader_gap = 3;       // between a leader and the page number it leads to
-
-constexpr int highest_letter = 6;     // in usual letters; higher ink is a picture
 constexpr int small_letter = 20;      // pixels; lower letters are enlarged
 constexpr double edge_share = 0.008;  // of the page's width, left and right
 constexpr double least_letter = 6.5;  // pixels; lower ones cannot be read, and dust reaches 6
@@ -57,248 +49,6 @@ int cell_letter_height(const std::vector<Blob>& blobs) {
     for (const Blob& b : blobs) height = std::max({height, b.height(), b.width() * 8 / 5});
     return height;
 }
-
-void measure(Row& row, const std::vector<Blob>& blobs) {
-    std::ranges::stable_sort(row.blobs, {}, [&](int i) { return blobs[i].left; });
-    std::vector<int> tops, bottoms, heights;
-    int tallest = 0;
-    for (const int i : row.blobs) tallest = std::max(tallest, blobs[i].height());
-    row.left = blobs[row.blobs[0]].left, row.right = 0;
-    for (const int i : row.blobs) {
-        const Blob& b = blobs[i];
-        row.right = std::max(row.right, b.right);
-        if (b.height() * 5 < tallest * 2) continue;  // marks
-        tops.push_back(b.top), bottoms.push_back(b.bottom), heights.push_back(b.height());
-    }
-    row.top = percentile(std::move(tops), 0.5), row.bottom = percentile(std::move(bottoms), 0.5);
-    row.height = percentile(std::move(heights), 0.8);
-}
-
-// The upright rules of a page: text never joins across one.
-class UprightRules {
-  public:
-    explicit UprightRules(std::vector<Blob> rules) : rules_(std::move(rules)) {
-        std::ranges::stable_sort(rules_, {}, &Blob::left);
-        for (const Blob& b : rules_) widest_ = std::max(widest_, b.width());
-    }
-    // Whether a rule covers half of the height between these edges.
-    [[nodiscard]] bool part(int x0, int x1, int y0, int y1) const {
-        if (x0 >= x1 || y0 >= y1) return false;
-        auto rule = std::ranges::lower_bound(rules_, x0 - widest_, {}, &Blob::left);
-        for (; rule != rules_.end() && rule->left < x1; ++rule)
-            if (rule->right > x0 && (std::min(rule->bottom, y1) - std::max(rule->top, y0)) * 2 > y1 - y0)
-                return true;
-        return false;
-    }
-
-  private:
-    std::vector<Blob> rules_;
-    int widest_ = 0;
-};
-
-class Sets {
-  public:
-    explicit Sets(std::size_t count) : parent_(count) { std::iota(parent_.begin(), parent_.end(), 0); }
-    int root(int i) {
-        while (parent_[i] != i) i = parent_[i] = parent_[parent_[i]];
-        return i;
-    }
-    void join(int a, int b) { parent_[root(a)] = root(b); }
-
-  private:
-    std::vector<int> parent_;
-};
-
-// Joins letters of like height that stand side by side.
-void join_letters(Sets& sets, const std::vector<Blob>& blobs, const std::vector<int>& by_left,
-                  const UprightRules& rules, int letter) {
-    for (std::size_t i = 0; i < by_left.size(); ++i) {
-        const Blob& a = blobs[by_left[i]];
-        if (a.dots || a.height() * 3 < letter || a.height() > highest_letter * letter) continue;
-        for (std::size_t j = i + 1; j < by_left.size(); ++j) {
-            const Blob& b = blobs[by_left[j]];
-            const int gap = b.left - a.right;
-            const int low = std::min(a.height(), b.height()), high = std::max(a.height(), b.height());
-            if (gap > 3 * std::max(a.height(), letter)) break;
-            const int top = std::max(a.top, b.top), bottom = std::min(a.bottom, b.bottom);
-            if (b.dots || low * 3 < letter || high > 2.3 * low || (bottom - top) * 2 < low || gap > 3 * high)
-                continue;
-            if (!rules.part(std::min(a.right, b.left), std::max(a.right, b.left), top, bottom))
-                sets.join(by_left[i], by_left[j]);
-        }
-    }
-}
-
-// Joins each leader to the nearest letter on either side whose foot it stands at.
-void join_leaders(Sets& sets, const std::vector<Blob>& blobs, const UprightRules& rules, int letter) {
-    for (std::size_t i = 0; i < blobs.size(); ++i) {
-        const Blob& leader = blobs[i];
-        if (!leader.dots) continue;
-        int nearest[2] = {-1, -1};
-        double least[2] = {leader_gap * 1.4 * letter, leader_gap * 1.4 * letter};
-        for (std::size_t k = 0; k < blobs.size(); ++k) {
-            const Blob& b = blobs[k];
-            if (b.dots || b.height() * 2 < letter || b.height() > 4 * letter) continue;
-            if (leader.bottom < b.top + 0.5 * b.height() || leader.bottom > b.bottom + 0.3 * letter) continue;
-            for (const bool right : {false, true}) {
-                const int gap = right ? b.left - leader.right : leader.left - b.right;
-                if (gap < -0.3 * letter || gap >= least[right]) continue;
-                if (rules.part(std::min(leader.right, b.right), std::max(leader.left, b.left), b.top,
-                               b.bottom))
-                    continue;
-                least[right] = gap, nearest[right] = static_cast<int>(k);
-            }
-        }
-        for (const int letter_blob : nearest)
-            if (letter_blob >= 0) sets.join(static_cast<int>(i), letter_blob);
-    }
-}
-
-// Whether a piece stands close above one of the row's letters: the stacked marks of "ố" can be
-// higher than the small letters of a short row.
-bool is_hat(const Blob& piece, const Row& row, const std::vector<Blob>& blobs) {
-    return std::ranges::any_of(row.blobs, [&](int i) {
-        const Blob& b = blobs[i];
-        const int gap = b.top - piece.bottom;
-        return b.height() >= piece.height() * 4 / 5 && gap >= -1 && gap < 0.22 * row.height &&
-               piece.left > b.left - 0.15 * row.height && piece.right < b.right + 0.35 * row.height;
-    });
-}
-
-// Rows of letters first; then accents, dots, commas and dashes go to the row they belong to.
-std::vector<Row> find_rows(const std::vector<Blob>& blobs, const UprightRules& rules, int letter) {
-    std::vector<int> by_left(blobs.size());
-    std::iota(by_left.begin(), by_left.end(), 0);
-    std::ranges::stable_sort(by_left, {}, [&](int i) { return blobs[i].left; });
-    Sets sets(blobs.size());
-    join_letters(sets, blobs, by_left, rules, letter);
-    join_leaders(sets, blobs, rules, letter);
-    std::map<int, Row> joined;
-    for (std::size_t i = 0; i < blobs.size(); ++i)
-        joined[sets.root(static_cast<int>(i))].blobs.push_back(static_cast<int>(i));
-    std::vector<Row> found, rows;
-    for (auto& [_, row] : joined) {
-        measure(row, blobs);
-        found.push_back(std::move(row));
-    }
-    std::ranges::stable_sort(found, std::greater{}, &Row::height);
-    for (Row& row : found) {
-        Row* home = nullptr;
-        double nearest = 1;
-        const int middle = (row.top + row.bottom) / 2;
-        const bool part_of_other = row.blobs.size() <= 4 && !blobs[row.blobs[0]].dots;
-        for (Row& other : rows) {
-            const double side = 1.2 * other.height;
-            if (!part_of_other || other.height > highest_letter * letter || row.left > other.right + side ||
-                row.right < other.left - side)
-                continue;
-            if (std::max(other.top - middle, middle - other.bottom) > 2 * other.height) continue;
-            const auto [top, bottom] = measure_near(other, blobs, row.left);
-            const bool raised = row.blobs.size() == 1 && row.bottom > top && row.top < bottom;  // as in "m²"
-            const bool hat = row.blobs.size() == 1 && is_hat(blobs[row.blobs[0]], other, blobs);
-            if (row.height > 0.85 * other.height && !raised && !hat) continue;
-            const double away = std::max(
-                {(top - middle) / (0.9 * other.height), (middle - bottom) / (0.45 * other.height), 0.0});
-            if (away >= nearest || rules.part(other.right, row.left, middle, middle + 1) ||
-                rules.part(row.right, other.left, middle, middle + 1))
-                continue;
-            nearest = away, home = &other;
-        }
-        if (!home) {
-            rows.push_back(std::move(row));
-            continue;
-        }
-        home->blobs.insert(home->blobs.end(), row.blobs.begin(), row.blobs.end());
-        home->left = std::min(home->left, row.left), home->right = std::max(home->right, row.right);
-    }
-    for (Row& row : rows) std::ranges::stable_sort(row.blobs, {}, [&](int i) { return blobs[i].left; });
-    return rows;
-}
-
-// Cuts rows at the gaps for which `parts` says so.
-template <typename Parts>
-std::vector<Row> cut_rows(const std::vector<Row>& rows, const std::vector<Blob>& blobs, const Parts& parts) {
-    std::vector<Row> pieces;
-    for (const Row& row : rows) {
-        const auto gaps = find_gaps(row, blobs, 0.25 * row.height);
-        std::vector<int> widths;
-        for (const Gap& gap : gaps) widths.push_back(gap.width());
-        const int usual = gaps.size() > 3 ? percentile(std::move(widths), 0.5) : 0;
-        std::vector<Row> cut(1);
-        auto gap = gaps.begin();
-        for (const int i : row.blobs) {
-            for (; gap != gaps.end() && gap->end <= blobs[i].left; ++gap)
-                if (parts(row, *gap, usual)) cut.emplace_back();
-            cut.back().blobs.push_back(i);
-        }
-        for (Row& piece : cut) {
-            measure(piece, blobs);
-            pieces.push_back(std::move(piece));
-        }
-    }
-    return pieces;
-}
-
-bool beside_leader(const Row& row, const std::vector<Blob>& blobs, const Gap& gap) {
-    return std::ranges::any_of(row.blobs, [&](int i) {
-        return blobs[i].dots && (blobs[i].right == gap.start || blobs[i].left == gap.end);
-    });
-}
-
-// On how many sides, above and below, the next row is cut where this gap stands.
-int count_aligned(const Row& row, const Gap& gap, const std::vector<Row>& rows) {
-    const int middle = (gap.start + gap.end) / 2;
-    int sides = 0;
-    for (const int way : {-1, 1}) {
-        int next = static_cast<int>(3.5 * row.height);
-        for (const Row& other : rows)
-            if (const int away = way * (other.bottom - row.bottom);
-                away > row.height && away < next && other.right > row.left && other.left < row.right)
-                next = away;
-        int left = 0, right = std::numeric_limits<int>::max();
-        bool crossed = false;
-        for (const Row& other : rows) {
-            if (std::abs(way * (other.bottom - row.bottom) - next) > 0.9 * row.height) continue;
-            crossed = crossed || (other.left < middle && other.right > middle);
-            if (other.right <= middle) left = std::max(left, other.right);
-            if (other.left >= middle) right = std::min(right, other.left);
-        }
-        const int overlap = std::min(right, gap.end) - std::max(left, gap.start);
-        if (!crossed && left > 0 && right < std::numeric_limits<int>::max() && overlap > 0.7 * gap.width())
-            ++sides;
-    }
-    return sides;
-}
-
-// Parts columns: at every wide gap, and at narrower ones above or below which others stand.
-void cut_columns(Page& page) {
-    const std::vector<Blob>& blobs = page.blobs;
-    page.rows = cut_rows(page.rows, blobs, [&](const Row& row, const Gap& gap, int usual) {
-        const double least = std::max(column_gap * row.height, justified_gap * usual);
-        return gap.width() > (beside_leader(row, blobs, gap) ? leader_gap * row.height : least);
-    });
-    const auto cut_aligned = [&](auto may_cut) {
-        const std::vector<Row> before = std::move(page.rows);
-        page.rows = cut_rows(before, blobs, [&](const Row& row, const Gap& gap, int usual) {
-            return gap.width() > aligned_gap * row.height && !beside_leader(row, blobs, gap) &&
-                   may_cut(row, gap, before) &&
-                   count_aligned(row, gap, before) > (gap.width() < 1.15 * usual);
-        });
-        return page.rows.size() > before.size();
-    };
-    cut_aligned([](const Row&, const Gap&, const std::vector<Row>&) { return true; });
-    // The rows cut by now show where their neighbours are to be cut, if many begin there: the words
-    // of two or three justified lines can stand below each other by chance.
-    const auto begins_column = [](const Row& row, const Gap& gap, const std::vector<Row>& rows) {
-        constexpr std::ptrdiff_t fewest = 6;
-        return std::ranges::count_if(rows, [&](const Row& other) {
-                   return std::abs(other.left - gap.end) < 0.3 * row.height;
-               }) >= fewest;
-    };
-    while (cut_aligned(begins_column)) {
-    }
-}
-
 // A row of nothing but dots is a line to write on when it goes on from one that begins with
 // words, or when another follows; otherwise it may be a rule.
 void find_dotted_rules(Page& page) {
@@ -519,7 +269,7 @@ Result<Page> find_page_rows(const RgbImage& image) {
     page.blobs.insert(page.blobs.end(), lines.begin(), lines.end());
     page.blobs.insert(page.blobs.end(), leaders.free.begin(), leaders.free.end());
 
-    page.rows = find_rows(page.blobs, UprightRules(std::move(upright)), letter);
+    page.rows = group_rows(page.blobs, std::move(upright), letter);
     erase_dust(page);
     cut_columns(page);
     find_dotted_rules(page);
