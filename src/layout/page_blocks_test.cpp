@@ -146,7 +146,7 @@ Page contract_party() {
 Page joined_letterhead() {
     return page_of({
         text_line("UBND TỈNH HÀ NAM CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", 300, 250, 2250,
-                  {"word-bold:4:CỘNG", "word-count:12"}),
+                  {"word-italic:4:CỘNG", "word-count:12"}),
         text_line("Số: 15/QĐ-UBND", 450, 320, 850),
         text_line("Độc lập - Tự do - Hạnh phúc", 1450, 320, 2050),
         text_line("V/v: kế hoạch", 450, 390, 850),
@@ -468,7 +468,8 @@ TEST(PageBlocks, SplitAJoinedLetterhead) {
                      "Kính gửi: Các trường"}));
     const ParagraphBlock& motto = block_at<TwoColumnBlock>(page, 0).columns[1].paragraphs[0];
     EXPECT_TRUE(motto.bold);
-    EXPECT_EQ(motto.runs.front(), (TextRun{6, true, false}));  // the mark of word 4 went along as word 0
+    ASSERT_FALSE(motto.runs.empty());
+    EXPECT_EQ(motto.runs.front(), (TextRun{6, false, true}));  // the mark of word 4 went along as word 0
 }
 
 TEST(PageBlocks, KeepPiecesOfALineInOrder) {
