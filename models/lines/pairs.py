@@ -16,7 +16,9 @@ OLD, NEW = "óa òa ỏa õa ọa óe òe ỏe õe ọe úy ùy ủy ũy ụy".s
 
 
 def usual(word):
-    """"hoá" and "hóa" are one word."""
+    """"hoá" and "hóa" are one word, and so are all numbers."""
+    if word.isdecimal():
+        return "0"
     return word[:-2] + OLD[NEW.index(word[-2:])] if word[-2:] in NEW else word
 
 
@@ -26,7 +28,7 @@ def main():
         with open(name, encoding="utf-8") as text:
             for part in re.split(r"[^\w ]+", unicodedata.normalize("NFC", text.read()).lower()):
                 words = [usual(word) for word in part.split(" ")]
-                pairs.update(a + " " + b for a, b in zip(words, words[1:]) if a.isalpha() and b.isalpha())
+                pairs.update(a + " " + b for a, b in zip(words, words[1:]) if a.isalpha() and b.isalpha() or "0" in (a, b) and (a + b).strip("0").isalpha())
     with open(sys.argv[1], "w", encoding="utf-8") as out:
         out.writelines(pair + ("\t%d" % n if n > 1 else "") + "\n" for pair, n in sorted(pairs.items()))
     print(len(pairs), "pairs")

@@ -26,6 +26,8 @@ constexpr std::uint32_t least_side = 8;
 
 // Upright text reads at 0.97 on average, turned text at 0.6 and less.
 constexpr float sure_reading = 0.85f;
+constexpr float fair_reading = 0.7f;  // of a word in a photograph: hardly ever reached
+constexpr float sure_letter = 0.92f;  // the same for one or two letters
 constexpr float clear_gain = 0.1f;
 constexpr std::uint32_t least_page_side = 400;  // smaller pictures are cut out of a page
 constexpr std::size_t least_long_word = 10;
@@ -82,10 +84,11 @@ bool is_drawn(const RawOcrLine& line, const ocr::Row& row, int usual_letter) {
     return row.height > 3 * usual_letter && letters <= 4 && best_confidence(line) < sure_reading;
 }
 
-// A photograph gives letters here and there, but hardly ever a sure one.
+// A photograph gives letters here and there, but hardly ever a sure one or a whole word.
 bool has_sure_letter(const RawOcrLine& line) {
     return std::ranges::any_of(line.words, [](const RawOcrWord& word) {
-        return word.confidence >= sure_reading && has_letter(word.text);
+        const bool whole = count_characters(word.text) > 2;
+        return word.confidence >= (whole ? fair_reading : sure_letter) && has_letter(word.text);
     });
 }
 

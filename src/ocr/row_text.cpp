@@ -441,10 +441,10 @@ class RowReading {
     std::vector<Word> words_;
 };
 
-// The model's chances bunch up near 1: at 0.99 half of its faults lie below. This puts that point
+// The model's chances bunch up near 1: at 0.98 half of its faults lie below. This puts that point
 // at 0.9, where a line is shown for review.
 float spread_confidence(float chance) {
-    return 1 - std::sqrt(std::clamp(1 - chance, 0.0f, 1.0f));
+    return 1 - std::pow(std::clamp(1 - chance, 0.0f, 1.0f), 0.6f);
 }
 
 // Whether a seal hides enough of a word to have changed a letter, or a letter beside it.

@@ -159,22 +159,26 @@ void join_words(std::vector<Letter>& letters) {
 
 struct WordPlace {
     std::size_t begin = 0, end = 0;
+    bool number = false;
     bool follows = false;  // nothing but a blank parts it from the word before
 };
 
 std::vector<WordPlace> find_words(const std::vector<Letter>& letters) {
     std::vector<WordPlace> words;
-    bool follows = false;
     for (std::size_t i = 0; i < letters.size();) {
-        if (!is_alphabetic(letters[i].character)) {
-            follows = follows && letters[i].character == U' ';
+        const bool number = is_ascii_digit(letters[i].character);
+        const auto belongs = [&](const Letter& l) {
+            return number ? is_ascii_digit(l.character) : is_alphabetic(l.character);
+        };
+        const std::size_t begin = i;
+        while (i < letters.size() && belongs(letters[i])) ++i;
+        if (i == begin) {
             ++i;
             continue;
         }
-        const std::size_t begin = i;
-        while (i < letters.size() && is_alphabetic(letters[i].character)) ++i;
-        words.push_back({begin, i, follows});
-        follows = true;
+        const bool follows =
+            !words.empty() && words.back().end + 1 == begin && letters[begin - 1].character == U' ';
+        words.push_back({begin, i, number, follows});
     }
     return words;
 }
@@ -212,11 +216,13 @@ void settle_by_sense(std::vector<Letter>& letters) {
     read_dates(letters);
     const std::vector<WordPlace> words = find_words(letters);
     const auto text_of = [&](const WordPlace& word) {
+        if (word.number) return std::string(any_number);
         std::string text;
         for (std::size_t i = word.begin; i < word.end; ++i) append_utf8(text, letters[i].character);
         return usual_spelling(text);
     };
     for (std::size_t n = 0; n < words.size(); ++n) {
+        if (words[n].number) continue;
         const std::span word = std::span(letters).subspan(words[n].begin, words[n].end - words[n].begin);
         const std::string before = n > 0 && words[n].follows ? text_of(words[n - 1]) : "";
         const std::string after = n + 1 < words.size() && words[n + 1].follows ? text_of(words[n + 1]) : "";

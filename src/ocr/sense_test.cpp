@@ -39,6 +39,7 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"buộc 1òng trả 1kg, 1m, 1úc 11 giờ", 0, "buộc lòng trả 1kg, 1m, lúc 11 giờ"},
         {"last one no/ốt later than 30 June", 0.2f, "last one not later than 30 June"},
         {"tỉnh Thanh Hoa/á", 0.2f, "tỉnh Thanh Hoá"},
+        {"ngày 19 thả/áng 6 năm 2015", 0.01f, "ngày 19 tháng 6 năm 2015"},
         {"từ 7h30 đến 9h, 5đ, 12kg, vitaminB6", 0, "từ 7h30 đến 9h, 5đ, 12kg, vitaminB6"},
     };
     for (const Case& c : cases) {

@@ -9,6 +9,8 @@ namespace lumora::ocr {
 // In small letters, and with the tone of "hoá" where "hóa" has it: the spelling that WordUsage knows.
 [[nodiscard]] std::string usual_spelling(std::string_view word);
 
+constexpr const char* any_number = "0";  // stands for every number beside a word
+
 // Which word follows which, counted in the wording of offices (word_pairs.txt).
 class WordUsage {
   public:
