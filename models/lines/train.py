@@ -219,7 +219,7 @@ def main():
     parser.add_argument("--test", required=True)
     parser.add_argument("--resume")
     parser.add_argument("--settled", action="store_true", help="for the last part: keep the norms as they are")
-    parser.add_argument("--design", default="48,1,2,7,256")
+    parser.add_argument("--design", default="48,1,2,5,256")
     for name, value in (
         ("workers", 2),
         ("minutes", 30.0),

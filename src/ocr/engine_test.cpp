@@ -141,7 +141,7 @@ TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {
 
 TEST(OneOcrEngine, LeavesTheMarksOnUnderlinesWhole) {
     Drawing page(1200, 800);
-    const char* const text = "Quality, quantity, price, paper";
+    const char* const text = "Quality, quantity, price, Quang Tri";
     page.write(text, 60, 80);
     page.write(text, 60, 180);
     const int below = 6;
