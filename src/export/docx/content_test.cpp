@@ -230,6 +230,21 @@ TEST(DocxTable, AlignsAmountsAndRepeatsTheHead) {
     EXPECT_EQ(table.rows[1].cells[2].paragraphs[0].align, Align::Right);
 }
 
+TEST(DocxTable, NeverBreaksAWordOfTheHead) {
+    const Box cell{300, 600, 360, 700};
+    Page page = page_with(0, {line_at("Lượng", {305, 620, 355, 660})});
+    page.tables.push_back({"p0-t01", box_polygon({300, 600, 360, 800}), 2, 1, "<table></table>", {}});
+    page.tables[0].cells = {{"r0c0", 0, 0, 1, 1, box_polygon(cell), "Lượng", "Lượng", 1, "auto"}};
+    layout::TableBlock block;
+    block.table = &page.tables[0];
+    block.header_rows = 1;
+    block.font_size = 26;
+    const TablePart part{&page, &block, 5};
+    const TableMeasures measures = measure_table({&part, 1});
+    const float bold = text_width_in_ems("Lượng", {.bold = true}) * 260;
+    EXPECT_GE(static_cast<float>(measures.widths[0] - 2 * measures.side_margin), bold);
+}
+
 TEST(DocxTable, GoesOnOverThePageEnd) {
     std::vector<Page> pages = {page_with(0, {}), page_with(1, {})};
     pages[0].tables.push_back(grid({{"STT", "Tên hàng", "Số tiền"}, {"1", "Giấy", "10"}}, 3000));

@@ -18,11 +18,15 @@ struct ColumnSamples {
     std::vector<LineRoom> rooms;  // for the text, between the margins
     float longest_word = 0;
 
-    void add(const CellLayout& cell, float em) {
+    // Heads are set in bold even where they were printed plain.
+    void add(const CellLayout& cell, float em, bool head) {
         for (const LineRoom& room : cell.rooms()) rooms.push_back({room.least * em, room.most * em});
-        for (const Line& line : cell.lines())  // a longer word was broken on paper, too
+        for (const Line& line : cell.lines()) {  // a longer word was broken on paper, too
+            layout::TextStyle style = line_style(line);
+            style.bold |= head;
             for (const std::string_view word : split_words(line.text))
-                longest_word = std::max(longest_word, text_width_in_ems(word, line_style(line)) * em);
+                longest_word = std::max(longest_word, text_width_in_ems(word, style) * em);
+        }
     }
 };
 
@@ -43,7 +47,7 @@ void add_samples(const TablePart& part, TableSamples& samples) {
             (step.to_paragraph ? samples.paragraph_steps : samples.line_steps)
                 .push_back(step.pixels * part.twips_a_pixel);
         if (cell.col_span <= 1 && cell.col_idx < samples.columns.size())
-            samples.columns[cell.col_idx].add(layout, em);
+            samples.columns[cell.col_idx].add(layout, em, cell.row_idx < part.block->header_rows);
     }
 }
 
