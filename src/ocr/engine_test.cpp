@@ -28,6 +28,10 @@ class Drawing {
         for (int i = 0; i < count; ++i)
             cv::circle(preprocess::mat_view(image), {x + 14 * i, y}, 2, {}, cv::FILLED);
     }
+    void speck(int x, int y) {
+        cv::Mat pixels = preprocess::mat_view(image);
+        cv::rectangle(pixels, {x, y, 2, 2}, {}, cv::FILLED);
+    }
     void line(int x0, int y0, int x1, int y1) {
         cv::Mat pixels = preprocess::mat_view(image);
         cv::line(pixels, {x0, y0}, {x1, y1}, {}, 2);
@@ -93,6 +97,14 @@ TEST(OneOcrEngine, CountsTheDotsOfADateToFillIn) {
     page.write("The parties have agreed", 60, 240);
     EXPECT_EQ(read(page.image),
               (Texts{"The parties have agreed", "... day ...... month ..", "The parties have agreed"}));
+}
+
+TEST(OneOcrEngine, TakesNoDustForDots) {
+    Drawing page(1200, 400);
+    const char* const text = "The parties have agreed";
+    for (const int y : {80, 160, 240}) page.write(text, 60, y, 1.3);
+    for (const int x : {14, 30, 1000, 1016}) page.speck(x, 158);
+    EXPECT_EQ(read(page.image), (Texts{text, text, text}));
 }
 
 TEST(OneOcrEngine, TellsLinesToWriteOnFromRules) {

@@ -277,6 +277,14 @@ Chains take_short_leaders(std::vector<Blob>& blobs, int letter) {
                    return middle > a.right && middle < b.left && other.top < a.bottom && other.bottom > a.top;
                });
     };
+    // Two specks of dust are easily alike, but seldom as large as stops and at the foot of a letter.
+    const auto are_stops = [&](const Blob& first, const Blob& last) {
+        return std::min(first.height(), last.height()) > 0.13 * letter &&
+               std::ranges::any_of(blobs, [&](const Blob& b) {
+                   return b.height() * 2 > letter && std::abs(b.bottom - last.bottom) <= 0.12 * letter + 1 &&
+                          b.right > first.left - 1.5 * letter && b.left < last.right + 1.5 * letter;
+               });
+    };
     Chains found;
     std::vector<char> gone(blobs.size());
     for (std::size_t first = 0; first < dots.size(); ++first) {
@@ -287,7 +295,8 @@ Chains take_short_leaders(std::vector<Blob>& blobs, int letter) {
             if (b.left > last.right + letter) break;
             if (!gone[dots[next]] && follows(last, b)) chain.push_back(dots[next]);
         }
-        if (chain.size() < 2) continue;
+        if (chain.size() < 2 || (chain.size() == 2 && !are_stops(blobs[chain.front()], blobs[chain.back()])))
+            continue;
         std::vector<Blob> pieces;
         for (const int i : chain) pieces.push_back(blobs[i]), gone[i] = 1;
         found.erased.insert(found.erased.end(), pieces.begin(), pieces.end());

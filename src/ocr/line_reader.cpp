@@ -15,6 +15,15 @@ constexpr int model_height = 48;
 constexpr int place_width = 4;  // pixels of the model's picture for each of its answers
 constexpr int width_step = 8;
 constexpr float least_chance = 1e-6f;  // of another form of a letter
+constexpr float sure_gap = 0.9f;       // chance that no letter stands at a place
+
+// Where the model wavers between two letters, each can be less likely than none: "TT-VPCP" becomes
+// "TT-PCP". The letter beside such a place gets as unsure as it is, so that the line is read again.
+void doubt_beside(double x, float chance, std::vector<Letter>& letters) {
+    const auto away = [x](const Letter& letter) { return std::abs(letter.x - x); };
+    const auto nearest = std::ranges::min_element(letters, {}, away);
+    if (nearest != letters.end()) nearest->confidence = std::min(nearest->confidence, chance);
+}
 
 }  // namespace
 
@@ -64,11 +73,17 @@ Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect li
 
     // The same class at neighbouring places is one letter; class 0 parts letters.
     std::vector<Letter> letters;
-    const std::size_t places = chances.values.size() / classes;
+    const auto row_at = [&](std::size_t place) { return chances.values.data() + place * classes; };
+    std::vector<std::size_t> likeliest(chances.values.size() / classes);
+    for (std::size_t place = 0; place < likeliest.size(); ++place) {
+        const float* row = row_at(place);
+        likeliest[place] = static_cast<std::size_t>(std::max_element(row, row + classes) - row);
+    }
+    const auto middle = [&](double place) { return (place + 0.5) * place_width / scale; };
     std::size_t last = 0, start = 0;
-    for (std::size_t place = 0; place < places; ++place) {
-        const float* row = chances.values.data() + place * classes;
-        const auto best = static_cast<std::size_t>(std::max_element(row, row + classes) - row);
+    for (std::size_t place = 0; place < likeliest.size(); ++place) {
+        const float* row = row_at(place);
+        const std::size_t best = likeliest[place];
         if (best != 0) {
             // Two marks on one letter, or both its cases, follow each other without a blank.
             const bool other_form = last != 0 && best != last && bases_[best - 1] == bases_[last - 1];
@@ -77,8 +92,7 @@ Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect li
                 start = place;
             }
             Letter& letter = letters.back();
-            const double middle = static_cast<double>(start + place) / 2 * place_width + place_width / 2.0;
-            letter.x = static_cast<float>(middle / scale);
+            letter.x = static_cast<float>(middle(static_cast<double>(start + place) / 2));
             if (row[best] > letter.confidence) {
                 letter.character = letters_[best - 1];
                 letter.confidence = row[best];
@@ -90,6 +104,13 @@ Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect li
             }
         }
         last = best;
+    }
+    const std::size_t blank = letters_.find(U' ') + 1;
+    for (std::size_t place = 1; place + 1 < likeliest.size(); ++place) {
+        const float* row = row_at(place);
+        const bool alone = !likeliest[place - 1] && !likeliest[place] && !likeliest[place + 1];
+        const float none = row[0] + row[blank];
+        if (alone && none < sure_gap) doubt_beside(middle(static_cast<double>(place)), none, letters);
     }
     return letters;
 }
