@@ -1,4 +1,4 @@
-"""Measures an exported reader on drawn lines: wrong letters in %.
+"""Measures an exported reader on drawn lines: wrong letters in %, and that of the lines of numbers and codes alone.
 
     python3 -m lines.measure MODEL.onnx PACKETS [--faults]
 
@@ -38,18 +38,26 @@ def main():
     model, exported = Runtime(options.model, ["image"], ["chances"]), onnx.load(options.model)
     letters = next(p.value for p in exported.metadata_props if p.key == "letters")
     height = exported.graph.input[0].type.tensor_type.shape.dim[2].dim_value
-    wrong, total, times = 0, 0, []
+    wrong, total, times = {False: 0, True: 0}, {False: 0, True: 0}, []
     for picture, own, _ in sum((read(name, height) for name in sorted(glob.glob(options.packets + "/*.npz"))), []):
         text, begin = "".join(LETTERS[n - 1] for n in own), time.perf_counter()
         picture = np.pad(picture, ((0, 0), (0, -picture.shape[1] % 8)), constant_values=255)
         found, sure = decode(model(picture[None, None])[0][0], letters)
         times.append(time.perf_counter() - begin)
-        wrong += distance(found, text)
-        total += len(text)
+        codes = sum(c.isdigit() for c in text) > len(text) / 3
+        wrong[codes] += distance(found, text)
+        total[codes] += len(text)
         if options.faults and found != text:
             print("true   %s\nfound  %s  (%.2f)\n" % (text, found, sure))
     print(
-        "%.2f %% of %d letters wrong, %.1f ms a line (median)" % (100 * wrong / total, total, 1000 * np.median(times))
+        "%.2f %% of %d letters wrong, in codes %.2f %% of %d, %.1f ms a line (median)"
+        % (
+            100 * sum(wrong.values()) / sum(total.values()),
+            sum(total.values()),
+            100 * wrong[True] / max(1, total[True]),
+            total[True],
+            1000 * np.median(times),
+        )
     )
 
 

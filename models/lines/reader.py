@@ -48,7 +48,7 @@ class Reader(nn.Module):
     `design` is the height of the pictures, then the blocks at a quarter and an eighth of it and along the line, and their width.
     """
 
-    def __init__(self, design="48,1,2,5,256"):
+    def __init__(self, design="48,2,3,7,256"):
         super().__init__()
         self.design = design
         self.height, quarter, eighth, along, wide = map(int, design.split(","))

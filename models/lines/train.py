@@ -21,11 +21,22 @@ import torch
 import torch.multiprocessing as mp
 from torch.nn import functional as F
 
-from lines.alphabet import LETTERS
+from lines.alphabet import INDEX, LETTERS
 from lines.reader import STEP, Reader
 from shared.training import keep_memory
 
+BLANK = INDEX[" "]
 BATCH = 7000  # pixels of line in a batch of one worker
+
+
+def part(picture, letters, places, rng):
+    """Some words of a line: what a letter is has to show in its ink, whatever stands around it."""
+    blanks = [n for n, letter in enumerate(letters) if letter == BLANK]
+    first, end = (sorted(rng.sample([-1, *blanks, len(letters)], 2)))
+    left = int(places[first]) if first >= 0 else 0
+    right = int(places[end]) if end < len(letters) else picture.shape[1]
+    inside = slice(first + 1, end)
+    return picture[:, left:right], letters[inside], places[inside] - left
 
 
 def read(name, height, rng=None):
@@ -36,6 +47,8 @@ def read(name, height, rng=None):
     ends = np.cumsum(data["lengths"])[:-1]
     pictures = np.split(data["pixels"], np.cumsum(data["widths"])[:-1], 1)
     for picture, letters, places in zip(pictures, np.split(data["letters"], ends), np.split(data["places"], ends)):
+        if rng and rng.random() < 0.25:
+            picture, letters, places = part(picture, letters, places, rng)
         width = max(8, round(picture.shape[1] * scale * (rng.uniform(0.92, 1.08) if rng else 1)))
         lines.append(
             (
@@ -219,7 +232,7 @@ def main():
     parser.add_argument("--test", required=True)
     parser.add_argument("--resume")
     parser.add_argument("--settled", action="store_true", help="for the last part: keep the norms as they are")
-    parser.add_argument("--design", default="48,1,2,5,256")
+    parser.add_argument("--design", default="48,2,3,7,256")
     for name, value in (
         ("workers", 2),
         ("minutes", 30.0),

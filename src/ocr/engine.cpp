@@ -27,6 +27,7 @@ constexpr std::uint32_t least_side = 8;
 // Upright text reads at 0.97 on average, turned text at 0.6 and less.
 constexpr float sure_reading = 0.85f;
 constexpr float fair_reading = 0.7f;  // of a word in a photograph: hardly ever reached
+constexpr float lone_letter = 0.5f;   // what one counts for: turned text can read as "B B B B"
 constexpr float sure_letter = 0.92f;  // the same for one or two letters
 constexpr float clear_gain = 0.1f;
 constexpr std::uint32_t least_page_side = 400;  // smaller pictures are cut out of a page
@@ -38,8 +39,10 @@ bool is_page(const RgbImage& image) {
     return std::min(image.width(), image.height()) >= least_page_side;
 }
 
+// Raised digits alone are what the specks of a seal read as.
 bool has_letter(const std::string& text) {
-    return std::ranges::any_of(to_utf32(text), [](char32_t c) { return is_alphabetic(c) || is_numeric(c); });
+    return std::ranges::any_of(to_utf32(text),
+                               [](char32_t c) { return is_alphabetic(c) || is_ascii_digit(c); });
 }
 
 // Of the surest word; dots and other marks count for nothing.
@@ -65,7 +68,7 @@ bool is_noise(const RawOcrLine& line) {
     if (line.text == "-" || line.text.starts_with("...") || line.text.starts_with("___")) return false;
     // Without a letter or digit: a lone mark can be the bullet of a list or a sum's sign.
     const std::u32string text = to_utf32(line.text);
-    if (!has_letter(line.text) && (text.size() > 1 || !std::u32string_view(U"+*•%…☐☒").contains(text[0])))
+    if (!has_letter(line.text) && (text.size() > 1 || !std::u32string_view(U"+*•%½…☐☒").contains(text[0])))
         return true;
     // The edge of a sheet on a desk.
     const auto dashes = std::ranges::count_if(text, [](char32_t c) { return c == U'-' || c == U'–'; });
@@ -167,7 +170,7 @@ Result<float> sample_confidence(const ocr::LineReader& reader, const ocr::Page& 
     float sum = 0, count = 0;
     for (const ocr::Row* row : rows)
         for (const RawOcrWord& word : TRY(ocr::read_row(reader, page, *row)).words)
-            sum += word.confidence, ++count;
+            sum += word.confidence * (count_characters(word.text) > 1 ? 1 : lone_letter), ++count;
     return count > 0 ? sum / count : 0;
 }
 

@@ -17,7 +17,9 @@ const WordUsage& usage() {
     return WordUsage::shared();
 }
 
-constexpr double sense_weight = 1.5;  // of the neighbours against the ink
+// Of the neighbours against the ink; one alone says less: "phòng, ban chuyên môn".
+constexpr double two_neighbours = 1.5;
+constexpr double one_neighbour = 1.32;
 constexpr float settled = 0.992f;     // confidence of a letter in a usual pair of words
 constexpr float fair_chance = 0.91f;  // from which it is nearly always right there
 
@@ -36,7 +38,7 @@ void lower_stray_capitals(std::span<Letter> word, bool goes_on) {
 
 // Weighs each form of the letter by its ink and by how well the word that it makes goes with its neighbours.
 template <typename Likelihood>
-void choose_form(Letter& letter, const Likelihood& likelihood) {
+void choose_form(Letter& letter, double weight_of_sense, const Likelihood& likelihood) {
     if (letter.forms.empty()) return;
     std::vector<Form> all = std::move(letter.forms);
     all.insert(all.begin(), {letter.character, letter.confidence});
@@ -44,7 +46,7 @@ void choose_form(Letter& letter, const Likelihood& likelihood) {
     std::vector<double> weights;
     for (const Form& form : all) {
         letter.character = form.character;
-        weights.push_back(std::log(form.chance) + sense_weight * likelihood());
+        weights.push_back(std::log(form.chance) + weight_of_sense * likelihood());
         ink += form.chance;
     }
     const auto best = static_cast<std::size_t>(std::ranges::max_element(weights) - weights.begin());
@@ -232,7 +234,9 @@ void settle_by_sense(std::vector<Letter>& letters) {
         };
         // Among foreign words a rare Vietnamese one is no more likely than an unknown one.
         if (usage().knows(before) || usage().knows(after))
-            for (Letter& letter : word) choose_form(letter, likelihood);
+            for (Letter& letter : word)
+                choose_form(letter, before.empty() || after.empty() ? one_neighbour : two_neighbours,
+                            likelihood);
         const std::string text = text_of(words[n]);
         const bool usual = (!before.empty() && usage().knows(before, text)) ||
                            (!after.empty() && usage().knows(text, after));
