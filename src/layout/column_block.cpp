@@ -115,10 +115,12 @@ TwoColumnBlock make_block(const TwoColumns& columns, const BodyContext& body) {
 }
 
 // "Đại diện: Ông Nguyễn Văn Bình      Chức vụ: Giám đốc": one line of the text, not columns.
-bool is_spaced_line(const Row& row, const BodyContext& body) {
+bool is_spaced_line(const Row& row, bool alone, const BodyContext& body) {
     const SynthesisContext& area = body.text_area;
-    return row.lines.front()->box.x0 - area.left_x < 2 * area.line_height &&
-           row.box().y0 > 0.2f * body.page.height && !names_recipients(row.lines);
+    const bool may_be_head =
+        row.box().y0 <= 0.2f * body.page.height && (!alone || names_the_state(row.lines));
+    return row.lines.front()->box.x0 - area.left_x < 2 * area.line_height && !may_be_head &&
+           !names_recipients(row.lines);
 }
 
 }  // namespace
@@ -126,16 +128,22 @@ bool is_spaced_line(const Row& row, const BodyContext& body) {
 std::size_t take_column_block(std::span<const Row> rows, std::size_t first, LineList& pending,
                               const BodyContext& body) {
     LineList taken_back = take_back_pending(rows[first], pending, body);
-    body.flush(pending);
     const LineList before = taken_back;
     const Stretch stretch = gather_stretch(rows, first, std::move(taken_back), body);
-    const bool is_line = before.empty() && stretch.next == first + 1 && is_spaced_line(rows[first], body);
+    const auto stands_right = [&](const LineView* line) { return line->box.x0 > *rows[first].column_split; };
+    const auto right_of = [&](const LineList& lines) { return std::ranges::count_if(lines, stands_right); };
+    // Nothing but this row has a right side: its neighbours are ordinary lines of the text.
+    const bool alone = before.empty() && stretch.next == first + 1;
+    const bool is_line =
+        is_spaced_line(rows[first], alone, body) &&
+        (alone || (!stretch.is_signature && right_of(stretch.lines) == right_of(rows[first].lines)));
     const auto columns = is_line ? std::nullopt : split_stretch(stretch, body);
     if (columns) {
+        body.flush(pending);
         body.blocks.emplace_back(make_block(*columns, body));
         return stretch.next;
     }
-    pending = before;
+    pending.insert(pending.end(), before.begin(), before.end());
     for (const Row& row : rows.subspan(first, stretch.next - first)) {
         if (!row.column_split) {
             pending.insert(pending.end(), row.lines.begin(), row.lines.end());

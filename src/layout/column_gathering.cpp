@@ -53,8 +53,15 @@ LineList take_back_pending(const Row& first, LineList& pending, const BodyContex
                is_heading_between(*line, body) || (signature && line->box.x1 < split + 12) ||
                straddles(*line, split) || top - line->box.y1 > 1.6f * body.text_area.line_height;
     });
-    LineList taken(stays.base(), pending.end());
-    pending.erase(stays.base(), pending.end());
+    // The short last line of a paragraph stays with it.
+    auto begin = stays.base();
+    const auto ends_paragraph = [&](const LineView& above, const LineView& line) {
+        return straddles(above, split) && line.box.y0 - above.box.y1 < 0.8f * body.text_area.line_height &&
+               line.box.x0 <= above.box.x0 + 0.5f * body.text_area.line_height;
+    };
+    if (begin != pending.begin() && begin != pending.end() && ends_paragraph(**(begin - 1), **begin)) ++begin;
+    LineList taken(begin, pending.end());
+    pending.erase(begin, pending.end());
     return taken;
 }
 

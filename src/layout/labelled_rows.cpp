@@ -98,6 +98,13 @@ std::size_t take_labelled_rows(std::span<const Row> rows, std::size_t first, Lin
         bottom = row.box().y1;
     }
     if (labels.size() < 2 || labels.front() != first) return first;
+    // Running text in several columns is no list of labels.
+    const float room = columns.text_x() - columns.label_x();
+    const auto fills = std::ranges::count_if(labels, [&](std::size_t row) {
+        const LineView& label = *rows[row].lines[0];
+        return label.has_lower && label.characters >= 20 && label.box.width() > 0.75f * room;
+    });
+    if (labels.size() >= 4 && 2 * fills > std::ssize(labels)) return first;
     labels.push_back(end);
     body.flush(pending);
 

@@ -25,7 +25,7 @@ bool opens_salutation(const TextFacts& text) {
 }
 
 bool opens_closing(const TextFacts& text) {
-    return text.upper.starts_with("TRÂN TRỌNG");
+    return text.words <= 10 && contains_any(text.upper, {"TRÂN TRỌNG", "CẢM ƠN", "CÁM ƠN"});
 }
 
 namespace {

@@ -226,7 +226,14 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
     std::ranges::stable_sort(others, {}, block_top);
 
     const PageFrame frame{width, height, regions};
-    std::ranges::move(take_columns(lines, others, frame, area), std::back_inserter(others));
+    std::vector<PageBlock> in_columns = take_many_columns(lines, frame, area);
+    // A heading or a table can part a text in two columns.
+    for (;;) {
+        std::vector<PageBlock> part = take_columns(lines, others, frame, area);
+        if (part.empty()) break;
+        std::ranges::move(part, std::back_inserter(in_columns));
+    }
+    std::ranges::move(in_columns, std::back_inserter(others));
     std::ranges::stable_sort(others, {}, block_top);
     if (options.has_page_image) put_text_beside_pictures(lines, others, frame, area);
     const BodyContext body{frame, area, result.blocks};

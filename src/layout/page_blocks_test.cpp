@@ -354,6 +354,51 @@ TEST(PageBlocks, ReadColumnsOneAfterTheOther) {
     EXPECT_TRUE(texts[4].starts_with("|phải0"));
 }
 
+TEST(PageBlocks, ReadColumnsAboveAndBelowAHeading) {
+    Page source = newspaper_columns("", "phải ");
+    const std::size_t count = source.lines.size();
+    for (std::size_t i = 0; i < count; ++i) {
+        Line line = source.lines[i];
+        for (Point& point : line.polygon) point.y += 900;
+        source.lines.push_back(line);
+    }
+    const Texts texts = describe(synthesize_page_blocks(source));
+    ASSERT_EQ(texts.size(), 6u);
+    for (const std::size_t i : {1u, 4u})
+        EXPECT_TRUE(texts[i].starts_with("|trái 0") && texts[i].contains("7 mười"));
+}
+
+TEST(PageBlocks, ReadThreeColumns) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 8; ++i)
+        for (int column = 0; column < 3; ++column) {
+            const float x = 300 + 670 * static_cast<float>(column), y = 900 + 70 * static_cast<float>(i);
+            lines.push_back(
+                text_line("cột " + std::to_string(column) + " dòng chữ nối tiếp nhau", x, y, x + 600));
+        }
+    const Page source = page_of(std::move(lines));
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    ASSERT_EQ(page.blocks.size(), 1u);
+    const auto& columns = block_at<TwoColumnBlock>(page, 0).columns;
+    ASSERT_EQ(columns.size(), 3u);
+    EXPECT_FALSE(columns[1].paragraphs.at(0).text.contains("cột 2"));
+}
+
+TEST(PageBlocks, KeepLinesBesideASpacedOneInTheText) {
+    const Page source = page_of({
+        text_line("Đoạn văn chạy hết chiều ngang của trang giấy và kết thúc ở dòng sau là", 300, 900, 2200),
+        text_line("hết.", 300, 970, 400),
+        text_line("1. Họ và tên: Trần Thị Lan", 300, 1040, 1000),
+        text_line("2. Ngày sinh: 20/8/1985", 300, 1110, 950),
+        text_line("3. Giới tính: Nữ", 1500, 1110, 1900),
+        text_line("4. Số CCCD: 036185009876", 300, 1180, 1000),
+    });
+    EXPECT_EQ(describe(synthesize_page_blocks(source)),
+              (Texts{"Đoạn văn chạy hết chiều ngang của trang giấy và kết thúc ở dòng sau là hết.",
+                     "1.|Họ và tên: Trần Thị Lan", "2. Ngày sinh: 20/8/1985 3. Giới tính: Nữ",
+                     "4.|Số CCCD: 036185009876"}));
+}
+
 TEST(PageBlocks, KeepATranslationBesideItsText) {
     const Page source = translated_contract();
     const SynthesizedPage page = synthesize_page_blocks(source);

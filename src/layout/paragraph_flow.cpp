@@ -41,6 +41,7 @@ class Run {
             gaps_.push_back(gap_above(line));
             row_left_ = line.box.x0;
         }
+        if (breaks_a_number(text_)) joints_.push_back(text_.size());
         text_.append(1, ' ').append(line.text);
         lines_.push_back(&line);
         box_ = united(box_, line.box);
@@ -59,6 +60,10 @@ class Run {
         paragraph.runs = build_paragraph_runs(lines, first_length);
         paragraph.bold = style.bold;
         paragraph.italic = style.italic;
+        for (auto joint = joints_.rbegin(); joint != joints_.rend(); ++joint) {
+            paragraph.text.erase(*joint, 1);
+            for (TextRun& run : paragraph.runs) run.end -= run.end > *joint;
+        }
         paragraph.box = box_;
         paragraph.box.y0 = lines_.front()->box.y0;
         paragraph.line_count = lines_.size();
@@ -68,21 +73,41 @@ class Run {
     }
 
   private:
+    // "794/TTr-" at the end of a line goes on with "SGDĐT" in the next one.
+    static bool breaks_a_number(std::string_view text) {
+        const std::string_view word = text.substr(text.find_last_of(' ') + 1);
+        return word.size() > 2 && word.ends_with('-') && word.contains('/');
+    }
+
     const ParagraphFlow& flow_;
     std::string text_;
+    std::vector<std::size_t> joints_;  // blanks that don't belong to the text
     LineList lines_;
     std::vector<float> gaps_;
     Box box_;
     float row_left_;
 };
 
+// "... tháng 12 năm" and then "2024. Các đơn vị", "Thừa Thiên" and then "- Huế": a full line left them
+// for the next one. Items of a list would begin where their paragraph does.
+bool is_marker_by_chance(const ParagraphFlow& flow, const Run& run, const LineView& line,
+                         std::string_view marker) {
+    const ParagraphMeasures& m = flow.measures;
+    if (run.ends_sentence() || run.last().box.x1 < m.justified_from || line.box.x0 - m.left > m.indent_step())
+        return false;
+    constexpr std::size_t long_number = 3;  // no list is that long
+    if (is_ascii_digit(static_cast<unsigned char>(marker.front()))) return marker.size() > long_number;
+    return marker == "-" && run.lines().front()->box.x0 - line.box.x0 > m.indent_step();
+}
+
 // What begins something new in whatever paragraph it follows.
-bool opens_own_paragraph(const ParagraphFlow& flow, const LineView& line) {
+bool opens_own_paragraph(const ParagraphFlow& flow, const Run& run, const LineView& line) {
+    const auto item = split_list_marker(line.text);
     const bool is_form_line =
         is_blank_line(line.text) || (line.begins_capital && !find_blanks(line.text).empty());
-    return is_form_line || starts_with_any(line.text, {"☐", "☒"}) || split_list_marker(line.text) ||
-           find_entry_leader(line.text) || opens_recipients(line) ||
-           (!flow.in_column && is_date_line(line, flow.page_width));
+    return is_form_line || starts_with_any(line.text, {"☐", "☒"}) ||
+           (item && !is_marker_by_chance(flow, run, line, item->marker)) || find_entry_leader(line.text) ||
+           opens_recipients(line) || (!flow.in_column && is_date_line(line, flow.page_width));
 }
 
 bool ends_in_blank(std::string_view text) {
@@ -90,12 +115,21 @@ bool ends_in_blank(std::string_view text) {
     return !blanks.empty() && blanks.back().end == text.size();
 }
 
+// With a capital or a number, also in brackets or quotation marks: "(2) Ghi tên cơ quan".
+bool begins_anew(std::string_view text) {
+    for (const std::string_view opening : {"(", "[", "“"})
+        if (text.starts_with(opening)) text.remove_prefix(opening.size());
+    std::size_t next = 0;
+    const char32_t first = text.empty() ? U' ' : next_character(text, next);
+    return is_uppercase(first) || is_ascii_digit(first);
+}
+
 // The first word of `next` had room at the end of `line`: whoever wrote it began anew. Lines
 // like "Địa chỉ: ..." and "Đại diện: ..." carry no other sign of it.
 bool stops_short(const ParagraphFlow& flow, const LineView& line, const LineView& next) {
     const ParagraphMeasures& m = flow.measures;
     if (ends_in_blank(line.text) && !next.begins_lower) return true;
-    if (!next.begins_capital && !is_ascii_digit(static_cast<unsigned char>(next.text.front()))) return false;
+    if (!begins_anew(next.text)) return false;
     const auto letters = static_cast<float>(count_characters(split_words(next.text).front()) + 1);
     const float first_word = next.box.width() * letters / static_cast<float>(next.characters);
     return line.box.x1 + first_word + 0.05f * m.width < m.right;
@@ -121,7 +155,7 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
     const LineView& line = flow.line(i);
     const TextRegions::Place& place = flow.lines[i].place;
     if (run.is_same_row(line)) return true;
-    if (!run.is_next_row(line) || opens_own_paragraph(flow, line) || stops_short(flow, run.last(), line))
+    if (!run.is_next_row(line) || opens_own_paragraph(flow, run, line) || stops_short(flow, run.last(), line))
         return false;
 
     if (is_entry(line) && is_entry(*run.lines().front())) return false;
@@ -152,7 +186,7 @@ bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
     const ParagraphMeasures& m = flow.measures;
     const LineView& line = flow.line(i);
     if (run.is_same_row(line)) return true;
-    if (!run.is_next_row(line) || opens_own_paragraph(flow, line) || stops_short(flow, run.last(), line))
+    if (!run.is_next_row(line) || opens_own_paragraph(flow, run, line) || stops_short(flow, run.last(), line))
         return false;
 
     const float gap = run.gap_above(line), indent = line.box.x0 - m.left;
@@ -236,7 +270,8 @@ bool sentence_goes_on(const ParagraphFlow& flow, std::size_t i) {
     const LineView& line = flow.line(i);
     const LineView* next = flow.line_after(i);
     if (!next || line.all_capitals || line.box.x1 < flow.measures.justified_from) return false;
-    return Run(flow, i, line.text).is_next_row(*next) && !opens_own_paragraph(flow, *next) &&
+    const Run run(flow, i, line.text);
+    return run.is_next_row(*next) && !opens_own_paragraph(flow, run, *next) &&
            (next->begins_lower || next->text.starts_with('.') ||
             next->box.x0 < line.box.x0 - flow.measures.indent_step());
 }

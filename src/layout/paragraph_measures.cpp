@@ -35,7 +35,8 @@ TextRegions::TextRegions(const PageFrame& page) {
         if (!table::is_text_role(region.role)) continue;
         const Box box = polygon_box(region.polygon);
         const bool in_margin = region.role == LayoutRole::Header || region.role == LayoutRole::Footer;
-        const bool far_inside = box.y0 > 0.2f * page.height && box.y1 < 0.8f * page.height;
+        const bool far_inside = (box.y0 > 0.2f * page.height && box.y1 < 0.8f * page.height) ||
+                                (box.y0 < 0.7f * page.height && box.y1 > 0.3f * page.height);
         entries_.push_back(
             {box, in_margin && far_inside ? LayoutRole::Paragraph : region.role, region.score});
     }
@@ -79,8 +80,8 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
     // A stamp or a note in the margin reaches further than the text.
     const std::vector<float> rights = sorted(std::move(right_edges));
     right = rights[rights.size() - 1 - rights.size() / 8];
-    if (lines.size() < 8) right = std::max(right, context.right_x);
     const float usual_right = context.in_column ? context.right_x : 0.8f * page.width;
+    right = std::max(right, lines.size() < 8 ? context.right_x : std::min(context.right_x, usual_right));
     justified_from = std::max({rights.back(), usual_right, left + 0.5f * width}) - 0.18f * width;
 }
 

@@ -86,6 +86,29 @@ TEST(Paragraphs, BeginAnewAfterAShortLine) {
                                         "|Đại diện: Bà Lê Thị Thu Hà theo giấy ủy quyền"}));
 }
 
+TEST(Paragraphs, GoOnInTheNextLine) {
+    const std::string full =
+        "Các đơn vị gửi báo cáo kết quả thực hiện kế hoạch chậm nhất là ngày 31 tháng 12 năm";
+    const auto joined = [&](const std::string& first, const std::string& next) {
+        return texts(build({text_line(first, 420, 800, 2250), text_line(next, 300, 870, 1200)}));
+    };
+    EXPECT_EQ(joined(full, "2024./."), Texts{"|" + full + " 2024./."});
+    EXPECT_EQ(joined(full, "2024. Ủy ban tổng hợp."), Texts{"|" + full + " 2024. Ủy ban tổng hợp."});
+    EXPECT_EQ(joined("Công văn của tỉnh Thừa Thiên", "- Huế về tàu cá"),
+              Texts{"|Công văn của tỉnh Thừa Thiên - Huế về tàu cá"});
+    EXPECT_EQ(joined("Theo Tờ trình số 794/TTr-", "SGDĐT của Sở"),
+              Texts{"|Theo Tờ trình số 794/TTr-SGDĐT của Sở"});
+    EXPECT_EQ(joined("Trách nhiệm của các bên:", "2. Giao hàng").size(), 2u);
+}
+
+TEST(Paragraphs, KeepShortLinesApart) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 9; ++i)
+        lines.push_back(text_line("Ông Nguyễn Văn Hùng, Chủ tịch xã", 300, 800 + 70 * static_cast<float>(i),
+                                  1200 + 15 * static_cast<float>(i % 4)));
+    EXPECT_EQ(build(lines).size(), 9u);
+}
+
 TEST(Paragraphs, IndentListsByTheirLeftEdges) {
     const auto paragraphs = build({
         text_line("1. Khoản thứ nhất dài hơn một dòng nên", 300, 800, 2250, {"word-bold:0:1."}),

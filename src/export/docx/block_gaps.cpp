@@ -164,8 +164,14 @@ void apply(const Gap& gap) {
     if (auto* entry = std::get_if<ParagraphEntry>(gap.below)) entry->paragraph.space_before = 0;
 }
 
-// The room where someone signs, for one.
-void settle_column_gaps(layout::BlockColumn& column, const PrintSizes& print) {
+// The room where someone signs, for one. A column may begin lower than the one beside it.
+void settle_column_gaps(layout::BlockColumn& column, const PrintSizes& print, float top) {
+    constexpr float least = 6;
+    if (!column.paragraphs.empty()) {
+        ParagraphBlock& first = column.paragraphs.front();
+        if (const float room = extent_of(first, print).top - top; room >= least)
+            first.space_before = to_twips(room);
+    }
     for (std::size_t i = 1; i < column.paragraphs.size(); ++i) {
         ParagraphBlock &above = column.paragraphs[i - 1], &below = column.paragraphs[i];
         above.space_after = to_twips(extent_of(below, print).top - extent_of(above, print).bottom);
@@ -187,7 +193,8 @@ void settle_gaps(std::span<layout::SynthesizedPage> pages, std::span<const Print
             if (auto* section = std::get_if<ColumnSection>(&block))
                 stacks.push_back(measure_stack(section->blocks, print[i]));
             if (auto* columns = std::get_if<TwoColumnBlock>(&block))
-                for (layout::BlockColumn& column : columns->columns) settle_column_gaps(column, print[i]);
+                for (layout::BlockColumn& column : columns->columns)
+                    settle_column_gaps(column, print[i], BlockExtent{print[i]}(*columns).top);
         }
     }
     const auto body_gaps = [](const Stack& stack) {
