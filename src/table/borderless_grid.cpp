@@ -162,11 +162,18 @@ std::size_t count_texts(const GridRow& row) {
         std::ranges::count_if(row, [](const auto& cell) { return cell && !cell->text.empty(); }));
 }
 
+// A mark, a count or a factor: "7,5", "369". A year may head a column.
+bool is_short_figure(std::string_view text) {
+    if (text.empty() || text.size() > 6 || text.find_first_not_of("0123456789.,") != text.npos) return false;
+    const bool year = text.size() == 4 && (text.starts_with("19") || text.starts_with("20"));
+    return !year && is_ascii_digit(text.front()) && is_ascii_digit(text.back());
+}
+
 // Whether the row ends the header.
 bool opens_body(const GridRow& row, bool lone_label_counts) {
     for (std::size_t c = 0; c < row.size(); ++c) {
         const std::string_view text = row[c] ? std::string_view(row[c]->text) : "";
-        if (is_dash(text) || (c > 0 && is_duration(text))) return true;
+        if (is_dash(text) || (c > 0 && (is_duration(text) || is_short_figure(text)))) return true;
     }
     return row_has_value(row) ||
            (lone_label_counts && count_texts(row) == 1 && row[0] && !row[0]->text.empty());

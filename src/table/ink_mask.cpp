@@ -23,7 +23,7 @@ bool is_red(int r, int g, int b) {
 
 bool is_pale_cool(int r, int g, int b) {
     const int cool = std::max(g, b);
-    return cool >= 190 && cool - r >= 28;
+    return r >= 125 && cool >= 190 && cool - r >= 28;  // a full blue is ink
 }
 
 bool is_reddish(int r, int g, int b) {

@@ -83,7 +83,8 @@ class Distributor {
         std::vector<Candidate> candidates;
         for (std::size_t i = 0; i < boxes_.size(); ++i) {
             const Box& cell = boxes_[i];
-            if (shared_length(line.x0, line.x1, cell.x0, cell.x1) >= 0.15f * width &&
+            if (shared_length(line.x0, line.x1, cell.x0, cell.x1) >=
+                    std::min(0.15f * width, 0.5f * height) &&
                 shared_length(line.y0, line.y1, cell.y0, cell.y1) >= 0.4f * height)
                 candidates.push_back({i, share_inside(line, cell)});
         }
@@ -171,14 +172,26 @@ std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table, 
 }
 
 void drop_lines_in_filled_cells(std::vector<Line>& lines, std::span<const Table> tables) {
-    std::erase_if(lines, [&](const Line& line) {
-        return std::ranges::any_of(tables, [&](const Table& table) {
+    std::vector<Line> kept;
+    for (Line& line : lines) {
+        std::vector<WordSpan> words = collect_word_spans(line.flags);  // that no cell received
+        bool taken = false;
+        for (const Table& table : tables) {
             const auto received = distribute_lines(table.cells, {&line, 1});
-            for (std::size_t i = 0; i < received.size(); ++i)
-                if (!received[i].empty() && !is_blank(table.cells[i].text)) return true;
-            return false;
-        });
-    });
+            for (std::size_t i = 0; i < received.size(); ++i) {
+                if (received[i].empty()) continue;
+                taken |= !is_blank(table.cells[i].text);
+                for (const WordSpan& word : collect_word_spans(received[i].front().flags))
+                    std::erase_if(words, [&](const WordSpan& w) { return w.x0 == word.x0 && w.y0 == word.y0; });
+                if (received[i].front().text == line.text) words.clear();
+            }
+        }
+        if (!taken)
+            kept.push_back(std::move(line));
+        else if (!words.empty())
+            kept.push_back(make_piece(line, std::move(words)));
+    }
+    lines = std::move(kept);
 }
 
 }  // namespace lumora::table

@@ -161,7 +161,8 @@ class CellSplitter {
 
         const std::string cell_prefix = prefix(cell), part_prefix = prefix(part);
         for (Line& line : page_.lines)
-            if (line.id.starts_with(cell_prefix) &&
+            // The line of an edited cell holds its whole text, which stays with it.
+            if (cell.status == "auto" && line.id.starts_with(cell_prefix) &&
                 polygon_contains(part.polygon, polygon_center(line.polygon)))
                 line.id.replace(0, cell_prefix.size(), part_prefix);
         if (cell.status == "auto") share_texts(cell, part);

@@ -121,7 +121,7 @@ bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> ho
     if (is_broken(v)) {
         if (count_cut_boxes(v, boxes, 4, 0.4f) > 0) return false;
         // Stems that stand below each other where justified text begins or ends.
-        if (count_cut_boxes(v, boxes, -4, 0.4f) >= 3) return false;
+        if (count_cut_boxes(v, boxes, -4, 0.4f) >= (v.dashes > 0 ? 3 : 2)) return false;
         if (v.length() < 240 && long_solid_count > 2) return false;
     } else {
         const auto cut = count_cut_boxes(v, boxes, 14, 0.65f);

@@ -64,6 +64,23 @@ void merge_into(RuleSegment& line, const RuleSegment& piece, bool weigh_by_lengt
     }
 }
 
+// Whether most of the run lies in the middle of a dark area, such as the filled head of a table
+// between its light letters. The edges of the area still are rules.
+bool lies_in_filled_area(const std::vector<std::uint8_t>& ink, int width, int height, int y, int x0, int x1) {
+    constexpr int reach = 14, samples = 16;
+    const auto dark = [&](int x, int step) {
+        for (int v = y + step, n = 0; n < reach; v += step, ++n)
+            if (v < 0 || v >= height || !ink[std::size_t(v) * width + x]) return false;
+        return true;
+    };
+    int inside = 0;
+    for (int i = 0; i < samples; ++i) {
+        const int x = x0 + (x1 - x0) * (2 * i + 1) / (2 * samples);
+        inside += dark(x, -1) && dark(x, 1);
+    }
+    return inside * 3 > samples;
+}
+
 constexpr int block_width = 16;
 
 // Mean grey of the paper in blocks of 16 pixels of each row; white where little paper shows.
@@ -109,7 +126,8 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
             if (!stop) stop = end;
             Run run{static_cast<int>(p - row), static_cast<int>(stop - row)};
             if (run.length() >= min_length || crossings.hold(run)) {
-                found.push_back({y, run.start, run.end, RuleKind::Solid});
+                if (!lies_in_filled_area(ink, width, height, y, run.start, run.end))
+                    found.push_back({y, run.start, run.end, RuleKind::Solid});
             } else if (run.length() >= 2) {
                 run.crossed = crossings.touch(run);
                 dashes.push_back(run);

@@ -12,8 +12,13 @@ namespace lumora::table {
 namespace {
 
 std::string free_table_id(Page& page) {
-    for (std::size_t number = page.tables.size() + 1;; ++number)
-        if (std::string id = fmt::format("p{}-t{:02}", page.index, number); !find_table(page, id)) return id;
+    for (std::size_t number = page.tables.size() + 1;; ++number) {
+        std::string id = fmt::format("p{}-t{:02}", page.index, number);
+        // Lines that a deleted table gave back still name its cells.
+        const std::string prefix = fmt::format("p{}-t{}-", page.index, id);
+        const auto names_it = [&](const Line& line) { return line.id.starts_with(prefix); };
+        if (!find_table(page, id) && std::ranges::none_of(page.lines, names_it)) return id;
+    }
 }
 
 void drop_rule_edits(Page& page, std::string_view table_id) {

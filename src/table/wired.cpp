@@ -155,6 +155,30 @@ std::vector<int> find_column_lines(const std::vector<RuleSegment>& vertical,
     return lines;
 }
 
+// Many tables are open at their sides: the rules between the rows go on past the outer column
+// rules, and there is text between them.
+void add_open_sides(WiredGrid& grid, const std::vector<RuleSegment>& row_rules, const Extent& frame,
+                    std::span<const Line> lines) {
+    constexpr int reach = 12, narrowest = 60;
+    const auto is_column = [&](int left, int right, int side) {
+        if (right - left < narrowest) return false;
+        const auto rules = std::ranges::count_if(grid.rows, [&](int y) {
+            return std::ranges::any_of(row_rules, [&](const RuleSegment& rule) {
+                return rule.kind == RuleKind::Solid && std::abs(rule.pos - y) <= reach &&
+                       std::abs((side < 0 ? rule.start : rule.end) - (side < 0 ? left : right)) <= reach;
+            });
+        });
+        const Box box{static_cast<float>(left), static_cast<float>(grid.rows.front()),
+                      static_cast<float>(right), static_cast<float>(grid.rows.back())};
+        const auto texts = std::ranges::count_if(
+            lines, [&](const Line& line) { return box.contains(polygon_center(line.polygon)); });
+        return rules >= 3 && 2 * rules > std::ssize(grid.rows) && texts >= 2;
+    };
+    if (is_column(frame.left, grid.columns.front(), -1))
+        grid.columns.insert(grid.columns.begin(), frame.left);
+    if (is_column(grid.columns.back(), frame.right, 1)) grid.columns.push_back(frame.right);
+}
+
 Box grid_box(const WiredGrid& grid) {
     return {static_cast<float>(grid.columns.front()), static_cast<float>(grid.rows.front()),
             static_cast<float>(grid.columns.back()), static_cast<float>(grid.rows.back())};
@@ -194,6 +218,7 @@ std::optional<WiredGrid> find_grid(const RuleGroup& group, const WiredRules& pag
     if (grid.rows.size() < 2) return std::nullopt;
     grid.columns = find_column_lines(group.vertical, row_rules, frame, grid.rows.back() - grid.rows.front());
     if (grid.columns.size() < 2) return std::nullopt;
+    add_open_sides(grid, row_rules, frame, lines);
 
     const Box box = grid_box(grid);
     const std::size_t rows = grid.rows.size() - 1, cols = grid.columns.size() - 1;
@@ -223,7 +248,11 @@ bool is_sparse(const Table& table) {
     const std::size_t count = table.cells.size();
     const std::size_t filled =
         count - std::ranges::count_if(table.cells, [](const TableCell& c) { return is_blank(c.text); });
-    return count >= 12 && filled < 5 && filled * 100 < count * 15;
+    // A form that is yet to be filled in has its headings.
+    const bool headed = table.cols >= 2 && std::ranges::all_of(table.cells, [](const TableCell& c) {
+        return c.row_idx > 0 || !is_blank(c.text);
+    });
+    return !headed && count >= 12 && filled < 5 && filled * 100 < count * 15;
 }
 
 }  // namespace
