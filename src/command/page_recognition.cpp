@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "layout/refine.h"
 #include "postprocess/line_merge.h"
+#include "preprocess/destripe.h"
 #include "preprocess/line_ink.h"
 #include "preprocess/page_angle.h"
 #include "preprocess/prepare_page.h"
@@ -110,6 +111,8 @@ void find_tables(PageWork& work, const RgbImage& oriented_raw) {
 // The raw image in the geometry of the processed one. Without cleaning they are the same.
 RgbImage orient_raw(PageWork& work) {
     if (!work.prepared.cleaned) return {};
+    if (work.tools.options.destripe)
+        work.raw = std::move(preprocess::destripe_image(std::move(work.raw), true, true).image);
     return preprocess::apply_page_rotation_and_skew(std::move(work.raw), work.prepared.orientation,
                                                     page_record(work).effective_skew_angle());
 }

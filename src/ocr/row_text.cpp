@@ -265,7 +265,7 @@ bool is_dash(const Page& page, const Row& row) {
 std::vector<std::vector<int>> find_raised(const Page& page, const Row& row) {
     const auto is_raised = [&](int i) {
         const Blob& b = page.blobs[i];
-        if (b.dots || b.height() < 0.38 * row.height || b.height() > 0.95 * row.height ||
+        if (b.dots || b.height() < 0.46 * row.height || b.height() > 0.95 * row.height ||
             b.width() > 2 * b.height() || b.bottom > row.bottom - 0.2 * row.height ||
             b.top > row.bottom - 0.8 * row.height)
             return false;

@@ -130,8 +130,45 @@ bool has_rule_near_table_edge(std::span<const HorizontalRuleSpan> rules, const B
     });
 }
 
-std::optional<Table> build_table(const BorderlessPage& page, std::span<const TokenRow> block,
+// Where rules part all rows, what stands between two of them is one row, however many lines it has.
+std::vector<TokenRow> join_rows_between_rules(const BorderlessPage& page, std::span<const TokenRow> block) {
+    constexpr std::size_t fewest_rules = 4;
+    std::vector<TokenRow> rows(block.begin(), block.end());
+    Box box = row_box(block.front());
+    for (const TokenRow& row : block) box = united(box, row_box(row));
+    const float row_height = row_box(block.front()).height();
+    std::vector<float> rules;
+    for (const HorizontalRuleSpan& rule : page.rules)
+        if (rule.y > box.y0 - 2 * row_height && rule.y < box.y1 &&
+            shared_length(rule.x0, rule.x1, box.x0, box.x1) >= 0.8f * box.width())
+            rules.push_back(rule.y);
+    std::ranges::sort(rules);
+    if (rules.size() < fewest_rules) return rows;
+    const auto band_of = [&](const TokenRow& row) {
+        return std::ranges::upper_bound(rules, row_box(row).center().y) - rules.begin();
+    };
+    std::vector<TokenRow> joined;
+    std::ptrdiff_t last = -1;
+    // Above the first rule there is room for the header, not for what precedes the table.
+    const float usual_height = (rules.back() - rules.front()) / static_cast<float>(rules.size() - 1);
+    for (TokenRow& row : rows) {
+        const auto band = band_of(row);
+        if (row_box(row).center().y < rules.front() - 1.2f * usual_height) continue;
+        const bool between = band > 0 && band < std::ssize(rules);
+        if (band == last && between)
+            std::ranges::move(row, std::back_inserter(joined.back()));
+        else
+            joined.push_back(std::move(row));
+        last = band;
+    }
+    if (joined.size() * 2 < rules.size()) return {block.begin(), block.end()};
+    for (TokenRow& row : joined) std::ranges::stable_sort(row, {}, [](const Token& t) { return t.box.x0; });
+    return joined;
+}
+
+std::optional<Table> build_table(const BorderlessPage& page, std::span<const TokenRow> text_rows,
                                  float text_height, std::size_t number) {
+    const std::vector<TokenRow> block = join_rows_between_rules(page, text_rows);
     const ColumnGrid columns = find_columns(block, page.width);
     if (columns.count() == 0) return std::nullopt;
     Grid grid = build_grid(block, columns, page.height);

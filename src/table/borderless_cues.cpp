@@ -55,6 +55,7 @@ bool is_unit_label(std::string_view text) {
 
 bool is_note_marker(std::string_view text) {
     text = trim(text);
+    if (text == "(*)" || text == "(**)") return false;  // the end of a long label
     if (starts_with_any(text, {"(*)", "(**)", "( ** )"})) return true;
     const std::size_t end = text.find(')');
     return text.starts_with('(') && end <= 3 &&

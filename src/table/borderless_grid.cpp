@@ -229,6 +229,12 @@ class ContinuationRows {
     ContinuationRows(const Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row)
         : rows_(grid.rows) {
         for (const TokenRow& row : block) boxes_.push_back(row_box(row));
+        // The column of the labels: a code or number may stand before them.
+        std::vector<std::size_t> letters(rows_.empty() ? 1 : rows_[0].size());
+        for (std::size_t r = first_body_row; r < rows_.size(); ++r)
+            for (std::size_t c = 0; c < rows_[r].size(); ++c)
+                if (rows_[r][c]) letters[c] += count_letters(rows_[r][c]->text);
+        label_ = static_cast<std::size_t>(std::ranges::max_element(letters) - letters.begin());
         std::vector<float> pitches;
         for (std::size_t r = first_body_row + 1; r < rows_.size(); ++r)
             if (row_has_value(rows_[r - 1]) && row_has_value(rows_[r])) pitches.push_back(pitch_above(r));
@@ -242,6 +248,7 @@ class ContinuationRows {
         std::size_t end = end_of_label(r);
         if (!is_full(rows_[end - 1]) || !row_has_value(rows_[end - 1])) return end;
         // Lines below the values, unless they begin the label of the next ones.
+        while (end < rows_.size() && is_note_end(end)) ++end;
         while (end < rows_.size() && is_lone_label(end) && continues_above(end) &&
                !row_has_value(rows_[end_of_label(end) - 1]))
             ++end;
@@ -257,16 +264,23 @@ class ContinuationRows {
         return end;
     }
 
+    // "(*)", which a long label ends with, alone on its last line.
+    [[nodiscard]] bool is_note_end(std::size_t r) const {
+        return is_full(rows_[r]) && count_texts(rows_[r]) == 1 &&
+               (rows_[r][label_]->text == "(*)" || rows_[r][label_]->text == "(**)");
+    }
+
     [[nodiscard]] bool is_lone_label(std::size_t r) const {
-        return is_full(rows_[r]) && !rows_[r][0]->text.empty() && count_texts(rows_[r]) == 1 &&
+        return is_full(rows_[r]) && !rows_[r][label_]->text.empty() && count_texts(rows_[r]) == 1 &&
                !row_has_value(rows_[r]);
     }
 
     // Whether the label of row `r` goes on with the one above: it begins in the middle of a
     // sentence, or it stands closer to it than the rows of the table do.
     [[nodiscard]] bool continues_above(std::size_t r) const {
-        const std::string_view above = rows_[r - 1][0]->text;
-        const std::string_view label = rows_[r][0]->text;
+        const std::string_view above = rows_[r - 1][label_]->text;
+        const std::string_view label = rows_[r][label_]->text;
+        if (label == "(*)" || label == "(**)") return true;
         if (label.empty() || above.ends_with(':') || boxes_[r].y0 - boxes_[r - 1].y1 > 14) return false;
         if (starts_with_lowercase(label) || above.ends_with(',') || above.ends_with('-')) return true;
         return !starts_new_item(label) && pitch_above(r) < 0.88f * usual_pitch_;
@@ -278,6 +292,7 @@ class ContinuationRows {
 
     const std::vector<GridRow>& rows_;
     std::vector<Box> boxes_;
+    std::size_t label_ = 0;
     float usual_pitch_ = std::numeric_limits<float>::infinity();  // between two rows with values
 };
 

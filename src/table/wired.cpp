@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <iterator>
+#include <limits>
 #include <numeric>
 #include <optional>
 
@@ -208,6 +210,92 @@ bool is_framed_text(const WiredGrid& grid, std::span<const Line> lines) {
            holds_text(box, lines);
 }
 
+// A table that goes on over the page may have no rule there: its columns' rules end at one height.
+void close_open_ends(WiredGrid& grid) {
+    constexpr int reach = 12, fewest = 3, least_height = 60;
+    if (grid.rows.empty()) return;
+    const auto close = [&](int RuleSegment::*side, int sign) {
+        for (const RuleSegment& v : grid.vertical) {
+            const int end = v.*side, edge = sign > 0 ? grid.rows.back() : grid.rows.front();
+            const auto alike = std::ranges::count_if(grid.vertical, [&](const RuleSegment& other) {
+                return other.kind == RuleKind::Solid && std::abs(other.*side - end) <= reach;
+            });
+            if (v.kind != RuleKind::Solid || alike < fewest || sign * (end - edge) < least_height) continue;
+            grid.rows.insert(sign > 0 ? grid.rows.end() : grid.rows.begin(), end);
+            return;
+        }
+    };
+    close(&RuleSegment::end, 1);
+    close(&RuleSegment::start, -1);
+}
+
+bool is_figure(std::string_view text) {
+    text = trim(text);
+    return !text.empty() && text.find_first_not_of("0123456789.,-()% ") == text.npos;
+}
+
+// Many ledgers have rules between their columns only: there the figures, which stand on one
+// height in several columns, part the rows.
+void part_rows_by_figures(WiredGrid& grid, std::span<const Line> lines) {
+    constexpr std::size_t fewest_rows = 3, fewest_columns = 2;
+    std::vector<int> added;
+    for (std::size_t r = 0; r + 1 < grid.rows.size(); ++r) {
+        const auto top = static_cast<float>(grid.rows[r]), bottom = static_cast<float>(grid.rows[r + 1]);
+        std::vector<Box> inside;
+        std::vector<std::vector<Box>> figures(grid.columns.size() - 1);
+        std::vector<std::size_t> others(grid.columns.size() - 1);
+        for (const Line& line : lines) {
+            const Box box = polygon_box(line.polygon);
+            const Point center = box.center();
+            if (center.y < top || center.y > bottom) continue;
+            for (std::size_t c = 0; c + 1 < grid.columns.size(); ++c) {
+                if (center.x < static_cast<float>(grid.columns[c]) ||
+                    center.x >= static_cast<float>(grid.columns[c + 1]))
+                    continue;
+                inside.push_back(box);
+                if (is_figure(line.text))
+                    figures[c].push_back(box);
+                else
+                    ++others[c];
+            }
+        }
+        // The fullest column of nothing but figures gives the rows, another one confirms them.
+        const std::vector<Box>* key = nullptr;
+        for (std::size_t c = 0; c < figures.size(); ++c)
+            if (others[c] * 5 <= figures[c].size() && (!key || figures[c].size() > key->size()))
+                key = &figures[c];
+        if (!key || key->size() < fewest_rows) continue;
+        std::size_t agreeing = 0;
+        for (std::size_t c = 0; c < figures.size(); ++c) {
+            const auto level = std::ranges::count_if(figures[c], [&](const Box& box) {
+                return std::ranges::any_of(*key, [&](const Box& other) {
+                    return std::abs(other.center().y - box.center().y) < 0.4f * other.height();
+                });
+            });
+            agreeing += static_cast<std::size_t>(level) >= fewest_rows && figures[c].size() >= fewest_rows &&
+                        static_cast<std::size_t>(level) * 10 >= figures[c].size() * 8;
+        }
+        if (agreeing < fewest_columns) continue;
+        std::vector<Box> rows = *key;
+        std::ranges::sort(rows, {}, [](const Box& box) { return box.y0; });
+        for (std::size_t i = 1; i < rows.size(); ++i) {
+            int best = 0, fewest = std::numeric_limits<int>::max(), run = 0, longest = 0;
+            for (int y = static_cast<int>(rows[i - 1].center().y); y <= static_cast<int>(rows[i].center().y); ++y) {
+                const int cut = static_cast<int>(std::ranges::count_if(inside, [&](const Box& box) {
+                    return box.y0 < static_cast<float>(y) && static_cast<float>(y) < box.y1;
+                }));
+                if (cut < fewest) fewest = cut, longest = 0, run = 0;
+                run = cut == fewest ? run + 1 : 0;
+                if (run > longest) longest = run, best = y - run / 2;
+            }
+            added.push_back(best);
+        }
+    }
+    grid.text_rows = added;
+    std::ranges::copy(added, std::back_inserter(grid.rows));
+    std::ranges::sort(grid.rows);
+}
+
 std::optional<WiredGrid> find_grid(const RuleGroup& group, const WiredRules& page,
                                    std::span<const Line> lines) {
     const std::vector<RuleSegment> row_rules = select_row_rules(group.horizontal);
@@ -215,6 +303,7 @@ std::optional<WiredGrid> find_grid(const RuleGroup& group, const WiredRules& pag
     WiredGrid grid{.rows = find_row_lines(row_rules, group.vertical, frame.width()),
                    .horizontal = group.horizontal,
                    .vertical = group.vertical};
+    close_open_ends(grid);
     if (grid.rows.size() < 2) return std::nullopt;
     grid.columns = find_column_lines(group.vertical, row_rules, frame, grid.rows.back() - grid.rows.front());
     if (grid.columns.size() < 2) return std::nullopt;
@@ -225,6 +314,7 @@ std::optional<WiredGrid> find_grid(const RuleGroup& group, const WiredRules& pag
     if (box.width() < 180 || box.height() < 50) return std::nullopt;
     if (is_page_furniture(box, rows, cols, page.width, page.height)) return std::nullopt;
     if (cols == 1 && !is_framed_text(grid, lines)) return std::nullopt;
+    if (cols >= 3) part_rows_by_figures(grid, lines);
     return grid;
 }
 

@@ -16,6 +16,7 @@ struct WiredGrid {
     std::vector<int> columns;  // x of each line
     std::vector<RuleSegment> horizontal;
     std::vector<RuleSegment> vertical;
+    std::vector<int> text_rows;  // of rows, those that no rule draws but figures beside each other
 };
 
 struct WiredCells {
