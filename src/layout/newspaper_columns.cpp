@@ -32,7 +32,7 @@ struct Column {
 
     // Running text fills the column, the questions of an exam begin it.
     [[nodiscard]] bool is_text() const {
-        constexpr std::size_t fewest_lines = 6, fewest_full = 4, fewest_questions = 2;
+        constexpr std::size_t fewest_lines = 4, fewest_full = 3, fewest_questions = 2;
         return questions >= fewest_questions ||
                (lines >= fewest_lines && full_lines >= fewest_full && 5 * full_lines >= 2 * lines);
     }

@@ -412,6 +412,39 @@ TEST(PageBlocks, KeepATranslationBesideItsText) {
     EXPECT_EQ(block_at<TwoColumnBlock>(page, 7).kind, TwoColumnKind::Signature);
 }
 
+// The paragraphs of an article may stand as level as those of a text and its translation.
+TEST(PageBlocks, ReadLevelColumnsOneAfterTheOther) {
+    Page source = translated_contract();
+    for (Line& line : source.lines) {
+        if (line.text.starts_with("ARTICLE")) line.text = "MỤC " + line.text.substr(8);
+        if (line.text.starts_with("The seller"))
+            line.text = "Bên mua thanh toán tiền hàng cho bên bán trước ngày";
+        if (line.text.starts_with("Cat Lai")) line.text = "mười.";
+    }
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    ASSERT_EQ(page.blocks.size(), 3u);  // a title, the columns, signatures
+    const auto& section = block_at<ColumnSection>(page, 1);
+    ASSERT_EQ(section.blocks.size(), 12u);
+    EXPECT_EQ(std::get<ParagraphEntry>(section.blocks[4]).paragraph.text, "ĐIỀU 3");
+    EXPECT_EQ(std::get<ParagraphEntry>(section.blocks[6]).paragraph.text, "MỤC 1");
+}
+
+TEST(PageBlocks, KeepThePartiesToAContractInRows) {
+    Page source = translated_contract();
+    for (Line& line : source.lines) {
+        const bool right = polygon_box(line.polygon).x0 > 1000;
+        if (line.text.starts_with("ARTICLE") || line.text.starts_with("ĐIỀU"))
+            line.text = line.text.ends_with('1')   ? "Địa chỉ:"
+                        : line.text.ends_with('2') ? "Đại diện:"
+                                                   : "Tài khoản:";
+        else if (right && line.text.starts_with("The"))
+            line.text = "Công ty trách nhiệm hữu hạn một thành viên tại xã";
+    }
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    ASSERT_EQ(page.blocks.size(), 8u);
+    for (std::size_t i = 1; i < 7; ++i) EXPECT_EQ(block_at<TwoColumnBlock>(page, i).columns.size(), 2u);
+}
+
 TEST(PageBlocks, ReadTheColumnsOfAnExam) {
     const Page source = exam_in_columns();
     const Texts texts = describe(synthesize_page_blocks(source));

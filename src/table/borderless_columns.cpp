@@ -59,16 +59,17 @@ std::vector<Run> find_runs(const std::vector<std::size_t>& counts, const Run& pa
     return runs;
 }
 
-// Whether one row has separate text on both sides of the gap between two bands.
-bool is_parted_by_row(const Rows& rows, const Band& left, const Band& right) {
+// Whether a quarter of the rows have separate text on both sides of the gap between two bands.
+bool is_parted_by_rows(const Rows& rows, const Band& left, const Band& right) {
     const float middle = (left.x1 + right.x0) / 2;
     const auto within = [](float x, float from, float to) { return x >= from && x <= to; };
-    return std::ranges::any_of(rows, [&](const TokenRow* row) {
+    const auto parted = std::ranges::count_if(rows, [&](const TokenRow* row) {
         return std::ranges::any_of(
                    *row, [&](const Token& t) { return within(t.box.x1, left.x0 - 8, middle + 8); }) &&
                std::ranges::any_of(
                    *row, [&](const Token& t) { return within(t.box.x0, middle - 8, right.x1 + 24); });
     });
+    return parted > 0 && 4 * parted >= std::ssize(rows);
 }
 
 std::vector<Band> find_bands(std::span<const TokenRow> block, const Rows& rows, float left, float right) {
@@ -79,12 +80,13 @@ std::vector<Band> find_bands(std::span<const TokenRow> block, const Rows& rows, 
         return Band{left + bin_width * static_cast<float>(run.first),
                     left + bin_width * static_cast<float>(run.end)};
     };
-    // In a short block one long text may bridge two columns.
+    // A long text may bridge two columns, or be read as one line with the code behind it.
+    const std::size_t bridged = std::max<std::size_t>(1, rows.size() / 6);
     const auto parts_of = [&](const Run& run) {
         std::vector<Band> parts;
-        for (const Run& part : find_runs(counts, run, 2)) {
+        for (const Run& part : find_runs(counts, run, bridged + 1)) {
             const Band band = band_of(part);
-            if (!parts.empty() && !is_parted_by_row(rows, parts.back(), band))
+            if (!parts.empty() && !is_parted_by_rows(rows, parts.back(), band))
                 parts.back().x1 = band.x1;
             else
                 parts.push_back(band);
@@ -104,7 +106,7 @@ std::vector<Band> find_bands(std::span<const TokenRow> block, const Rows& rows, 
     std::vector<Band> bands;
     for (const Run& run : find_runs(counts, {.first = 0, .end = counts.size()}, least)) {
         if (run.support >= support) {
-            const auto parts = rows.size() <= 4 ? parts_of(run) : std::vector{band_of(run)};
+            const auto parts = parts_of(run);
             bands.insert(bands.end(), parts.begin(), parts.end());
         } else if (run.support == 1 && is_used_by_others(band_of(run))) {
             bands.push_back(band_of(run));

@@ -3,11 +3,13 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <map>
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "postprocess/exam_text.h"
 #include "postprocess/text_tests.h"
 #include "table/borderless_cues.h"
 
@@ -76,19 +78,48 @@ std::vector<PlacedWord> join_headings(const std::vector<PlacedWord>& words) {
     return joined;
 }
 
+std::string join_words(std::span<const PlacedWord> words) {
+    std::vector<std::string_view> texts;
+    for (const PlacedWord& word : words) texts.push_back(word.text);
+    return join(texts, " ");
+}
+
+// The column of a code that was read as one line with the label beside it: the word stands in the
+// middle of that column.
+std::optional<std::size_t> find_code_column(const PlacedWord& word, const ColumnGrid& columns, float height) {
+    constexpr std::size_t most_digits = 3;
+    const float center = (word.x0 + word.x1) / 2;
+    const std::size_t column = columns.column_at(center);
+    const bool code = word.text.size() <= most_digits && is_code_or_note_reference(word.text);
+    if (!code || std::abs(center - columns.centers[column]) > height / 2) return std::nullopt;
+    return column;
+}
+
+// Parts a label from the code before or behind it.
+std::map<std::size_t, std::string> split_off_code(std::span<const PlacedWord> words,
+                                                  const ColumnGrid& columns, float height) {
+    if (words.size() < 2) return {};
+    const std::size_t first = columns.column_at(words.front().x0);
+    if (const auto code = find_code_column(words.back(), columns, height); code && *code > first)
+        return {{first, join_words(words.first(words.size() - 1))}, {*code, std::string(words.back().text)}};
+    const std::size_t next = columns.column_at((words[1].x0 + words[1].x1) / 2);
+    if (const auto code = find_code_column(words.front(), columns, height); code && *code < next)
+        return {{*code, std::string(words.front().text)}, {next, join_words(words.subspan(1))}};
+    return {};
+}
+
 // The words of a text by column, when they belong to several.
 std::map<std::size_t, std::string> split_over_columns(const Token& token, const ColumnGrid& columns) {
+    const std::vector<PlacedWord> words = join_headings(place_words(token.text, token.box.x0, token.box.x1));
+    std::map<std::size_t, std::vector<PlacedWord>> by_column;
+    for (const PlacedWord& word : words)
+        by_column[columns.column_at((word.x0 + word.x1) / 2)].push_back(word);
     std::map<std::size_t, std::string> parts;
-    for (const PlacedWord& word : join_headings(place_words(token.text, token.box.x0, token.box.x1))) {
-        std::string& part = parts[columns.column_at((word.x0 + word.x1) / 2)];
-        if (!part.empty()) part += ' ';
-        part += word.text;
-    }
-    const bool fits =
-        parts.size() >= 2 && std::all_of(std::next(parts.begin()), parts.end(),
-                                         [](const auto& part) { return stands_alone(part.second); });
-    if (!fits) parts.clear();
-    return parts;
+    for (const auto& [column, own] : by_column) parts[column] = join_words(own);
+    if (parts.size() >= 2 && std::all_of(std::next(parts.begin()), parts.end(),
+                                         [](const auto& part) { return stands_alone(part.second); }))
+        return parts;
+    return split_off_code(words, columns, token.box.height());
 }
 
 std::vector<Slot> place_tokens(const TokenRow& row, const ColumnGrid& columns) {
@@ -169,14 +200,24 @@ bool is_short_figure(std::string_view text) {
     return !year && is_ascii_digit(text.front()) && is_ascii_digit(text.back());
 }
 
+// "A. TÀI SẢN NGẮN HẠN", "I. Tiền": the title of a section, which may stand behind a column of codes.
+bool is_section_title(std::string_view text) {
+    return is_numbered_heading(text) || parse_mcq_option_letter(text);
+}
+
+// The only text of the row, as a label of the body.
+bool holds_lone_label(const GridRow& row) {
+    if (count_texts(row) != 1) return false;
+    return (row[0] && !row[0]->text.empty()) || (row[1] && is_section_title(row[1]->text));
+}
+
 // Whether the row ends the header.
 bool opens_body(const GridRow& row, bool lone_label_counts) {
     for (std::size_t c = 0; c < row.size(); ++c) {
         const std::string_view text = row[c] ? std::string_view(row[c]->text) : "";
         if (is_dash(text) || (c > 0 && (is_duration(text) || is_short_figure(text)))) return true;
     }
-    return row_has_value(row) ||
-           (lone_label_counts && count_texts(row) == 1 && row[0] && !row[0]->text.empty());
+    return row_has_value(row) || (lone_label_counts && holds_lone_label(row));
 }
 
 // Joins the headings of one column on the rows `first` to `end` - 1.
@@ -223,18 +264,23 @@ bool is_full(const GridRow& row) {
         row, [](const auto& cell) { return cell && cell->row_span == 1 && cell->col_span == 1; });
 }
 
+// Where the labels of the rows stand: behind the codes, when those come first.
+std::size_t find_label_column(const Grid& grid, std::size_t first_body_row) {
+    std::size_t texts = 0, codes = 0;
+    for (const GridRow& row : std::span(grid.rows).subspan(first_body_row)) {
+        if (!row[0] || row[0]->text.empty()) continue;
+        texts += 1;
+        codes += row[0]->col_span == 1 && is_code_or_note_reference(row[0]->text);
+    }
+    return grid.column_count() > 2 && 2 * codes > texts ? 1 : 0;
+}
+
 // Puts the lines of long labels together: which rows of text are one row of the table.
 class ContinuationRows {
   public:
     ContinuationRows(const Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row)
-        : rows_(grid.rows) {
+        : rows_(grid.rows), label_(find_label_column(grid, first_body_row)) {
         for (const TokenRow& row : block) boxes_.push_back(row_box(row));
-        // The column of the labels: a code or number may stand before them.
-        std::vector<std::size_t> letters(rows_.empty() ? 1 : rows_[0].size());
-        for (std::size_t r = first_body_row; r < rows_.size(); ++r)
-            for (std::size_t c = 0; c < rows_[r].size(); ++c)
-                if (rows_[r][c]) letters[c] += count_letters(rows_[r][c]->text);
-        label_ = static_cast<std::size_t>(std::ranges::max_element(letters) - letters.begin());
         std::vector<float> pitches;
         for (std::size_t r = first_body_row + 1; r < rows_.size(); ++r)
             if (row_has_value(rows_[r - 1]) && row_has_value(rows_[r])) pitches.push_back(pitch_above(r));
@@ -282,7 +328,11 @@ class ContinuationRows {
         const std::string_view label = rows_[r][label_]->text;
         if (label == "(*)" || label == "(**)") return true;
         if (label.empty() || above.ends_with(':') || boxes_[r].y0 - boxes_[r - 1].y1 > 14) return false;
-        if (starts_with_lowercase(label) || above.ends_with(',') || above.ends_with('-')) return true;
+        const bool formula = label.starts_with('(') && label.contains('=');  // "(100 = 110 + 120)"
+        const bool in_brackets = std::ranges::count(above, '(') > std::ranges::count(above, ')');
+        if (formula || in_brackets || starts_with_lowercase(label) || above.ends_with(',') ||
+            above.ends_with('-'))
+            return true;
         return !starts_new_item(label) && pitch_above(r) < 0.88f * usual_pitch_;
     }
 
@@ -291,8 +341,8 @@ class ContinuationRows {
     }
 
     const std::vector<GridRow>& rows_;
+    std::size_t label_;  // column of the labels
     std::vector<Box> boxes_;
-    std::size_t label_ = 0;
     float usual_pitch_ = std::numeric_limits<float>::infinity();  // between two rows with values
 };
 

@@ -196,6 +196,59 @@ TEST(BorderlessTables, CashFlowOnAWholePage) {
                                           "08", "V.09", "9.786.142.000", "4.935.451.371"}));
 }
 
+// As accounting programs print it: the codes come first, and a section's title looks like an answer
+// of an exam.
+TEST(BorderlessTables, CodesBeforeTheItems) {
+    PageText page;
+    page.left(200, 520, "Mã")
+        .left(500, 520, "Chỉ tiêu")
+        .right(1900, 520, "Cuối năm")
+        .right(2290, 520, "Đầu năm");
+    const std::array<const char*, 4> rows[] = {
+        {"", "A. TÀI SẢN NGẮN HẠN", "", ""},
+        {"110", "I. Tiền", "52.345.678", "45.120.334"},
+        {"111", "1. Tiền mặt", "-", "-"},
+        {"122", "2. Dự phòng giảm giá chứng khoán", "(1.500.000)", "-"},
+        {"", "", "", ""},  // the rest of the label stands closer
+        {"200", "B. TÀI SẢN DÀI HẠN", "7.345.678", "8.120.334"},
+        {"221", "1. Tài sản cố định", "7.345.678", "8.120.334"},
+        {"270", "TỔNG CỘNG TÀI SẢN", "59.691.356", "53.240.668"},
+    };
+    float y = 592;
+    for (const auto& [code, item, end, begin] : rows) {
+        page.left(200, y, code).left(500, y, item).right(1900, y, end).right(2290, y, begin);
+        y += 60;
+    }
+    page.left(500, 592 + 3 * 60 + 52, "kinh doanh")
+        .center(500, 1200, "Kế toán trưởng")
+        .center(2000, 1200, "Giám đốc");
+
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    ASSERT_EQ(tables[0].rows, 8u);
+    EXPECT_EQ(row_texts(tables[0], 0), (Texts{"Mã", "Chỉ tiêu", "Cuối năm", "Đầu năm"}));
+    EXPECT_EQ(row_texts(tables[0], 1), (Texts{"", "A. TÀI SẢN NGẮN HẠN", "", ""}));
+    EXPECT_EQ(row_texts(tables[0], 4),
+              (Texts{"122", "2. Dự phòng giảm giá chứng khoán kinh doanh", "(1.500.000)", "-"}));
+}
+
+// Some labels are as long as their column is wide and are read together with the code.
+TEST(BorderlessTables, LabelsThatReachTheNextColumn) {
+    PageText page;
+    for (int i = 0; i < 12; ++i) {
+        const float y = 500 + 60 * static_cast<float>(i);
+        if (i == 4 || i == 9)
+            page.left(200, y, "Lưu chuyển tiền thuần từ hoạt động đầu tư 30");
+        else
+            page.left(200, y, "Tiền thu từ thanh lý tài sản").left(1040, y, "22");
+        page.right(1900, y, "52.345.678").right(2290, y, "45.120.334");
+    }
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(row_texts(tables[0], 4),
+              (Texts{"Lưu chuyển tiền thuần từ hoạt động đầu tư", "30", "52.345.678", "45.120.334"}));
+}
+
 TEST(BorderlessTables, TextInColumnsIsNoTable) {
     PageText party;  // of a contract
     for (const float y : {300.0f, 750.0f}) {

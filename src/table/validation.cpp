@@ -105,6 +105,25 @@ std::size_t count_rows_with_two(const Cells& cells, std::uint64_t rows, Test pas
     return static_cast<std::size_t>(std::ranges::count_if(counts, [](std::size_t n) { return n >= 2; }));
 }
 
+// "A. TÀI SẢN NGẮN HẠN" looks like an answer to choose. Values beside it or in the row below make it
+// the title of a section: answers have other answers there, or nothing.
+void clear_section_titles(Cells& cells) {
+    const auto is_title = [&](const CellTraits& cell) {
+        const bool among_answers = std::ranges::any_of(cells, [&](const CellTraits& other) {
+            return other.option && other.row == cell.row && other.column != cell.column;
+        });
+        const bool heads_values = std::ranges::any_of(cells, [&](const CellTraits& other) {
+            return other.value && other.column > cell.column &&
+                   (other.row == cell.row || other.row == cell.row + 1);
+        });
+        return cell.option && cell.words > 1 && heads_values && !among_answers;
+    };
+    std::vector<CellTraits*> titles;
+    for (CellTraits& cell : cells)
+        if (is_title(cell)) titles.push_back(&cell);
+    for (CellTraits* title : titles) title->option = false;
+}
+
 bool is_option_grid(const Cells& cells, std::uint64_t rows, bool wired) {
     const std::size_t option_rows = count_rows_with_two(cells, rows, [](const auto& c) { return c.option; });
     const auto beside_first_column =
@@ -309,6 +328,7 @@ TableVerdict validate_table_candidate(const Table& table, bool wired, std::span<
     const bool may_be_picture = !has_text || parse_frame_style(table.html) == FrameStyle::Box;
     if (wired && may_be_picture && is_picture(table, has_text, regions)) return {"picture", 10, false};
     if (cells.empty()) return {"geometry_only", wired ? 80u : 50u, true};
+    clear_section_titles(cells);
     if (is_option_grid(cells, table.rows, wired)) return {"mcq_option_grid", 0, false};
 
     const bool heading = count_of(cells, &CellTraits::heading) > 0;

@@ -529,11 +529,6 @@ void fit_running_text(Document& document) {
         if (auto* paragraph = std::get_if<Paragraph>(&element); paragraph && paragraph->section)
             fit_section(*paragraph->section);
     fit_section(document.section);
-    const Section& last = document.section;
-    const auto text_width = static_cast<std::int32_t>(last.width) - last.left - last.right;
-    for (auto* paragraphs : {&running.header, &running.footer})
-        for (Paragraph& paragraph : *paragraphs)
-            for (TabStop& tab : paragraph.tabs) tab.position = text_width;
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <span>
 #include <utility>
 
 #include "export/docx/package.h"
@@ -27,15 +29,20 @@ void write_run_style(XmlWriter& xml, const RunStyle& style) {
     xml.close();
 }
 
-// `running` is given for the first section; the others go on with it.
-void write_section(XmlWriter& xml, const Section& section, const RunningText* running) {
+std::int32_t text_width(const Section& section) {
+    return static_cast<std::int32_t>(section.width) - section.left - section.right;
+}
+
+// `running` is given for the first section; the others go on with it. `parts` are the headers and
+// footers that begin with this section.
+void write_section(XmlWriter& xml, const Section& section, const RunningText* running,
+                   std::span<const RunningPart> parts) {
     xml.open("w:sectPr");
-    if (running)
-        for (const RunningPart& part : running_parts(*running))
-            xml.open(fmt::format("w:{}Reference", part.name))
-                .attribute("w:type", "default")
-                .attribute("r:id", part.name)
-                .close();
+    for (const RunningPart& part : parts)
+        xml.open(fmt::format("w:{}Reference", part.kind))
+            .attribute("w:type", "default")
+            .attribute("r:id", part.name)
+            .close();
     if (section.start == Section::Start::NextPage) xml.value("w:type", "nextPage");
     if (section.start == Section::Start::Continuous) xml.value("w:type", "continuous");
     xml.open("w:pgSz").attribute("w:w", section.width).attribute("w:h", section.height);
@@ -85,10 +92,19 @@ void write_picture(XmlWriter& xml, const Picture& picture, std::size_t number) {
 
 class BodyWriter {
   public:
-    explicit BodyWriter(XmlWriter& xml, const RunningText* running = nullptr)
-        : xml_(xml), running_(running) {}
+    explicit BodyWriter(XmlWriter& xml) : xml_(xml) {}
+    BodyWriter(XmlWriter& xml, const Document& document)
+        : xml_(xml), running_(&document.running), parts_(running_parts(document)) {}
 
-    void write(const Section& section) { write_section(xml_, section, std::exchange(running_, nullptr)); }
+    void write(const Section& section) {
+        std::vector<RunningPart> parts;
+        for (const RunningPart& part : parts_)
+            if (part.text_width == 0 ? running_ != nullptr
+                                     : part.text_width == text_width(section) && part.text_width != width_)
+                parts.push_back(part);
+        width_ = text_width(section);
+        write_section(xml_, section, std::exchange(running_, nullptr), parts);
+    }
 
     void operator()(const Paragraph& paragraph) {
         xml_.open("w:p");
@@ -247,24 +263,50 @@ class BodyWriter {
     }
 
     XmlWriter& xml_;
-    const RunningText* running_;  // until a section has it
+    const RunningText* running_ = nullptr;  // until a section has it
+    std::vector<RunningPart> parts_;
+    std::int32_t width_ = 0;  // of the text in the last section
     std::size_t pictures_ = 0;
 };
 
 }  // namespace
 
-std::vector<RunningPart> running_parts(const RunningText& running) {
+std::vector<RunningPart> running_parts(const Document& document) {
+    std::vector<std::int32_t> widths;
+    const auto add_width = [&](const Section& section) {
+        if (std::ranges::find(widths, text_width(section)) == widths.end())
+            widths.push_back(text_width(section));
+    };
+    for (const auto& element : document.body)
+        if (const auto* paragraph = std::get_if<Paragraph>(&element); paragraph && paragraph->section)
+            add_width(*paragraph->section);
+    add_width(document.section);
+
     std::vector<RunningPart> parts;
-    if (!running.header.empty()) parts.push_back({"header", "w:hdr", &running.header});
-    if (!running.footer.empty()) parts.push_back({"footer", "w:ftr", &running.footer});
+    const auto add = [&](std::string_view kind, const std::vector<Paragraph>& paragraphs) {
+        if (paragraphs.empty()) return;
+        if (std::ranges::all_of(paragraphs, [](const Paragraph& p) { return p.tabs.empty(); })) {
+            parts.push_back({std::string(kind), kind, &paragraphs, 0});
+            return;
+        }
+        for (std::size_t i = 0; i < widths.size(); ++i)
+            parts.push_back({i == 0 ? std::string(kind) : fmt::format("{}{}", kind, i + 1), kind, &paragraphs,
+                             widths[i]});
+    };
+    add("header", document.running.header);
+    add("footer", document.running.footer);
     return parts;
 }
 
 std::string running_xml(const RunningPart& part) {
     XmlWriter xml;
-    xml.open(part.element).attribute("xmlns:w", word_namespace);
+    xml.open(part.kind == "header" ? "w:hdr" : "w:ftr").attribute("xmlns:w", word_namespace);
     BodyWriter body(xml);
-    for (const Paragraph& paragraph : *part.paragraphs) body(paragraph);
+    for (Paragraph paragraph : *part.paragraphs) {
+        for (TabStop& tab : paragraph.tabs)
+            if (tab.position == 0) tab.position = part.text_width;
+        body(paragraph);
+    }
     return xml.close().take();
 }
 
@@ -277,7 +319,7 @@ std::string document_xml(const Document& document) {
         .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
         .attribute("xmlns:pic", "http://schemas.openxmlformats.org/drawingml/2006/picture");
     xml.open("w:body");
-    BodyWriter body(xml, &document.running);
+    BodyWriter body(xml, document);
     for (const auto& element : document.body) std::visit([&](const auto& part) { body(part); }, element);
     body.write(document.section);
     xml.close().close();

@@ -119,8 +119,8 @@ std::string content_types_xml(const Document& document) {
                                                               {"styles", "styles+xml"},
                                                               {"numbering", "numbering+xml"},
                                                               {"settings", "settings+xml"}};
-    for (const RunningPart& part : running_parts(document.running))
-        parts.emplace_back(part.name, fmt::format("{}+xml", part.name));
+    for (const RunningPart& part : running_parts(document))
+        parts.emplace_back(part.name, fmt::format("{}+xml", part.kind));
     for (const auto& [name, type] : parts)
         xml.open("Override")
             .attribute("PartName", fmt::format("/word/{}.xml", name))
@@ -247,9 +247,9 @@ Result<> write_package(const Document& document, const std::filesystem::path& pa
     Relations relations;
     for (const char* part : {"styles", "numbering", "settings"})
         relations.add(part, part, fmt::format("{}.xml", part));
-    const std::vector<RunningPart> running = running_parts(document.running);
+    const std::vector<RunningPart> running = running_parts(document);
     for (const RunningPart& part : running)
-        relations.add(part.name, part.name, fmt::format("{}.xml", part.name));
+        relations.add(part.name, part.kind, fmt::format("{}.xml", part.name));
     const auto& media = document.media.items();
     for (std::size_t i = 0; i < media.size(); ++i)
         relations.add(fmt::format("media{}", i), "image", media_name(document, i));

@@ -15,13 +15,15 @@ inline constexpr std::string_view word_namespace =
     "http://schemas.openxmlformats.org/wordprocessingml/2006/main";
 
 // A header or footer, which is a part of the package of its own. The name is its relation's as well.
+// Text at the right margin needs one for each width of the text.
 struct RunningPart {
-    std::string_view name;
-    std::string_view element;
+    std::string name;
+    std::string_view kind;  // "header" or "footer"
     const std::vector<Paragraph>* paragraphs;
+    std::int32_t text_width;  // of the sections that have it; 0: any
 };
 
-[[nodiscard]] std::vector<RunningPart> running_parts(const RunningText& running);
+[[nodiscard]] std::vector<RunningPart> running_parts(const Document& document);
 [[nodiscard]] std::string running_xml(const RunningPart& part);
 
 // The main part of the package, as XML.

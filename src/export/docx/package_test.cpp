@@ -119,6 +119,26 @@ TEST(DocxPackage, KeepsTheOrderThatTheFormatAsksFor) {
     for (const std::string& part : parts) check_order(part);
 }
 
+TEST(DocxPackage, EndsRunningTextAtTheMarginOfEachPaper) {
+    Document document;
+    Paragraph head, end;
+    head.tabs = {{TabStop::Kind::Right, 0}};
+    head.runs = {{{}, "Báo cáo"}, {{}, TabCharacter{}}, {{}, "2024"}};
+    end.section = Section{.left = 1000, .right = 906};
+    document.body = {end, end};
+    document.section = {.width = 16838, .height = 11906, .left = 1000, .right = 838};
+    document.running.header = {head};
+    const std::vector<RunningPart> parts = running_parts(document);
+    ASSERT_EQ(parts.size(), 2u);
+    EXPECT_TRUE(running_xml(parts[0]).contains("w:pos=\"10000\""));
+    EXPECT_TRUE(running_xml(parts[1]).contains("w:pos=\"15000\""));
+    const std::string xml = document_xml(document);
+    const std::size_t first = xml.find("r:id=\"header\""), second = xml.find("r:id=\"header2\"");
+    EXPECT_LT(first, second);
+    EXPECT_LT(second, xml.size());
+    EXPECT_EQ(xml.find("r:id=\"header\"", first + 1), xml.npos);
+}
+
 TEST(DocxPackage, WritesAnyTextAsReadableXml) {
     Document document;
     Paragraph paragraph;

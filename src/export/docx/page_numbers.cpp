@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <map>
 #include <optional>
 #include <set>
@@ -24,6 +25,7 @@ struct PrintedNumber {
 std::optional<std::uint32_t> parse_number(std::string_view text) {
     text = trim(text);
     if (text.starts_with('+')) text.remove_prefix(1);
+    if (text.starts_with("00")) return std::nullopt;  // of a receipt, an exam paper
     std::uint32_t value = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
     if (text.empty() || error != std::errc() || end != text.data() + text.size()) return std::nullopt;
@@ -103,8 +105,14 @@ std::size_t count_prefixes(const Group& group) {
         std::ranges::count_if(group, [](const Candidate& c) { return c.number.prefixed; }));
 }
 
-bool is_believable(const Group& group, std::size_t run_length) {
-    if (count_pages(group) >= 2 || count_prefixes(group) >= 1 || group.front().own_place) return true;
+bool is_believable(const Group& group, std::span<const Page> run) {
+    const std::size_t run_length = run.size();
+    if (count_prefixes(group) >= 1 || group.front().own_place) return true;
+    if (count_pages(group) >= 2) {  // the numbers of receipts rise as well
+        std::vector<const Page*> pages;
+        for (const std::size_t page : pages_of(group)) pages.push_back(&run[page]);
+        return !repeat_one_form(pages);
+    }
     const Candidate& first = group.front();
     const bool only_page = run_length == 1;
     const bool all_but_the_first =
@@ -124,7 +132,7 @@ void strip_run(std::span<Page> run) {
         }
     std::vector<const Group*> believable;
     for (const auto& [key, group] : groups)
-        if (is_believable(group, run.size())) believable.push_back(&group);
+        if (is_believable(group, run)) believable.push_back(&group);
     const auto rank = [](const Group* group) {
         return std::pair(count_pages(*group), count_prefixes(*group));
     };
@@ -171,6 +179,30 @@ std::optional<Band> margin_band(const Page& page, const Line& line, float widest
     if (!(box.height() > 0 && box.height() <= 0.035f * height)) return std::nullopt;
     if (inside_other_content(page, center)) return std::nullopt;
     return top ? Band::Top : Band::Bottom;
+}
+
+bool repeat_one_form(std::span<const Page* const> pages) {
+    constexpr std::size_t fewest_lines = 2, fewest_letters = 6, least_share = 8;  // one line in eight
+    constexpr float near = 0.05f;                                                 // of the page's height
+    const auto height_of = [](const Page& page, const Line& line) {
+        return polygon_center(line.polygon).y / static_cast<float>(std::max<std::uint64_t>(page.height, 1));
+    };
+    if (pages.size() < 2) return false;
+    std::vector<const Line*> shared;
+    for (const Line& line : pages[0]->lines)
+        if (count_letters(line.text) >= fewest_letters && !margin_band(*pages[0], line, 1))
+            shared.push_back(&line);
+    const std::size_t least = std::max(fewest_lines, shared.size() / least_share);
+    for (const Page* page : pages.subspan(1)) {
+        std::erase_if(shared, [&](const Line* line) {
+            return std::ranges::none_of(page->lines, [&](const Line& other) {
+                return other.text == line->text &&
+                       std::fabs(height_of(*page, other) - height_of(*pages[0], *line)) < near;
+            });
+        });
+        if (shared.size() < least) return false;
+    }
+    return true;
 }
 
 void strip_running_page_numbers(std::span<Page> pages, std::span<const PageGeometry> geometry) {
