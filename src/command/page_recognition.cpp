@@ -108,11 +108,11 @@ void find_tables(PageWork& work, const RgbImage& oriented_raw) {
         work.reader, work.tables, work.lines);
 }
 
-// The raw image in the geometry of the processed one. Without cleaning they are the same.
+// The raw image in the geometry of the processed one. Without cleaning they are the same. Streaks
+// are mended here too, as they would pass for the rules of a table.
 RgbImage orient_raw(PageWork& work) {
     if (!work.prepared.cleaned) return {};
-    if (work.tools.options.destripe)
-        work.raw = std::move(preprocess::destripe_image(std::move(work.raw), true, true).image);
+    preprocess::mend_streaks(work.raw, work.prepared.streaks);
     return preprocess::apply_page_rotation_and_skew(std::move(work.raw), work.prepared.orientation,
                                                     page_record(work).effective_skew_angle());
 }

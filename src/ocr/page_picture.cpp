@@ -9,15 +9,16 @@
 #include <optional>
 
 #include "base/numbers.h"
+#include "preprocess/destripe.h"
+#include "preprocess/letters.h"
 #include "preprocess/opencv_view.h"
+#include "preprocess/page_angle.h"
 
 namespace lumora::ocr {
 namespace {
 
 using preprocess::mat_view;
 
-constexpr double least_fan = 0.8;  // degrees; less does no harm
-constexpr int slant_strips = 5;
 constexpr double faint_ink = 24;  // grey levels below paper; anything fainter is grain
 
 cv::Mat square(int side) {
@@ -104,70 +105,6 @@ void remove_seals(const cv::Mat& rgb, CleanPage& result) {
     }
 }
 
-// Replaces the columns from `left` up to `right` by what stands beside them, and by what
-// shows through them.
-void mend_streak(cv::Mat& grey, int left, int right) {
-    constexpr double black = 40;
-    std::vector<double> levels;  // of the bare streak
-    for (int x = left; x < right; ++x) {
-        std::vector<uchar> column;
-        for (int y = 0; y < grey.rows; y += 7) column.push_back(grey.at<uchar>(y, x));
-        levels.push_back(percentile(column, 0.6));
-    }
-    for (int y = 0; y < grey.rows; ++y) {
-        uchar* row = grey.ptr(y);
-        const double from = row[left - 1], to = row[std::min(right, grey.cols - 1)];
-        const double paper = std::max(from, to);
-        for (int x = left; x < right; ++x) {
-            double value = from + (to - from) * (x - left + 1) / (right - left + 1);
-            if (const double level = levels[x - left]; level > 2 * black && row[x] < 0.85 * level)
-                value = std::min(value, black + (paper - black) * (row[x] - black) / (level - black));
-            row[x] = cv::saturate_cast<uchar>(value);
-        }
-    }
-}
-
-// Erases what dirt on a scanner's glass draws: thin lines straight down from edge to edge.
-void remove_streaks(cv::Mat& grey) {
-    constexpr int band = 16, reach = 6;  // rows averaged against grain; columns from a streak to its paper
-    if (std::min(grey.rows, grey.cols) < 400) return;
-    cv::Mat bands;
-    cv::resize(grey, bands, {grey.cols, grey.rows / band}, 0, 0, cv::INTER_AREA);
-    const int count = bands.rows, margin = count / 30;
-    const auto drop = [&](int y, int x, int left, int right) {
-        const uchar* row = bands.ptr(y);
-        return std::min(row[left], row[right]) - row[x];
-    };
-    // Counted row by row, for all columns at once.
-    std::vector<int> all(grey.cols), ends(grey.cols);
-    for (int y = 0; y < count; ++y) {
-        const bool end = y < margin || y >= count - margin;
-        for (int x = reach; x + reach < grey.cols; ++x) {
-            const int dark = drop(y, x, x - reach, x + reach) > 6;
-            all[x] += dark;
-            if (end) ends[x] += dark;
-        }
-    }
-    const auto is_streak = [&](int x) { return all[x] * 10 > count * 6 && ends[x] * 10 > margin * 2 * 8; };
-    for (int x = reach; x + reach < grey.cols; ++x) {
-        if (!is_streak(x)) continue;
-        int left = x, right = x + 1;
-        while (right + reach < grey.cols && is_streak(right)) ++right;
-        // The blurred sides belong to it as well.
-        const auto fades = [&](int at) {
-            std::vector<int> drops;
-            for (int y = 0; y < count; ++y)
-                drops.push_back(
-                    drop(y, at, std::max(0, left - reach), std::min(grey.cols - 1, right + reach)));
-            return percentile(drops, 0.5) > 3;
-        };
-        while (left > 1 && x - left < reach && fades(left - 1)) --left;
-        while (right + 1 < grey.cols && right - x < 2 * reach && fades(right)) ++right;
-        mend_streak(grey, left, right);
-        x = right;
-    }
-}
-
 // Makes the paper equally white where a binding shades it or stains darken it.
 void even_light(cv::Mat& grey) {
     constexpr int shrink = 8;
@@ -230,6 +167,51 @@ std::optional<double> find_skew(const cv::Mat& ink) {
     return -angle;
 }
 
+// In the photograph of a page the slant grows or shrinks steadily from top to bottom. Groups of
+// letters tell it, each at its own height: text may fill only a part of the page.
+std::optional<Slant> find_fan(const GrayImage& picture) {
+    constexpr std::size_t groups = 6, least_letters = 30;  // in a group
+    constexpr double least_fan = 0.8;                      // degrees; less does no harm
+    constexpr double least_growth = 0.5;                   // degrees from the first group to the last
+    constexpr double unsteady = 0.2;  // share of the growth by which a group is off the common line
+    constexpr int most_unsteady = 1;  // groups
+
+    const cv::Mat ink = mat_view(picture);
+    const double scale = std::min(1.0, 1754.0 / std::max(ink.rows, ink.cols));  // an A4 page at 150 dpi
+    auto sketch = GrayImage::create(static_cast<std::uint64_t>(std::ceil(scale * ink.cols)),
+                                    static_cast<std::uint64_t>(std::ceil(scale * ink.rows)));
+    if (!sketch) return std::nullopt;
+    cv::Mat small = mat_view(*sketch);
+    cv::resize(ink, small, small.size(), 0, 0, cv::INTER_AREA);
+    cv::threshold(small, small, 127, 255, cv::THRESH_BINARY);
+    std::vector<PixelRect> letters = preprocess::find_letters(*sketch);
+    if (letters.size() < groups * least_letters) return std::nullopt;
+    std::ranges::stable_sort(letters, {}, &PixelRect::y);
+
+    std::vector<std::pair<double, double>> slants;  // place, from -0.5 to 0.5, and degrees
+    for (std::size_t i = 0; i < groups; ++i) {
+        const std::size_t from = letters.size() * i / groups, to = letters.size() * (i + 1) / groups;
+        const std::span group = std::span(letters).subspan(from, to - from);
+        const double middle = group[group.size() / 2].y;
+        slants.emplace_back(middle / small.rows - 0.5, preprocess::estimate_skew_angle(group));
+    }
+    // The usual slope between two groups; a single one that went wrong doesn't move it.
+    std::vector<double> slopes, starts;
+    for (std::size_t i = 0; i < groups; ++i)
+        for (std::size_t k = i + 1; k < groups; ++k)
+            if (const double down = slants[k].first - slants[i].first; down > 0)
+                slopes.push_back((slants[k].second - slants[i].second) / down);
+    const double fan = percentile(std::move(slopes), 0.5);
+    for (const auto& [place, degrees] : slants) starts.push_back(degrees - fan * place);
+    const double skew = percentile(std::move(starts), 0.5);
+    const double growth = std::abs(fan) * (slants.back().first - slants.front().first);
+    const auto off = std::ranges::count_if(slants, [&](const auto& slant) {
+        return std::abs(skew + fan * slant.first - slant.second) > unsteady * growth;
+    });
+    if (std::abs(fan) < least_fan || growth < least_growth || off > most_unsteady) return std::nullopt;
+    return Slant{skew, fan};
+}
+
 }  // namespace
 
 // Makes pale text as dark as print: worn toner, pencil carbon, a copy of a copy.
@@ -251,7 +233,7 @@ CleanPage clean_page(const RgbImage& image) {
         cv::bitwise_not(grey, grey);
     else
         remove_seals(mat_view(image), result);
-    remove_streaks(grey);
+    preprocess::mend_streaks(result.grey, preprocess::find_streaks(result.grey));
     even_light(grey);
     strengthen_pale_text(result.grey);
     return result;
@@ -275,30 +257,7 @@ GrayImage find_ink(const GrayImage& picture) {
 }
 
 Slant find_slant(const GrayImage& picture) {
-    const cv::Mat ink = mat_view(picture);
-    const Slant even{find_skew(ink).value_or(0), 0};
-    const auto find_in_strip = [&](int i) {
-        return find_skew(ink.rowRange(ink.rows * i / slant_strips, ink.rows * (i + 1) / slant_strips));
-    };
-    const auto top = find_in_strip(0), bottom = find_in_strip(slant_strips - 1);
-    if (top && bottom && std::abs(*bottom - *top) < least_fan / 2) return even;  // as on any scan
-
-    // In the photograph of a page it grows or shrinks steadily from top to bottom: a line through
-    // the slants of a few strips.
-    std::vector<std::pair<double, double>> strips;  // place, from -0.5 to 0.5, and slant
-    for (int i = 0; i < slant_strips; ++i)
-        if (const auto skew = i == 0 ? top : i == slant_strips - 1 ? bottom : find_in_strip(i))
-            strips.emplace_back((i + 0.5) / slant_strips - 0.5, *skew);
-    if (strips.size() + 1 < slant_strips) return even;
-    double place = 0, skew = 0, spread = 0, growth = 0;
-    for (const auto& [x, y] : strips) place += x, skew += y;
-    place /= static_cast<double>(strips.size()), skew /= static_cast<double>(strips.size());
-    for (const auto& [x, y] : strips) spread += (x - place) * (x - place), growth += (x - place) * (y - skew);
-    const double fan = growth / spread;
-    const bool steady = std::ranges::all_of(strips, [&](const auto& strip) {
-        return std::abs(skew + fan * (strip.first - place) - strip.second) < 0.1 * std::abs(fan);
-    });
-    return steady && std::abs(fan) > least_fan ? Slant{skew - fan * place, fan} : even;
+    return find_fan(picture).value_or(Slant{find_skew(mat_view(picture)).value_or(0), 0});
 }
 
 Result<StraightPage> straighten(const GrayImage& grey, const Slant& slant, int zoom, int paper) {

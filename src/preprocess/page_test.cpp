@@ -38,6 +38,11 @@ void fill(RgbImage& page, int x, int y, int width, int height, Color color) {
     cv::rectangle(out, {x, y, width, height}, scalar(color), cv::FILLED);
 }
 
+void draw_line(RgbImage& page, int x0, int y0, int x1, int y1, int width, Color color) {
+    cv::Mat out = mat_view(page);
+    cv::line(out, {x0, y0}, {x1, y1}, scalar(color), width, cv::LINE_AA);
+}
+
 void draw_seal(RgbImage& page, int x, int y, int radius, Color color) {
     cv::Mat out = mat_view(page);
     cv::circle(out, {x, y}, radius, scalar(color), 5, cv::LINE_AA);

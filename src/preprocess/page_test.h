@@ -23,6 +23,8 @@ void write_prose(RgbImage& page, int top = 150, int bottom = 1600);
 
 void fill(RgbImage& page, int x, int y, int width, int height, Color color = 0);
 
+void draw_line(RgbImage& page, int x0, int y0, int x1, int y1, int width, Color color = 0);
+
 // Two rings and a star.
 void draw_seal(RgbImage& page, int x, int y, int radius, Color color = 0xdc1e28);
 

@@ -4,6 +4,7 @@
 
 #include "base/image.h"
 #include "base/result.h"
+#include "preprocess/streaks.h"
 #include "store/records.h"
 
 namespace lumora::preprocess {
@@ -14,7 +15,8 @@ struct PreparedPage {
     float auto_skew_angle = 0;  // found, not given; see estimate_skew_angle for the sign
     bool blank = false;         // then the image is the raw one
     bool seal_removed = false;
-    bool cleaned = false;  // more was done than turning and straightening the raw image
+    bool cleaned = false;  // more was done than mending streaks, turning and straightening
+    Streaks streaks;       // that were mended, in the raw image
 };
 
 // Makes a scanned page ready for recognition: upright, straight, without scanner stripes and

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <vector>
+
+#include "base/image.h"
+
+namespace lumora::preprocess {
+
+// A thin dark line from one edge of a picture to the opposite one. Its middle runs straight
+// from `first`, at the first row of pixels, to `last`, at the last one; for a level streak,
+// read columns for rows.
+struct Streak {
+    float first = 0;
+    float last = 0;
+    float width = 0;
+    [[nodiscard]] float middle(float share) const { return first + (last - first) * share; }
+};
+
+struct Streaks {
+    std::vector<Streak> upright;  // from top to bottom
+    std::vector<Streak> level;
+};
+
+// Lines that dirt on a scanner's glass draws: they run on past the text and the tables to both
+// edges of the sheet, and lean where the page was straightened. Drawn rules and frames end
+// before the edges, or hold the rows of a table that was cut out.
+[[nodiscard]] Streaks find_streaks(const GrayImage& picture);
+
+}  // namespace lumora::preprocess
