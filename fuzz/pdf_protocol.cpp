@@ -18,8 +18,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         rest = rest.subspan(bytes.size());
         return true;
     };
-    if (data[0] % 8 < 7) {
-        (void)read_pdf_reply(read, static_cast<PdfWorkerRequest::Kind>(data[0] % 8));
+    if (data[0] % 9 < 8) {
+        (void)read_pdf_reply(read, static_cast<PdfWorkerRequest::Kind>(data[0] % 9));
         return 0;
     }
 

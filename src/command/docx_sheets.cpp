@@ -6,7 +6,6 @@
 
 #include "base/numbers.h"
 #include "command/open_source.h"
-#include "platform/files.h"
 
 namespace lumora::command {
 namespace {
@@ -17,14 +16,14 @@ constexpr float min_side = 144;
 
 // Whether each source page is a scan only matters where the paper alone does not tell how
 // a page lies.
-bool needs_classification(std::span<const pdf_ops::PdfPageSize> sizes, std::span<const Page> pages) {
+bool needs_classification(std::span<const PdfPageSize> sizes, std::span<const Page> pages) {
     return std::ranges::adjacent_find(sizes, std::not_equal_to()) != sizes.end() ||
            std::ranges::any_of(pages, [](const Page& page) { return page.orientation % 180 != 0; });
 }
 
 }  // namespace
 
-docx::PageGeometry docx_sheet(const pdf_ops::PdfPageSize& size) {
+docx::PageGeometry docx_sheet(const PdfPageSize& size) {
     const float scale = std::min(max_side / std::max(size.width, size.height), twips_a_point);
     const auto side = [&](float points) {
         return to_integer<std::uint32_t>(std::max(std::round(points * scale), min_side));
@@ -35,9 +34,7 @@ docx::PageGeometry docx_sheet(const pdf_ops::PdfPageSize& size) {
 Result<std::vector<docx::PageGeometry>> classify_pages_for_docx(PdfReader& pdf,
                                                                 const std::filesystem::path& source,
                                                                 std::span<const Page> pages) {
-    const std::string bytes =
-        TRY(read_file(TRY(open_regular_file_limited(source, max_image_file_bytes)), max_image_file_bytes));
-    const auto sizes = TRY(pdf_ops::collect_pdf_pages(bytes));
+    const std::vector<PdfPageSize> sizes = TRY(pdf.read_pdf_page_sizes(source));
     std::vector<bool> has_text;
     if (needs_classification(sizes, pages))
         if (auto content = pdf.classify_pdf_content(source)) has_text = std::move(content->has_text);

@@ -8,7 +8,6 @@
 
 #include "base/result.h"
 #include "export/docx/page_geometry.h"
-#include "pdf_ops/objects/page_size.h"
 #include "render/pdf_reader.h"
 #include "store/records.h"
 
@@ -31,6 +30,6 @@ struct PageOrigin {
                                                              std::span<const PageOrigin> origins);
 
 // Points to twips. Word knows no side over 22 inches: larger pages shrink as a whole.
-[[nodiscard]] docx::PageGeometry docx_sheet(const pdf_ops::PdfPageSize& size);
+[[nodiscard]] docx::PageGeometry docx_sheet(const PdfPageSize& size);
 
 }  // namespace lumora::command

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "render/test_pdf.h"
 
 namespace lumora::command {
@@ -9,7 +11,7 @@ namespace {
 
 TEST(DocxSheets, ShrinksWhatWordCannotHold) {
     struct Case {
-        pdf_ops::PdfPageSize points;
+        PdfPageSize points;
         std::uint32_t width;
         std::uint32_t height;
     };
@@ -37,6 +39,23 @@ TEST(DocxSheets, TellsScansOnMixedPaper) {
     pages[1].index = 3;
     EXPECT_EQ(classify_pages_for_docx(isolated_pdf_reader(), file.path, pages).error().message,
               "Thiếu khổ giấy nguồn");
+}
+
+// Scans of whole books are larger than anything that fits in memory twice. The gap before the
+// table of objects takes no room on the disk.
+TEST(DocxSheets, KnowsThePaperOfHugeFiles) {
+    const std::string pdf =
+        make_test_pdf({{"", "/MediaBox [0 0 595 842] /CropBox [0 0 420 595] /Rotate 90"}});
+    const std::size_t table = pdf.find("xref\n0"), end = pdf.find("startxref");
+    constexpr std::size_t gap = 300'000'000;
+    const TestPdfFile file(pdf.substr(0, table));
+    std::ofstream(file.path, std::ios::in | std::ios::binary).seekp(static_cast<std::streamoff>(table + gap))
+        << pdf.substr(table, end - table) << "startxref\n"
+        << table + gap << "\n%%EOF\n";
+    const auto sheets = classify_pages_for_docx(isolated_pdf_reader(), file.path, std::vector<Page>(1));
+    ASSERT_TRUE(sheets) << sheets.error().with_causes();
+    EXPECT_EQ(sheets->at(0).width, 11900u);
+    EXPECT_EQ(sheets->at(0).height, 8400u);
 }
 
 TEST(DocxSheets, FollowsPagesToTheirOwnFiles) {

@@ -8,7 +8,8 @@
 
 namespace lumora {
 
-// Writes the document's record with `pages` in the place of its own pages.
+// Writes the document's record with `pages` in the place of its own pages. Their lines come in
+// the order of the plain text: columns of prose one after the other.
 [[nodiscard]] Result<> export_json(const Document& document, std::span<const Page> pages,
                                    const std::filesystem::path& path);
 

@@ -66,6 +66,48 @@ TEST_F(PlainExports, PlainTextHasTheFixedLayout) {
     EXPECT_EQ(content_of(folder / "a.txt"), "");
 }
 
+TEST_F(PlainExports, EveryFormatReadsColumnsOfProseOneAfterTheOther) {
+    std::vector<Page> pages(1);
+    pages[0].width = 2480;
+    pages[0].height = 3508;
+    const auto add = [&](std::string text, float x0, float x1, float y) {
+        Line line;
+        line.text = line.auto_text = std::move(text);
+        line.polygon = box_polygon({x0, y, x1, y + 50});
+        line.score = 0.95f;
+        pages[0].lines.push_back(std::move(line));
+    };
+    const std::string heading = "Dòng đầu chạy suốt cả trang giấy, từ lề bên trái sang tới tận lề bên phải";
+    add(heading, 300, 2200, 900);
+    std::string left, right;
+    for (int i = 0; i < 8; ++i) {
+        const std::string rest = std::to_string(i) + " mười hai dòng chữ thường nối tiếp nhau qua";
+        const float y = 1100 + 70 * static_cast<float>(i);
+        add("trái " + rest, 300, 1150, y);
+        add("phải " + rest, 1330, 2200, y);
+        left += "trái " + rest + "\n";
+        right += "phải " + rest + "\n";
+    }
+    const std::string expected = heading + "\n" + left + right;
+
+    ASSERT_TRUE(export_plain_text(pages, folder / "a.txt"));
+    EXPECT_EQ(content_of(folder / "a.txt"), "--- TRANG 1 ---\n\n" + expected + "\n\n");
+
+    ASSERT_TRUE(export_json({}, pages, folder / "a.json"));
+    std::string text;
+    const Document document = document_from_json(content_of(folder / "a.json")).value();
+    for (const Line& line : document.pages.at(0).lines) text += line.text + "\n";
+    EXPECT_EQ(text, expected);
+
+    // The workbook lists its texts in the order of their cells.
+    ASSERT_TRUE(export_xlsx(pages, folder / "a.xlsx"));
+    const std::string part = part_of(folder / "a.xlsx", "xl/sharedStrings.xml");
+    text.clear();
+    for (std::size_t at = part.find("<t>"); at != part.npos; at = part.find("<t>", at + 1))
+        text += part.substr(at + 3, part.find("</t>", at) - at - 3) + "\n";
+    EXPECT_EQ(text, "=== TRANG 1 ===\n" + expected);
+}
+
 TEST_F(PlainExports, JsonHoldsThePagesGiven) {
     Document document;
     document.page_count = 9;

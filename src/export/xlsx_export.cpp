@@ -9,6 +9,7 @@
 
 #include "base/file_write.h"
 #include "base/text.h"
+#include "export/column_order.h"
 #include "export/docx/xml.h"
 #include "table/cell_lines.h"
 
@@ -52,9 +53,9 @@ Result<> write_text_sheet(lxw_workbook* book, std::span<const Page> pages) {
     };
     for (const Page& page : pages) {
         TRY(write(fmt::format("=== TRANG {} ===", page.index + 1)));
-        for (const Line& line : page.lines) {
+        for (const Line* line : lines_by_columns(page)) {
             ++row;
-            TRY(write(line.text));
+            TRY(write(line->text));
         }
         row += 2;
     }

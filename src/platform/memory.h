@@ -2,8 +2,11 @@
 
 namespace lumora {
 
-// Gives memory that was freed back to the system. After a run over many pages that is several
-// hundred megabytes, which the allocator would keep.
-void release_unused_memory();
+// Around a run over many pages. Each page needs the same large buffers again: to give every one
+// back and fetch it anew, empty, costs up to a tenth of the run's time. So freed memory, several
+// hundred megabytes, stays with the program until the run has ended. To be called before the
+// threads of the run start: threads that know of it share one store.
+void keep_freed_memory();
+void release_freed_memory();
 
 }  // namespace lumora

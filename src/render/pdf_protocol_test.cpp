@@ -45,7 +45,8 @@ TEST(PdfProtocol, RequestsKeepTheirPathAndFields) {
                                          {.kind = Kind::PageText, .page = 7},
                                          {.kind = Kind::DocumentText},
                                          {.kind = Kind::RangeText, .page = 3, .count = 32},
-                                         {.kind = Kind::PageWords, .page = 4}};
+                                         {.kind = Kind::PageWords, .page = 4},
+                                         {.kind = Kind::PageSizes}};
     // Linux names are bytes: some are no text, some only look like the escapes of those.
     for (const char* path : {"/a", "/Quyết định 𝟙.pdf", "/\xFF\xC3(\x80", "/\xED\xB2\x80"})
         for (const PdfWorkerRequest& request : requests) {
@@ -69,7 +70,7 @@ TEST(PdfProtocol, WorkerEndsQuietlyOrSaysWhatIsWrongWithARequest) {
     };
     EXPECT_EQ(message("\x01\0\0\0\0"s), "Độ dài đường dẫn PDF không hợp lệ");
     EXPECT_EQ(message("\x01\x01\x80\0\0"s), "Độ dài đường dẫn PDF không hợp lệ");
-    EXPECT_EQ(message("\x08\x01\0\0\0a\0"s), "Mã lệnh xử lý PDF không hợp lệ");
+    EXPECT_EQ(message("\x09\x01\0\0\0a\0"s), "Mã lệnh xử lý PDF không hợp lệ");
     EXPECT_EQ(message("\x01\x02\0\0\0a\0"s), "cut off");
 }
 
@@ -85,6 +86,8 @@ TEST(PdfProtocol, RepliesArriveAsTheyWereSent) {
     EXPECT_EQ(std::get<PdfClassification>(arrived(mixed, Kind::Classify).value()), mixed);
     EXPECT_EQ(reply_frame(mixed, Kind::Classify).substr(5), "[\"Mixed\",[true,false,false]]");
     EXPECT_EQ(reply_frame(PdfPageSpans{}, Kind::PageText).substr(5), "[]");
+    const std::vector<PdfPageSize> sizes = {{595.28f, 841.89f}, {420, 595}};
+    EXPECT_EQ(std::get<std::vector<PdfPageSize>>(arrived(sizes, Kind::PageSizes).value()), sizes);
 
     // A long error is cut, here in the middle of a letter.
     const std::string message = "a" + std::string(40'000, ' ') + std::string(30'000, 'b');
@@ -118,6 +121,9 @@ TEST(PdfProtocol, RepliesAreNotBelieved) {
         {"box of three numbers", Kind::PageText, header(0, 38) + R"([{"text":"abc","bounds_norm":[0,0,1]}])",
          "Sai định dạng dữ liệu text PDF"},
         {"unknown kind", Kind::Classify, header(0, 9) + R"(["x",[] ])", "Sai kết quả phân loại PDF"},
+        {"half a page size", Kind::PageSizes, header(0, 4) + "abcd", "Sai kích thước trang PDF"},
+        {"page without height", Kind::PageSizes, header(0, 8) + "\0\0\x80\x3F\0\0\0\0"s,
+         "Sai kích thước trang PDF"},
         {"text after the value", Kind::PageText, header(0, 3) + "[]x", "Sai định dạng dữ liệu text PDF"},
     };
     for (const auto& c : cases) {

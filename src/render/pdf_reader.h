@@ -28,6 +28,9 @@ class PdfReader {
 
     [[nodiscard]] Result<std::uint32_t> count_pdf_pages(const std::filesystem::path& path);
 
+    // One for each page.
+    [[nodiscard]] Result<std::vector<PdfPageSize>> read_pdf_page_sizes(const std::filesystem::path& path);
+
     // Looks at 16 pages at most; the others count as scans when the file is mixed.
     [[nodiscard]] Result<PdfClassification> classify_pdf_content(const std::filesystem::path& path);
 

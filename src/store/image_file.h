@@ -27,6 +27,17 @@ namespace lumora {
 // An 8-bit RGB PNG, packed for speed rather than size. A resolution of 0 is left out.
 [[nodiscard]] Result<std::string> encode_png(const RgbImage& image, float dpi = 0);
 
+// A small PNG for a drawing of at most 256 colours; empty when the picture has more.
+[[nodiscard]] Result<std::string> encode_drawing(const RgbImage& image);
+
+// `quality`: 1 to 100.
+[[nodiscard]] Result<std::string> encode_jpeg(const RgbImage& image, int quality);
+
+// Without loss. A WebP has sides of at most 16,383 pixels.
+[[nodiscard]] Result<std::string> encode_tiff(const RgbImage& image);
+[[nodiscard]] Result<std::string> encode_webp(const RgbImage& image);
+[[nodiscard]] Result<std::string> encode_bmp(const RgbImage& image);
+
 // The resolution that encode_png wrote; 0 when there is none.
 [[nodiscard]] float read_png_dpi(const std::filesystem::path& path);
 

@@ -25,6 +25,10 @@ namespace lumora {
     return fail("Tệp ảnh bị hỏng hoặc không đầy đủ");
 }
 
+[[nodiscard]] inline std::unexpected<Error> cannot_encode() {
+    return fail("Không thể mã hóa ảnh");
+}
+
 // One channel over white paper.
 [[nodiscard]] constexpr std::uint8_t over_white(int value, int alpha) {
     return static_cast<std::uint8_t>((value * alpha + 255 * (255 - alpha) + 127) / 255);
