@@ -13,8 +13,9 @@ namespace lumora {
 enum class Durability { Cached, Synced };
 
 // Writes a whole file or nothing: readers see the old content or the new, also after a
-// crash or a full disk. A new file named ".tmp" and six random characters in the target's
-// folder takes the target's name at the end; an existing target keeps its permissions.
+// crash or a full disk. A new file named ".tmp-lumora-" and six random characters in the target's
+// folder takes the target's name at the end; an existing target keeps its permissions. Such files
+// that a killed program left there are removed once they are an hour old.
 // Errors read "Không thể lưu {path}" with the cause beneath.
 [[nodiscard]] Result<> write_file_atomic(const std::filesystem::path& path, std::string_view content,
                                          Durability durability = Durability::Synced);

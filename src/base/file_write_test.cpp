@@ -41,6 +41,23 @@ TEST_F(FileWrite, AFailedWriterLeavesTheOldFileAndNothingElse) {
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 1);
 }
 
+TEST_F(FileWrite, RemovesWhatAKilledProgramLeftLongAgo) {
+    const struct {
+        const char* name;
+        int hours;
+        bool stays;
+    } cases[] = {{".tmp-lumora-abc123", 2, false},
+                 {".tmp-lumora-abc124", 0, true},  // another program may be writing it
+                 {".tmpabc123", 2, true},
+                 {"a.txt", 2, true}};
+    for (const auto& c : cases) {
+        std::ofstream(folder / c.name) << "nửa";
+        fs::last_write_time(folder / c.name, fs::file_time_type::clock::now() - std::chrono::hours(c.hours));
+    }
+    ASSERT_TRUE(write_file_atomic(folder / "b.txt", "b"));
+    for (const auto& c : cases) EXPECT_EQ(fs::exists(folder / c.name), c.stays) << c.name;
+}
+
 TEST_F(FileWrite, NamesTheTargetWhenItsFolderIsMissing) {
     const auto result = write_file_atomic(folder / "x" / "a.txt", "a");
     ASSERT_FALSE(result);

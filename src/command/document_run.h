@@ -31,11 +31,12 @@ struct OcrJobRequest {
 };
 
 // Recognises the pages, several side by side, and stores each with its picture. True when
-// every page was finished: none failed and nobody cancelled.
+// every page was finished: none failed and nobody cancelled. Fails when it could not begin.
 //
 // Progress counts the pages in their order: `done` grows when a page and all before it are
 // through. A cancelled run finishes the pages it has begun. A page that fails gets its
-// message as `error`; one that was recognised earlier stays "done" and keeps its texts.
-[[nodiscard]] bool run_document_command(const OcrJobRequest& request);
+// message as `error`, which the registry hears as well; one that was recognised earlier stays "done" and
+// keeps its texts.
+[[nodiscard]] Result<bool> run_document_command(const OcrJobRequest& request);
 
 }  // namespace lumora::command

@@ -28,8 +28,8 @@ struct RawPageImage {
     float dpi = 0;        // of a new page out of a PDF
 };
 
-// `dpi` is for pages of a PDF. One that was stored at another resolution is made again. The
-// error is ready to be kept as the page's own.
+// `dpi` is for pages of a PDF. One that was stored at another resolution, or is damaged, is
+// made again. The error is ready to be kept as the page's own.
 [[nodiscard]] Result<RawPageImage> load_raw_page_image(const ProjectStore& store, PdfReader& pdf,
                                                        std::string_view document_id,
                                                        const std::filesystem::path& source,

@@ -17,11 +17,18 @@ void JobRegistry::update_job_progress(const std::string& id, std::uint64_t done,
     job->second.state.current = current;
 }
 
-void JobRegistry::finish_job(const std::string& id, bool success) {
+void JobRegistry::report_failure(const std::string& id, std::uint64_t item, std::string reason) {
+    const std::lock_guard lock(mutex_);
+    const auto job = jobs_.find(id);
+    if (job != jobs_.end()) job->second.state.failures[item] = std::move(reason);
+}
+
+void JobRegistry::finish_job(const std::string& id, bool success, std::string error) {
     const std::lock_guard lock(mutex_);
     const auto job = jobs_.find(id);
     if (job == jobs_.end()) return;
     job->second.state.status = *job->second.cancel ? "cancelled" : success ? "done" : "failed";
+    job->second.state.error = std::move(error);
 }
 
 bool JobRegistry::cancel_job(const std::string& id) {

@@ -18,7 +18,9 @@ struct JobSnapshot {
     std::string status;  // "running", then "done", "failed" or "cancelled"
     std::uint64_t done = 0;
     std::uint64_t total = 0;
-    std::uint64_t current = 0;  // index of the item being worked on
+    std::uint64_t current = 0;                      // index of the item being worked on
+    std::map<std::uint64_t, std::string> failures;  // why an item failed, by its index
+    std::string error;                              // why the job could not work at all
     bool operator==(const JobSnapshot&) const = default;
 };
 
@@ -31,8 +33,10 @@ class JobRegistry {
     CancelFlag create_job(const std::string& id, std::uint64_t total);
     void update_job_progress(const std::string& id, std::uint64_t done, std::uint64_t current);
 
+    void report_failure(const std::string& id, std::uint64_t item, std::string reason);
+
     // The last step of a job. One that was cancelled ends "cancelled", whatever `success` says.
-    void finish_job(const std::string& id, bool success);
+    void finish_job(const std::string& id, bool success, std::string error = {});
 
     // False when the job runs no longer.
     bool cancel_job(const std::string& id);

@@ -20,8 +20,9 @@ TEST(JobRegistry, EndsAJobByItsFlagThenByItsSuccess) {
             EXPECT_TRUE(*cancel);
         }
         EXPECT_EQ(jobs.get_job_snapshot("a")->status, "running");
+        jobs.report_failure("a", 3, "hỏng");
         jobs.finish_job("a", c.success);
-        EXPECT_EQ(jobs.get_job_snapshot("a"), (JobSnapshot{"a", c.status, 2, 5, 4}));
+        EXPECT_EQ(jobs.get_job_snapshot("a"), (JobSnapshot{"a", c.status, 2, 5, 4, {{3, "hỏng"}}}));
         EXPECT_FALSE(jobs.cancel_job("a"));
     }
 }

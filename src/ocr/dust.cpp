@@ -36,8 +36,8 @@ bool make_colon(const Blob& a, const Blob& b, double height, int baseline) {
 }
 
 // Where a dot stands in a row: at the foot of the letter or stop before it, or as part of a
-// sign: above or below a letter, or over a stop.
-Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs) {
+// sign: above or below a letter, or over a stop. `widest` is the width of the row's widest piece.
+Place find_place(const Blob& dot, const Row& row, int widest, const std::vector<Blob>& blobs) {
     const double height = row.height;
     const auto is_dot = [&](const Blob& b) { return std::max(b.width(), b.height()) < dot_size * height; };
     const int baseline = measure_near(row, blobs, dot.left).bottom;
@@ -52,7 +52,18 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
     const Blob* before = nullptr;  // the nearest letter or stop
     int after = std::numeric_limits<int>::max();
     bool part = false, over_stop = false;
-    for (const int i : row.blobs) {
+    const auto look_aside = [&](const Blob& b) {
+        if (b.right <= dot.left + 1 &&
+            (b.height() > 0.4 * height || (is_dot(b) && at_foot(b)) || is_quote(b)) &&
+            (!before || b.right > before->right))
+            before = &b;
+        if (b.left >= dot.right - 1 && b.height() > 0.4 * height) after = std::min(after, b.left);
+    };
+    // What stands further than a letter away only tells that the dot is not the row's first or last.
+    const auto left_of = [&](int i) { return blobs[i].left; };
+    const auto near = std::ranges::lower_bound(row.blobs, dot.left - row.height - widest, {}, left_of);
+    const auto far = std::ranges::upper_bound(row.blobs, dot.right + row.height, {}, left_of);
+    for (const int i : std::ranges::subrange(near, far)) {
         const Blob& b = blobs[i];
         if (&b == &dot) continue;
         if (is_dot(b) ? make_colon(dot, b, height, baseline) || make_quote(dot, b, height, baseline)
@@ -73,12 +84,11 @@ Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs
             b.top > dot.bottom && b.top > baseline - 0.4 * height && dot.left < b.right + 0.15 * height &&
             b.left < dot.right)
             over_stop = true;  // as in a colon; in italics it stands further right
-        if (b.right <= dot.left + 1 &&
-            (b.height() > 0.4 * height || (is_dot(b) && at_foot(b)) || is_quote(b)) &&
-            (!before || b.right > before->right))
-            before = &b;
-        if (b.left >= dot.right - 1 && b.height() > 0.4 * height) after = std::min(after, b.left);
+        look_aside(b);
     }
+    for (auto i = near; !before && i != row.blobs.begin();) look_aside(blobs[*--i]);
+    for (auto i = far; after == std::numeric_limits<int>::max() && i != row.blobs.end(); ++i)
+        look_aside(blobs[*i]);
     // A "1" has much blank beside it, and so has every stop of a typewriter: more than a blank
     // between words with dust in it.
     const bool ends = after == std::numeric_limits<int>::max();
@@ -100,12 +110,20 @@ void erase_dust(Page& page) {
     std::vector<char> dust(blobs.size());
     std::vector<std::pair<int, double>> stops;  // with their area in squares of the row's height
     std::vector<std::pair<int, Row*>> moved;
+    std::vector<int> widest;
+    for (const Row& row : page.rows) {
+        widest.push_back(0);
+        for (const int i : row.blobs) widest.back() = std::max(widest.back(), blobs[i].width());
+    }
+    const auto place_in = [&](const Row& row, const Blob& b) {
+        return find_place(b, row, widest[static_cast<std::size_t>(&row - page.rows.data())], blobs);
+    };
     for (Row& row : page.rows) {
         for (const int i : row.blobs) {
             const Blob& b = blobs[i];
             if (b.dots || row.blobs.size() == 1 || std::max(b.width(), b.height()) >= dot_size * row.height)
                 continue;
-            const Place place = find_place(b, row, blobs);
+            const Place place = place_in(row, b);
             if (place == Place::Foot)
                 stops.emplace_back(i, b.area / static_cast<double>(row.height * row.height));
             if (place != Place::None) continue;
@@ -113,8 +131,7 @@ void erase_dust(Page& page) {
             const auto home = std::ranges::find_if(page.rows, [&](const Row& other) {
                 return &other != &row && b.left > other.left && b.left < other.right + other.height &&
                        b.top > other.bottom - 1.8 * other.height &&
-                       b.bottom < other.bottom + 0.5 * other.height &&
-                       find_place(b, other, blobs) != Place::None;
+                       b.bottom < other.bottom + 0.5 * other.height && place_in(other, b) != Place::None;
             });
             if (home == page.rows.end())
                 dust[i] = 1;

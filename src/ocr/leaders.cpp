@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "base/numbers.h"
+#include "ocr/blob_index.h"
 
 namespace lumora::ocr {
 namespace {
@@ -42,17 +44,49 @@ bool is_crossing(const Blob& b, const Blob& piece, int letter) {
            b.area * 2 < 3 * (piece.height() + 1) * (b.width() + b.height());
 }
 
-// Finds the chain that begins with a piece, as places in `blobs`. `by_left` holds all that may
-// belong to it.
-std::vector<int> follow_chain(const std::vector<Blob>& blobs, const std::vector<int>& by_left,
-                              std::size_t first, const std::vector<char>& thin, const std::vector<char>& gone,
+// How far the middles of two pieces on one level may lie apart, doubled.
+double level_slack(int letter) {
+    return 0.12 * letter + 1;
+}
+
+// The pieces that chains are made of, from left to right, once for each stripe of the page that they
+// touch: whoever follows a chain need not look at the rest.
+class Stripes {
+  public:
+    Stripes(const std::vector<Blob>& blobs, const std::vector<int>& by_left, int letter) : blobs_(blobs) {
+        const int slack = static_cast<int>(level_slack(letter)) + 1;
+        for (const int i : by_left)
+            for (std::size_t s = place(blobs[i].top - slack); s <= place(blobs[i].bottom + slack); ++s) {
+                if (s >= stripes_.size()) stripes_.resize(s + 1);
+                stripes_[s].push_back(i);
+            }
+    }
+    // Those at the level of `piece` and not left of `from`.
+    [[nodiscard]] std::span<const int> beside(const Blob& piece, int from) const {
+        const std::vector<int>& stripe = stripes_[place((piece.top + piece.bottom) / 2)];
+        return {std::ranges::lower_bound(stripe, from, {}, [&](int i) { return blobs_[i].left; }),
+                stripe.end()};
+    }
+
+  private:
+    static std::size_t place(int y) { return static_cast<std::size_t>(std::max(y, 0)) / 8; }
+
+    const std::vector<Blob>& blobs_;
+    std::vector<std::vector<int>> stripes_;
+};
+
+// Finds the chain that begins with a piece, as places in `blobs`.
+std::vector<int> follow_chain(const std::vector<Blob>& blobs, const Stripes& stripes, int first,
+                              const std::vector<char>& thin, const std::vector<char>& gone,
                               const std::vector<Blob>& rules, int letter) {
     const double near = 0.8 * letter, across_rule = 2.5 * letter;
-    std::vector<int> chain = {by_left[first]};
+    std::vector<int> chain = {first};
     const Blob* last = &blobs[chain.front()];  // that is no crossing
     bool dashed = is_dash(*last);
-    for (std::size_t next = first + 1; next < by_left.size(); ++next) {
-        const int i = by_left[next];
+    std::span<const int> ahead = stripes.beside(*last, last->right);
+    while (!ahead.empty()) {
+        const int i = ahead.front();
+        ahead = ahead.subspan(1);
         const Blob &a = blobs[chain.back()], &b = blobs[i];
         const int gap = b.left - a.right;
         if (gap > (rules.empty() ? near : across_rule)) break;
@@ -62,10 +96,11 @@ std::vector<int> follow_chain(const std::vector<Blob>& blobs, const std::vector<
                        rule.bottom > b.top - letter;
             }))
             continue;
-        const bool level = std::abs(b.top + b.bottom - last->top - last->bottom) <= 0.12 * letter + 1;
+        const bool level = std::abs(b.top + b.bottom - last->top - last->bottom) <= level_slack(letter);
         if (thin[i] ? !level : !dashed || !is_crossing(b, *last, letter)) continue;
         chain.push_back(i);
         if (thin[i]) last = &b, dashed = dashed || is_dash(b);
+        ahead = stripes.beside(*last, b.right);
     }
     return chain;
 }
@@ -89,17 +124,20 @@ std::vector<Chain> take_flat_chains(std::vector<Blob>& blobs, const std::vector<
     }
     std::ranges::stable_sort(candidates, {}, [&](int i) { return blobs[i].left; });
     // The lower dot of a colon before a leader, and that of a letter.
+    const BlobIndex near_by(blobs);
     const auto has_partner = [&](int i) {
         const Blob& dot = blobs[i];
-        return search.after_text && std::ranges::any_of(blobs, [&](const Blob& b) {
+        return search.after_text &&
+               near_by.any_near(dot.left, dot.top - letter, dot.right, dot.top, [&](const Blob& b) {
                    return b.bottom <= dot.top && dot.top - b.bottom < letter && b.left < dot.right &&
                           dot.left < b.right;
                });
     };
+    const Stripes stripes(blobs, candidates, letter);
     std::vector<Chain> chains;
-    for (std::size_t first = 0; first < candidates.size(); ++first) {
-        if (gone[candidates[first]] || !thin[candidates[first]]) continue;
-        std::vector<int> chain = follow_chain(blobs, candidates, first, thin, gone, rules, letter);
+    for (const int first : candidates) {
+        if (gone[first] || !thin[first]) continue;
+        std::vector<int> chain = follow_chain(blobs, stripes, first, thin, gone, rules, letter);
         while (chain.size() >= least_pieces && has_partner(chain.front())) chain.erase(chain.begin());
         while (chain.size() >= least_pieces && has_partner(chain.back())) chain.pop_back();
         if (chain.size() < least_pieces) continue;
@@ -258,10 +296,12 @@ Chains take_short_leaders(std::vector<Blob>& blobs, int letter) {
         return !b.dots && high < 0.55 * letter && high <= 1.6 * low + 1 && b.area * 2 > low * high;
     };
     // Dots of letters and colons have ink close above or below them.
+    const BlobIndex near_by(blobs);
     const auto stands_alone = [&](const Blob& dot) {
-        return std::ranges::none_of(blobs, [&](const Blob& b) {
-            return &b != &dot && b.left < dot.right && b.right > dot.left &&
-                   b.bottom > dot.top - 1.2 * letter && b.top < dot.bottom + 0.5 * letter;
+        const double above = dot.top - 1.2 * letter, below = dot.bottom + 0.5 * letter;
+        return !near_by.any_near(dot.left, above, dot.right, below, [&](const Blob& b) {
+            return &b != &dot && b.left < dot.right && b.right > dot.left && b.bottom > above &&
+                   b.top < below;
         });
     };
     std::vector<int> dots;
@@ -272,17 +312,20 @@ Chains take_short_leaders(std::vector<Blob>& blobs, int letter) {
         const double pitch = (b.left + b.right - a.left - a.right) / 2.0;
         return pitch > 0.3 * letter && pitch < 1.1 * letter &&
                std::abs(a.bottom - b.bottom) <= 0.1 * letter + 1 && a.area < 2 * b.area &&
-               b.area < 2 * a.area && std::ranges::none_of(blobs, [&](const Blob& other) {  // as in "./."
-                   const int middle = (other.left + other.right) / 2;
+               b.area < 2 * a.area &&
+               !near_by.any_near(a.right, a.top, b.left, a.bottom, [&](const Blob& other) {
+                   const int middle = (other.left + other.right) / 2;  // as in "./."
                    return middle > a.right && middle < b.left && other.top < a.bottom && other.bottom > a.top;
                });
     };
     // Two specks of dust are easily alike, but seldom as large as stops and at the foot of a letter.
     const auto are_stops = [&](const Blob& first, const Blob& last) {
+        const double left = first.left - 1.5 * letter, right = last.right + 1.5 * letter;
+        const double off = 0.12 * letter + 1;
         return std::min(first.height(), last.height()) > 0.13 * letter &&
-               std::ranges::any_of(blobs, [&](const Blob& b) {
-                   return b.height() * 2 > letter && std::abs(b.bottom - last.bottom) <= 0.12 * letter + 1 &&
-                          b.right > first.left - 1.5 * letter && b.left < last.right + 1.5 * letter;
+               near_by.any_near(left, last.bottom - off, right, last.bottom + off, [&](const Blob& b) {
+                   return b.height() * 2 > letter && std::abs(b.bottom - last.bottom) <= off &&
+                          b.right > left && b.left < right;
                });
     };
     Chains found;

@@ -52,7 +52,8 @@ constexpr std::uint32_t architecture = AUDIT_ARCH_AARCH64;
 constexpr std::uint32_t first_foreign_call = 0xFFFFFFFF;
 #endif
 
-// Calls that change files, and ways to a process that could do so in this one's place.
+// Calls that change files, ways to a process that could do so in this one's place, and what
+// reaches other processes or leaves something behind in the kernel.
 constexpr std::uint32_t refused_calls[] = {
     __NR_unlinkat,
     __NR_renameat2,
@@ -76,10 +77,16 @@ constexpr std::uint32_t refused_calls[] = {
     463,
     466,
     469,  // fchmodat2, setxattrat, removexattrat, file_setattr: newer than the headers
+    // Types into a terminal, makes files unchangeable, and a thousand things more, none of which
+    // a reader of files needs.
+    __NR_ioctl,
     __NR_execve,
     __NR_execveat,
     __NR_ptrace,
+    __NR_process_vm_readv,
     __NR_process_vm_writev,
+    __NR_pidfd_open,
+    __NR_pidfd_getfd,
     __NR_kill,
     __NR_tkill,
     __NR_tgkill,
@@ -87,7 +94,33 @@ constexpr std::uint32_t refused_calls[] = {
     __NR_rt_tgsigqueueinfo,
     __NR_pidfd_send_signal,
     __NR_prlimit64,
+    __NR_setpriority,
+    __NR_ioprio_set,
+    __NR_sched_setaffinity,
+    __NR_sched_setattr,
+    __NR_sched_setparam,
+    __NR_sched_setscheduler,
     __NR_socket,
+    __NR_socketpair,
+    __NR_bind,
+    __NR_connect,
+    __NR_sendto,
+    __NR_sendmsg,
+    __NR_sendmmsg,
+    __NR_mq_open,
+    __NR_mq_unlink,
+    __NR_msgget,
+    __NR_semget,
+    __NR_shmget,
+    __NR_add_key,
+    __NR_request_key,
+    __NR_keyctl,
+    __NR_unshare,
+    __NR_setns,
+    __NR_mount,
+    __NR_bpf,
+    __NR_perf_event_open,
+    __NR_userfaultfd,
     __NR_io_uring_setup,
     __NR_renameat,
 #if defined(__x86_64__)
@@ -124,6 +157,13 @@ Result<> refuse_calls() {
         filter.push_back(
             BPF_JUMP(static_cast<std::uint16_t>(BPF_JMP | comparison | BPF_K), value, 0, skipped));
     };
+    const auto refuse_argument = [&](std::uint32_t call, std::size_t argument, std::uint32_t value) {
+        when(BPF_JEQ, call, 4);
+        load(offsetof(seccomp_data, args) + argument * sizeof(std::uint64_t));
+        when(BPF_JEQ, value, 1);
+        give(refuse);
+        load(offsetof(seccomp_data, nr));
+    };
     const auto decide_by_argument = [&](std::uint32_t call, std::size_t argument, std::uint32_t bits,
                                         std::uint32_t any_set, std::uint32_t none_set) {
         when(BPF_JEQ, call, 4);
@@ -148,6 +188,9 @@ Result<> refuse_calls() {
         when(BPF_JEQ, call, 1);
         give(unknown);
     }
+    // Any signal can be sent by way of a descriptor that reports to another process.
+    for (const std::uint32_t command : {F_SETOWN, F_SETOWN_EX, F_SETSIG})
+        refuse_argument(__NR_fcntl, 1, command);
     constexpr std::uint32_t writing = O_WRONLY | O_RDWR | O_CREAT | O_TRUNC;
     decide_by_argument(__NR_openat, 2, writing, refuse, allow);
 #if defined(__x86_64__)

@@ -7,8 +7,9 @@
 namespace lumora {
 
 // Takes from this process what it doesn't need to read a file and answer on its standard
-// output: creating, changing and removing files, sockets, other processes, and memory
-// beyond `max_memory` bytes (allocations then fail). There is no way back. Threads started
+// output: creating, changing and removing files, terminals and other devices, sockets, other
+// processes, and memory beyond `max_memory` bytes (allocations then fail). It can still read
+// whatever its user can. There is no way back. Threads started
 // later are bound as well, running ones are not: call it first.
 [[nodiscard]] Result<> confine_process(std::uint64_t max_memory);
 

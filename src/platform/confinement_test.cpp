@@ -2,7 +2,9 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/ioctl.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -22,8 +24,10 @@ TEST(Confinement, LeavesReadingAndTakesTheRest) {
     std::ofstream(file) << "text";
 
     // Every attempt of a confined process, and whether it may succeed.
+    const int open_file = open(file.c_str(), O_RDONLY);
     const pid_t child = fork();
     if (child == 0) {
+        int answer = 0, pair[2];
         if (!confine_process(256 << 20)) _exit(100);
         const auto opens = [&](const std::string& path, int flags) {
             return open(path.c_str(), flags, 0600) >= 0;
@@ -41,7 +45,11 @@ TEST(Confinement, LeavesReadingAndTakesTheRest) {
             chmod(file.c_str(), 0) == 0,
             mkdir(other.c_str(), 0700) == 0,
             socket(AF_UNIX, SOCK_STREAM, 0) >= 0,
+            socketpair(AF_UNIX, SOCK_DGRAM, 0, pair) == 0,
+            ioctl(open_file, FIONREAD, &answer) == 0,
             kill(getppid(), 0) == 0,
+            fcntl(open_file, F_SETOWN, getppid()) == 0,  // who gets the signals of this file
+            setpriority(PRIO_PROCESS, static_cast<id_t>(getppid()), 19) == 0,
             fork() >= 0,
             execl("/bin/true", "true", nullptr) == 0,
 #if !defined(__SANITIZE_ADDRESS__)
@@ -55,6 +63,7 @@ TEST(Confinement, LeavesReadingAndTakesTheRest) {
             if (taken[i]) _exit(1 + static_cast<int>(i));
         _exit(0);
     }
+    close(open_file);
     int status = 0;
     ASSERT_EQ(waitpid(child, &status, 0), child);
     EXPECT_TRUE(WIFEXITED(status));

@@ -31,6 +31,10 @@ class File {
     int descriptor_ = -1;
 };
 
+// Opens /dev/null in place of standard input, output or error that the program was started
+// without: the next file opened would get its number, and what is printed would go into it.
+void fill_standard_descriptors();
+
 // Passes when the path does not exist or is itself no symbolic link. Folders above it
 // may be links.
 [[nodiscard]] Result<> reject_redirected_path(const std::filesystem::path& path);
@@ -42,6 +46,10 @@ class File {
 // The rest of the file. Fails with "Tệp vượt giới hạn khi đang đọc" when it has grown
 // beyond `limit`.
 [[nodiscard]] Result<std::string> read_file(File file, std::uint64_t limit);
+
+// Makes the file if need be and locks it against other programs until it is closed. Gives up after
+// half a second: one that never lets go must not stop this one.
+[[nodiscard]] Result<File> lock_file(const std::filesystem::path& path);
 
 // 64 lower-case hex digits over the rest of the file, with the same limit.
 [[nodiscard]] Result<std::string> hash_file_sha256_hex(File file, std::uint64_t limit);

@@ -54,9 +54,10 @@ Result<pid_t> spawn(const char* role, const File& input, const File& output) {
     sigfillset(&all);
     posix_spawnattr_setsigmask(&attributes, &none);
     posix_spawnattr_setsigdefault(&attributes, &all);
-    posix_spawnattr_setpgroup(&attributes, 0);
+    // A session of its own has no terminal: neither do its keys reach the process, nor can the
+    // process type into it as if it were the user.
     posix_spawnattr_setflags(&attributes,
-                             POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETPGROUP);
+                             POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSID);
 
     constexpr const char* executable = "/proc/self/exe";
     char* const arguments[] = {const_cast<char*>("lumora_ocr"), const_cast<char*>(role), nullptr};

@@ -12,7 +12,7 @@
 namespace lumora {
 
 // A second process of this same executable, with its standard input and output in our hands
-// and nothing else of ours: no other descriptor, no terminal signals. It ends with the object.
+// and nothing else of ours: no other descriptor, no terminal. It ends with the object.
 class HelperProcess {
   public:
     using Deadline = std::chrono::steady_clock::time_point;

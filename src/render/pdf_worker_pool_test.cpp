@@ -126,6 +126,7 @@ TEST(PdfWorkerPool, ReplacesKilledWorkers) {
         EXPECT_EQ(pool.count_pdf_pages(file.path), 2u);
         for (const pid_t worker : workers_of(getpid())) {
             if (std::ranges::find(others, worker) != others.end()) continue;
+            EXPECT_EQ(getsid(worker), worker);  // without the terminal of this one
             const std::string text = content_of(fmt::format("/proc/{}/limits", worker));
 #if !defined(__SANITIZE_ADDRESS__)
             EXPECT_NE(text.find("Max data size             1610612736"), std::string::npos) << text;

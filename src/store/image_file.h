@@ -24,6 +24,9 @@ namespace lumora {
 // How many pages a TIFF file has, of which only the first is read. 1 for everything else.
 [[nodiscard]] std::size_t count_image_pages(const std::filesystem::path& path);
 
+// The resolution that a PNG, JPEG, TIFF or BMP file in memory names; 0: none.
+[[nodiscard]] float read_image_dpi(std::string_view bytes);
+
 // An 8-bit RGB PNG, packed for speed rather than size. A resolution of 0 is left out.
 [[nodiscard]] Result<std::string> encode_png(const RgbImage& image, float dpi = 0);
 
@@ -34,7 +37,7 @@ namespace lumora {
 [[nodiscard]] Result<std::string> encode_jpeg(const RgbImage& image, int quality);
 
 // Without loss. A WebP has sides of at most 16,383 pixels.
-[[nodiscard]] Result<std::string> encode_tiff(const RgbImage& image);
+[[nodiscard]] Result<std::string> encode_tiff(const RgbImage& image, float dpi = 0);
 [[nodiscard]] Result<std::string> encode_webp(const RgbImage& image);
 [[nodiscard]] Result<std::string> encode_bmp(const RgbImage& image);
 

@@ -206,7 +206,8 @@ std::size_t BlockFinder::climb_header(std::size_t first, std::size_t lowest) con
     while (first > lowest) {
         const RowTraits& row = rows_[first - 1];
         const std::string_view text = row.text;
-        if (rows_[first].box.y0 - row.box.y1 > limits_.climb_gap || row.signature || is_caption(row) || is_title(row))
+        if (rows_[first].box.y0 - row.box.y1 > limits_.climb_gap || row.signature || is_caption(row) ||
+            is_title(row))
             break;
         if (row.tokens == 1) {
             const std::size_t characters = count_characters(text);

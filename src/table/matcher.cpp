@@ -83,8 +83,7 @@ class Distributor {
         std::vector<Candidate> candidates;
         for (std::size_t i = 0; i < boxes_.size(); ++i) {
             const Box& cell = boxes_[i];
-            if (shared_length(line.x0, line.x1, cell.x0, cell.x1) >=
-                    std::min(0.15f * width, 0.5f * height) &&
+            if (shared_length(line.x0, line.x1, cell.x0, cell.x1) >= std::min(0.15f * width, 0.5f * height) &&
                 shared_length(line.y0, line.y1, cell.y0, cell.y1) >= 0.4f * height)
                 candidates.push_back({i, share_inside(line, cell)});
         }
@@ -182,7 +181,8 @@ void drop_lines_in_filled_cells(std::vector<Line>& lines, std::span<const Table>
                 if (received[i].empty()) continue;
                 taken |= !is_blank(table.cells[i].text);
                 for (const WordSpan& word : collect_word_spans(received[i].front().flags))
-                    std::erase_if(words, [&](const WordSpan& w) { return w.x0 == word.x0 && w.y0 == word.y0; });
+                    std::erase_if(words,
+                                  [&](const WordSpan& w) { return w.x0 == word.x0 && w.y0 == word.y0; });
                 if (received[i].front().text == line.text) words.clear();
             }
         }

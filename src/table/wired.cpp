@@ -280,7 +280,8 @@ void part_rows_by_figures(WiredGrid& grid, std::span<const Line> lines) {
         std::ranges::sort(rows, {}, [](const Box& box) { return box.y0; });
         for (std::size_t i = 1; i < rows.size(); ++i) {
             int best = 0, fewest = std::numeric_limits<int>::max(), run = 0, longest = 0;
-            for (int y = static_cast<int>(rows[i - 1].center().y); y <= static_cast<int>(rows[i].center().y); ++y) {
+            for (int y = static_cast<int>(rows[i - 1].center().y); y <= static_cast<int>(rows[i].center().y);
+                 ++y) {
                 const int cut = static_cast<int>(std::ranges::count_if(inside, [&](const Box& box) {
                     return box.y0 < static_cast<float>(y) && static_cast<float>(y) < box.y1;
                 }));
@@ -340,8 +341,8 @@ bool is_sparse(const Table& table) {
         count - std::ranges::count_if(table.cells, [](const TableCell& c) { return is_blank(c.text); });
     // A form that is yet to be filled in has its headings.
     const bool headed = table.cols >= 2 && std::ranges::all_of(table.cells, [](const TableCell& c) {
-        return c.row_idx > 0 || !is_blank(c.text);
-    });
+                            return c.row_idx > 0 || !is_blank(c.text);
+                        });
     return !headed && count >= 12 && filled < 5 && filled * 100 < count * 15;
 }
 

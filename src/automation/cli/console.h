@@ -3,19 +3,25 @@
 #include <fmt/format.h>
 
 #include <cstdio>
+#include <string>
 
 namespace lumora::cli {
+
+// What cannot be printed, as on a full disk, is lost; the work goes on.
+inline void print_text(std::FILE* to, const std::string& text) {
+    std::fwrite(text.data(), 1, text.size(), to);
+    std::fflush(to);
+}
 
 // One line on standard output, at once: progress must show in pipes and logs too.
 template <typename... Args>
 void print_line(fmt::format_string<Args...> text, Args&&... args) {
-    fmt::print(stdout, "{}\n", fmt::format(text, std::forward<Args>(args)...));
-    std::fflush(stdout);
+    print_text(stdout, fmt::format(text, std::forward<Args>(args)...) + '\n');
 }
 
 template <typename... Args>
 void print_error(fmt::format_string<Args...> text, Args&&... args) {
-    fmt::print(stderr, "{}\n", fmt::format(text, std::forward<Args>(args)...));
+    print_text(stderr, fmt::format(text, std::forward<Args>(args)...) + '\n');
 }
 
 }  // namespace lumora::cli

@@ -57,7 +57,7 @@ int run_program(int argc, char** argv) {
     const std::vector<std::string> arguments(argv + std::min(argc, 1), argv + argc);
     const auto parsed = parse_command_line(arguments);
     if (const auto* answer = std::get_if<Answer>(&parsed)) {
-        fmt::print(answer->status == 0 ? stdout : stderr, "{}", answer->text);
+        print_text(answer->status == 0 ? stdout : stderr, answer->text);
         return answer->status;
     }
     const auto result = run(std::get<Cli>(parsed));

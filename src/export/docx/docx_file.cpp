@@ -15,8 +15,7 @@ Result<> write_docx_file(std::span<const Page> pages, std::span<const PageGeomet
                          const PageImages& images, const fs::path& path) {
     const Document document = TRY(build_docx_document(pages, geometry, images));
     const fs::path folder = path.parent_path().empty() ? "." : path.parent_path();
-    TRY(reject_redirected_path(path));
-    TRY(reject_redirected_path(folder));
+    TRY(reject_redirected_path(path));  // the folder may well be a link
     const SaveMessages messages{"Không thể tạo file trong " + folder.string(),
                                 "Không thể lưu file DOCX: " + path.string()};
     return write_file_atomic(
