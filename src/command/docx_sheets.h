@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/result.h"
-#include "export/docx/page_geometry.h"
+#include "export/docx/print/page_geometry.h"
 #include "render/pdf_reader.h"
 #include "store/records.h"
 

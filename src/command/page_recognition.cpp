@@ -7,7 +7,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "layout/refine.h"
+#include "layout/regions/refine.h"
 #include "postprocess/line_merge.h"
 #include "preprocess/destripe.h"
 #include "preprocess/line_ink.h"
@@ -15,8 +15,8 @@
 #include "preprocess/prepare_page.h"
 #include "preprocess/transform.h"
 #include "preprocess/typography.h"
-#include "table/cell_filling.h"
-#include "table/cell_lines.h"
+#include "table/cells/cell_filling.h"
+#include "table/cells/cell_lines.h"
 #include "table/recognize.h"
 
 namespace lumora::command {

@@ -8,12 +8,12 @@
 
 #include "base/image.h"
 #include "base/result.h"
-#include "layout/layout_model.h"
+#include "layout/regions/layout_model.h"
 #include "ocr/engine.h"
 #include "postprocess/text_cleaner.h"
 #include "store/records.h"
-#include "table/cell_ocr.h"
-#include "table/slanet.h"
+#include "table/cells/cell_ocr.h"
+#include "table/model/slanet.h"
 
 namespace lumora::command {
 

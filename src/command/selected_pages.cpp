@@ -7,7 +7,7 @@
 #include "base/text.h"
 #include "command/export.h"
 #include "command/open_source.h"
-#include "table/cell_lines.h"
+#include "table/cells/cell_lines.h"
 
 namespace lumora::command {
 namespace {

@@ -2,8 +2,8 @@
 #include <iterator>
 
 #include "command/page_recognition.h"
-#include "table/cell_filling.h"
-#include "table/matcher.h"
+#include "table/cells/cell_filling.h"
+#include "table/cells/matcher.h"
 
 namespace lumora::command {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <span>
 
-#include "layout/page_blocks.h"
+#include "layout/page/page_blocks.h"
 
 namespace lumora {
 namespace {

@@ -10,8 +10,8 @@
 #include "base/file_write.h"
 #include "base/text.h"
 #include "export/column_order.h"
-#include "export/docx/xml.h"
-#include "table/cell_lines.h"
+#include "export/docx/format/xml.h"
+#include "table/cells/cell_lines.h"
 
 namespace lumora {
 namespace {

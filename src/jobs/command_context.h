@@ -13,7 +13,7 @@
 #include "base/image.h"
 #include "base/result.h"
 #include "jobs/job_registry.h"
-#include "layout/layout_model.h"
+#include "layout/regions/layout_model.h"
 #include "ocr/engine.h"
 #include "postprocess/text_cleaner.h"
 #include "render/pdf_reader.h"

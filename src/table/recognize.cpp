@@ -6,11 +6,11 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
-#include "table/borderless.h"
-#include "table/model_tables.h"
-#include "table/red_cleanup.h"
-#include "table/validation.h"
-#include "table/wired.h"
+#include "table/model/model_tables.h"
+#include "table/record/validation.h"
+#include "table/ruled/red_cleanup.h"
+#include "table/ruled/wired.h"
+#include "table/unruled/borderless.h"
 
 namespace lumora::table {
 namespace {

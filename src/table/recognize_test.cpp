@@ -7,7 +7,7 @@
 
 #include "ocr/engine.h"
 #include "preprocess/opencv_view.h"
-#include "table/slanet.h"
+#include "table/model/slanet.h"
 
 namespace lumora::table {
 namespace {

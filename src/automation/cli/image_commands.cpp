@@ -14,8 +14,8 @@
 #include "preprocess/page_angle.h"
 #include "preprocess/transform.h"
 #include "store/image_file.h"
+#include "table/model/slanet.h"
 #include "table/recognize.h"
-#include "table/slanet.h"
 
 namespace lumora::cli {
 namespace {

@@ -8,8 +8,8 @@
 
 #include "base/image.h"
 #include "base/result.h"
-#include "export/docx/model.h"
-#include "export/docx/page_geometry.h"
+#include "export/docx/format/model.h"
+#include "export/docx/print/page_geometry.h"
 #include "store/records.h"
 
 namespace lumora::docx {

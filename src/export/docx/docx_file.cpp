@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/file_write.h"
-#include "export/docx/package.h"
+#include "export/docx/format/package.h"
 #include "platform/files.h"
 #include "preprocess/stored_page_image.h"
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/image.h"
-#include "table/ink_mask.h"
+#include "table/ruled/ink_mask.h"
 
 namespace lumora::docx {
 

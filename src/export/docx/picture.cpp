@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "base/numbers.h"
-#include "export/docx/encode_picture.h"
+#include "export/docx/format/encode_picture.h"
 
 namespace lumora::docx {
 namespace {

@@ -6,7 +6,7 @@
 
 #include "base/geometry.h"
 #include "base/image.h"
-#include "export/docx/model.h"
+#include "export/docx/format/model.h"
 
 namespace lumora::docx {
 

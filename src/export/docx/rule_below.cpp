@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "base/numbers.h"
-#include "export/docx/paragraph.h"
-#include "export/docx/type_width.h"
+#include "export/docx/print/type_width.h"
+#include "export/docx/typeset/paragraph.h"
 #include "postprocess/word_records.h"
 
 namespace lumora::docx {

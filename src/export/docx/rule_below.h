@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <optional>
 
-#include "export/docx/model.h"
-#include "layout/paragraph.h"
+#include "export/docx/format/model.h"
+#include "layout/paragraphs/paragraph.h"
 #include "store/records.h"
 
 namespace lumora::docx {

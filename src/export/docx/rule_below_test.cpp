@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "layout/test_lines.h"
+#include "layout/model/test_lines.h"
 
 namespace lumora::docx {
 namespace {

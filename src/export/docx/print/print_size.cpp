@@ -1,0 +1,92 @@
+#include "export/docx/print/print_size.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "export/docx/print/type_width.h"
+#include "postprocess/word_records.h"
+
+namespace lumora::docx {
+namespace {
+
+constexpr float side_bearings = 0.05f;  // the ink of a word is narrower than its letters
+
+// Dots of a form are spaced freely, and short words tell little.
+bool can_be_measured(std::string_view word) {
+    return count_characters(word) >= 3 && count_letters(word) == count_characters(word);
+}
+
+}  // namespace
+
+PrintSizes::PrintSizes(const Page& page, std::uint32_t paper_width) {
+    if (page.width == 0) return;
+    points_a_pixel_ = static_cast<float>(paper_width) / 20 / static_cast<float>(page.width);
+    for (const Line& line : page.lines) {
+        const layout::TextStyle style = line_style(line);
+        float ems = 0, pixels = 0;
+        for (const WordSpan& word : collect_word_spans(line.flags)) {
+            if (!can_be_measured(word.text)) continue;
+            ems += text_width_in_ems(word.text, style) - side_bearings;
+            pixels += word.box().width();
+        }
+        lines_.push_back({polygon_box(line.polygon),
+                          polygon_center(line.polygon),
+                          ems,
+                          ems > 0 ? pixels * points_a_pixel_ / ems : 0,
+                          {line_width_in_ems(line), text_width_in_ems(first_part(line.text), style),
+                           count_characters(trim(line.text))}});
+    }
+}
+
+std::vector<PrintSizes::MeasuredLine> PrintSizes::lines_in(const Box& box) const {
+    std::vector<MeasuredLine> lines;
+    std::ranges::copy_if(lines_, std::back_inserter(lines),
+                         [&](const MeasuredLine& line) { return box.contains(line.center); });
+    return lines;
+}
+
+std::optional<float> PrintSizes::size_in(const Box& box) const {
+    constexpr float fewest_ems = 2, smallest = 5, largest = 72;
+    std::vector<float> sizes;
+    for (const MeasuredLine& line : lines_in(box))
+        if (line.ems >= fewest_ems && line.size >= smallest && line.size <= largest)
+            sizes.push_back(line.size);
+    if (sizes.empty()) return std::nullopt;
+    return percentile(std::move(sizes), 0.5);
+}
+
+std::vector<float> PrintSizes::line_centers_in(const Box& box) const {
+    std::vector<float> heights;
+    for (const MeasuredLine& line : lines_in(box)) heights.push_back(points(line.center.y));
+    std::ranges::stable_sort(heights, TotalOrder{});
+    return heights;
+}
+
+std::optional<float> PrintSizes::line_distance_in(const Box& box) const {
+    const std::vector<float> heights = line_centers_in(box);
+    if (heights.size() < 3) return std::nullopt;
+    std::vector<float> distances;
+    for (std::size_t i = 1; i < heights.size(); ++i) distances.push_back(heights[i] - heights[i - 1]);
+    return percentile(std::move(distances), 0.5);
+}
+
+std::vector<PrintSizes::SetLine> PrintSizes::lines_of(const Box& box) const {
+    std::vector<MeasuredLine> pieces = lines_in(box);
+    std::ranges::stable_sort(pieces, TotalOrder{}, [](const MeasuredLine& line) { return line.center.y; });
+    std::vector<SetLine> lines;
+    for (auto begin = pieces.begin(); begin != pieces.end();) {
+        const float row_end = begin->center.y + begin->box.height() / 2;
+        const auto end = std::find_if(begin, pieces.end(),
+                                      [&](const MeasuredLine& line) { return line.center.y > row_end; });
+        std::stable_sort(begin, end, [](const auto& a, const auto& b) { return a.box.x0 < b.box.x0; });
+        SetLine& line = lines.emplace_back(begin->set);
+        while (++begin != end) {
+            line.width += blank_width_in_ems + begin->set.width;
+            line.characters += 1 + begin->set.characters;
+        }
+    }
+    return lines;
+}
+
+}  // namespace lumora::docx

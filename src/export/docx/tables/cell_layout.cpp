@@ -1,0 +1,178 @@
+#include "export/docx/tables/cell_layout.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "export/docx/print/type_width.h"
+#include "layout/wording/list_marker.h"
+#include "table/cells/cell_lines.h"
+
+namespace lumora::docx {
+namespace {
+
+// How many values lie close to the usual one. Marks and dust at the end of a line move some.
+std::ptrdiff_t count_level(const std::vector<float>& values, float tolerance) {
+    const float usual = percentile(values, 0.5);
+    return std::ranges::count_if(values, [&](float value) { return std::fabs(value - usual) <= tolerance; });
+}
+
+bool begins_capital(std::string_view text) {
+    std::size_t start = 0;
+    const char32_t c = next_character(text, start);
+    return is_uppercase(c) || is_ascii_digit(c) || c == '(';
+}
+
+}  // namespace
+
+CellLayout::CellLayout(const Box& cell, std::vector<Line> lines) : cell_(cell), lines_(std::move(lines)) {
+    std::erase_if(lines_, [](const Line& line) { return is_blank(line.text); });
+    const float tolerance = table::estimate_row_tolerance(lines_);
+    table::sort_lines_into_rows(lines_, tolerance);
+    float row_center = 0;
+    for (const Line& line : lines_) {
+        const Box box = polygon_box(line.polygon);
+        if (rows_.empty() || box.center().y - row_center > tolerance) {
+            rows_.push_back({box,
+                             std::string(trim(line.text)),
+                             line_width_in_ems(line),
+                             text_width_in_ems(first_part(line.text), line_style(line)),
+                             {{0, box.x0 - cell_.x0}}});
+            row_center = box.center().y;
+        } else {
+            if (box.x0 - rows_.back().box.x1 > 1.5f * box.height())
+                rows_.back().pieces.push_back({without_spaces(rows_.back().text).size(), box.x0 - cell_.x0});
+            rows_.back().box = united(rows_.back().box, box);
+            rows_.back().text.append(1, ' ').append(trim(line.text));
+            rows_.back().width += blank_width_in_ems + line_width_in_ems(line);
+        }
+    }
+    if (rows_.empty()) return;
+    std::vector<float> heights;
+    for (const Row& row : rows_) heights.push_back(row.box.height());
+    height_ = percentile(std::move(heights), 0.5);
+    // The words of a justified line in a narrow cell can stand apart as well.
+    is_spaced_ = cell_.width() > 25 * height_ &&
+                 std::ranges::any_of(rows_, [](const Row& row) { return row.pieces.size() > 1; });
+}
+
+std::vector<std::vector<CellLayout::Piece>> CellLayout::spaced_rows() const {
+    std::vector<std::vector<Piece>> rows;
+    for (const Row& row : rows_)
+        if (is_spaced_) rows.push_back(row.pieces);
+    return rows;
+}
+
+bool CellLayout::begins_paragraph(std::size_t row) const {
+    if (is_spaced_) return true;
+    const Row &before = rows_[row - 1], &own = rows_[row];
+    const auto marker = layout::split_list_marker(own.text);
+    if (marker && marker->marker.size() <= 3) return true;  // "2024." ends a sentence
+    if (!begins_capital(own.text)) return false;
+    if (own.box.center().y - before.box.center().y > 1.25f * height_) return true;
+    if (align() == Align::Center) return false;
+    const float letter = own.box.width() / static_cast<float>(count_characters(own.text));
+    const float first_word = letter * static_cast<float>(count_characters(split_words(own.text).front()) + 1);
+    float right = 0;
+    for (const Row& r : rows_) right = std::max(right, r.box.x1);
+    return before.box.x1 + first_word + height_ < right;
+}
+
+bool CellLayout::fills_width() const {
+    constexpr std::ptrdiff_t enough = 3;
+    float right = 0;
+    for (const Row& row : rows_) right = std::max(right, row.box.x1);
+    const auto full = std::count_if(rows_.begin(), rows_.end() - 1,
+                                    [&](const Row& row) { return right - row.box.x1 <= 0.15f * height_; });
+    return full >= enough && 2 * full >= std::ssize(rows_);
+}
+
+std::string CellLayout::part_text(std::string text) const {
+    std::string letters;
+    for (const Row& row : rows_) letters += without_spaces(row.text);
+    if (letters != without_spaces(text)) return text;
+    std::size_t at = 0;
+    for (std::size_t i = 0; i + 1 < rows_.size(); ++i) {
+        for (std::size_t left = without_spaces(rows_[i].text).size(); left > 0; ++at) left -= text[at] != ' ';
+        if (at < text.size() && text[at] == ' ' && begins_paragraph(i + 1)) text[at++] = '\n';
+    }
+    return text;
+}
+
+std::vector<LineRoom> CellLayout::rooms() const {
+    std::vector<LineRoom> rooms;
+    for (std::size_t i = 0; i < rows_.size(); ++i) {
+        const bool goes_on = i + 1 < rows_.size() && !begins_paragraph(i + 1);
+        rooms.push_back({rows_[i].width, goes_on
+                                             ? rows_[i].width + blank_width_in_ems + rows_[i + 1].first_word
+                                             : std::numeric_limits<float>::infinity()});
+    }
+    return rooms;
+}
+
+std::vector<CellLayout::Step> CellLayout::steps() const {
+    std::vector<Step> steps;
+    for (std::size_t i = 1; i < rows_.size(); ++i)
+        steps.push_back({rows_[i].box.center().y - rows_[i - 1].box.center().y, begins_paragraph(i)});
+    return steps;
+}
+
+std::optional<float> CellLayout::free_height() const {
+    if (rows_.empty()) return std::nullopt;
+    return cell_.height() - (rows_.back().box.center().y - rows_.front().box.center().y);
+}
+
+std::optional<float> CellLayout::side_room() const {
+    if (rows_.empty()) return std::nullopt;
+    float widest = 0;
+    for (const Row& row : rows_) widest = std::max(widest, row.box.width());
+    return (cell_.width() - widest) / 2;
+}
+
+std::optional<Align> CellLayout::align() const {
+    if (rows_.empty()) return std::nullopt;
+    if (is_spaced_) return Align::Left;
+    std::vector<float> lefts, rights, centers;
+    Box text = rows_.front().box;
+    for (const Row& row : rows_) {
+        lefts.push_back(row.box.x0);
+        rights.push_back(row.box.x1);
+        centers.push_back(row.box.center().x);
+        text = united(text, row.box);
+    }
+    const float slight = 0.2f * height_;
+    const auto [least_left, most_left] = std::ranges::minmax(lefts);
+    const auto [least_right, most_right] = std::ranges::minmax(rights);
+    if (most_left - least_left > slight || most_right - least_right > slight) {
+        const std::ptrdiff_t left = count_level(lefts, slight), right = count_level(rights, slight),
+                             center = count_level(centers, slight);
+        const bool last_is_centered = lefts.back() - percentile(lefts, 0.5) > slight &&
+                                      percentile(rights, 0.5) - rights.back() > slight &&
+                                      std::fabs(centers.back() - percentile(centers, 0.5)) <= slight;
+        const bool is_block = 10 * left >= 6 * std::ssize(rows_) && 10 * right >= 6 * std::ssize(rows_);
+        if ((center > left && !is_block) || (last_is_centered && center >= left))
+            return right > center ? Align::Right : Align::Center;
+        if (right > left) return Align::Right;
+        return fills_width() ? Align::Justified : Align::Left;
+    }
+    // One line, or lines of one length: the room beside them tells.
+    const float left = text.x0 - cell_.x0, right = cell_.x1 - text.x1, room = left + right;
+    if (room < 1.5f * height_) return fills_width() ? std::optional(Align::Justified) : std::nullopt;
+    if (std::fabs(left - right) <= std::max(0.2f * room, 0.5f * height_)) return Align::Center;
+    return left < right ? Align::Left : Align::Right;
+}
+
+std::optional<bool> CellLayout::at_top() const {
+    if (rows_.empty()) return std::nullopt;
+    const float above = rows_.front().box.y0 - cell_.y0, below = cell_.y1 - rows_.back().box.y1;
+    if (above + below < 1.5f * height_) return std::nullopt;
+    return below - above > 0.35f * (above + below);
+}
+
+CellLayout lay_out_cell(const Page& page, const lumora::Table& table, const TableCell& cell) {
+    return {polygon_box(cell.polygon), table::collect_lines_in_cell(page.index, table.id, cell, page.lines)};
+}
+
+}  // namespace lumora::docx

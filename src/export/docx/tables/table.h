@@ -1,0 +1,22 @@
+#pragma once
+
+#include "base/image.h"
+#include "export/docx/format/model.h"
+#include "export/docx/tables/table_measures.h"
+#include "layout/page/page_blocks.h"
+#include "table/ruled/ink_mask.h"
+
+namespace lumora::docx {
+
+// The page picture that cell borders and shading are read from.
+struct TablePicture {
+    const RgbImage& image;
+    const table::InkMaskImage& mask;  // build_red_ink_mask of the image
+};
+
+// A recognised table as a table of the document: merged cells, column widths, alignment,
+// borders and shading as printed, the user's own rules on top. `picture` may be null.
+[[nodiscard]] Table write_docx_table(const TablePart& part, const TableMeasures& measures,
+                                     const TablePicture* picture);
+
+}  // namespace lumora::docx

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "export/docx/typeset/sections.h"
+
+namespace lumora::docx {
+
+// Where the text, tables and pictures of a page end, in its pixels.
+[[nodiscard]] float content_bottom(const PageEntry& entry);
+
+// A page that ends early, with room for what follows it, was ended on purpose: the next one
+// begins with a page break.
+void keep_early_page_ends(std::span<PageEntry> entries);
+
+// Puts a paragraph together again that the end of a newspaper column cut in two.
+void join_paragraphs_across_columns(std::vector<layout::PageBlock>& blocks);
+
+// The same for the end of a page. A page that has
+// nothing else disappears.
+void join_paragraphs_across_pages(std::vector<PageEntry>& entries);
+
+}  // namespace lumora::docx

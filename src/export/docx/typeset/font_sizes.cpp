@@ -1,0 +1,228 @@
+#include "export/docx/typeset/font_sizes.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+
+namespace lumora::docx {
+namespace {
+
+using layout::ParagraphBlock;
+
+// The paragraphs that share the document's sizes. Letterheads and signatures keep theirs.
+template <typename Visit>
+void for_each_flowing_paragraph(std::vector<layout::PageBlock>& blocks, Visit visit) {
+    for (layout::PageBlock& block : blocks) {
+        if (auto* entry = std::get_if<layout::ParagraphEntry>(&block)) {
+            visit(entry->paragraph);
+        } else if (auto* section = std::get_if<layout::ColumnSection>(&block)) {
+            for_each_flowing_paragraph(section->blocks, visit);
+        } else if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
+                   columns && columns->kind == layout::TwoColumnKind::SideBySide) {
+            for (layout::BlockColumn& column : columns->columns)
+                for (ParagraphBlock& paragraph : column.paragraphs) visit(paragraph);
+        }
+    }
+}
+
+bool in_page_margin_region(const Page& page, const ParagraphBlock& paragraph) {
+    const float area = std::max(1.0f, paragraph.box.width() * paragraph.box.height());
+    return std::ranges::any_of(page.layout_regions, [&](const LayoutRegion& region) {
+        const bool margin = region.role == LayoutRole::Header || region.role == LayoutRole::Footer;
+        return margin && shared_area(polygon_box(region.polygon), paragraph.box) >= 0.45f * area;
+    });
+}
+
+// Notes and running heads: they may be smaller than the body, but never larger.
+bool is_side_text(const Page& page, const ParagraphBlock& paragraph) {
+    const bool compact = paragraph.line_spacing == 240 && paragraph.space_after == 40;
+    return compact || in_page_margin_region(page, paragraph);
+}
+
+// Half-points for a size in points.
+std::uint64_t usual_size(float points) {
+    float best = 7;
+    for (const float size : {8.0f, 9.0f, 10.0f, 11.0f, 12.0f, 13.0f, 14.0f, 16.0f, 18.0f, 20.0f})
+        if (std::abs(size - points) < std::abs(best - points)) best = size;
+    return static_cast<std::uint64_t>(best * 2);
+}
+
+// The same where many lines were measured: some people also use 12.5 or 13.5 points.
+std::uint64_t exact_size(float points) {
+    const float half = std::floor(points) + 0.5f;
+    const bool between = std::abs(points - half) <= 0.15f && half > 10 && half < 14;
+    return between ? static_cast<std::uint64_t>(half * 2) : usual_size(points);
+}
+
+constexpr float clear_difference = 1.5f;  // points; a smaller one is one of measuring
+
+// One paragraph with what the page says about it.
+struct SizedParagraph {
+    ParagraphBlock* paragraph = nullptr;
+    bool is_side_text = false;
+    std::optional<float> printed;   // points
+    std::optional<float> distance;  // of the lines, in points
+
+    [[nodiscard]] bool is_body() const { return !paragraph->heading_level && !is_side_text; }
+};
+
+// A line with few words says little of its size. Between two of one size it has theirs.
+void borrow_sizes(std::span<SizedParagraph> paragraphs) {
+    for (std::size_t i = 1; i + 1 < paragraphs.size(); ++i) {
+        const auto above = paragraphs[i - 1].printed, below = paragraphs[i + 1].printed;
+        if (!paragraphs[i].printed && above && below && std::abs(*above - *below) < clear_difference)
+            paragraphs[i].printed = (*above + *below) / 2;
+    }
+}
+
+std::vector<SizedParagraph> measure_paragraphs(std::span<layout::SynthesizedPage> pages,
+                                               std::span<const PrintSizes> print) {
+    std::vector<SizedParagraph> paragraphs;
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        for_each_flowing_paragraph(pages[i].blocks, [&](ParagraphBlock& p) {
+            paragraphs.push_back({&p, is_side_text(*pages[i].page, p), print[i].size_in(p.box),
+                                  print[i].line_distance_in(p.box)});
+        });
+    borrow_sizes(paragraphs);
+    return paragraphs;
+}
+
+// The usual size of those paragraphs that count, in points. Long ones count more.
+struct CommonSize {
+    float points = 0;
+    bool printed = false;  // measured, not guessed
+};
+
+template <typename Counts>
+std::optional<CommonSize> common_size(std::span<const SizedParagraph> paragraphs, Counts counts) {
+    std::vector<float> printed, guessed;
+    for (const SizedParagraph& p : paragraphs) {
+        if (!counts(p)) continue;
+        const std::size_t weight =
+            p.paragraph->heading_level ? 1 : std::clamp<std::size_t>(p.paragraph->line_count, 1, 6);
+        if (p.printed) printed.insert(printed.end(), weight, *p.printed);
+        guessed.insert(guessed.end(), weight, static_cast<float>(p.paragraph->font_size) / 2);
+    }
+    if (!printed.empty()) return CommonSize{percentile(printed, 0.5), true};
+    if (!guessed.empty()) return CommonSize{percentile(guessed, 0.5), false};
+    return std::nullopt;
+}
+
+struct DocumentSizes {
+    std::uint64_t body = 24, heading = 24, title = 28;  // half-points
+    bool printed = false;                               // measured, not guessed
+};
+
+DocumentSizes find_document_sizes(std::span<const SizedParagraph> paragraphs) {
+    const auto body = common_size(paragraphs, [](const auto& p) { return p.is_body(); });
+    const auto heading =
+        common_size(paragraphs, [](const auto& p) { return p.paragraph->heading_level.value_or(0) != 0; });
+    const auto title = common_size(paragraphs, [](const auto& p) { return p.paragraph->heading_level == 0; });
+
+    DocumentSizes sizes;
+    // A guess next to 12 points means 12 points.
+    if (body && (body->printed || body->points < 11 || body->points > 13))
+        sizes.body = usual_size(body->points);
+    sizes.printed = body && body->printed;
+    sizes.heading = std::max(sizes.body, heading ? usual_size(heading->points) : 0);
+    sizes.title = title && title->printed ? sizes.heading : std::max(sizes.body + 4, sizes.heading);
+    if (title) sizes.title = std::max(sizes.title, usual_size(title->points));
+    return sizes;
+}
+
+constexpr float line_of_type = 1.15f;  // ems that Times New Roman takes for a single line
+
+std::uint64_t size_of(const SizedParagraph& p, const DocumentSizes& sizes) {
+    // Where most was measured, what could not be is too short to be guessed either.
+    const std::uint64_t guessed = sizes.printed ? sizes.body : p.paragraph->font_size;
+    const std::uint64_t own = p.printed ? usual_size(*p.printed) : guessed;
+    if (p.paragraph->heading_level) {
+        const std::uint64_t common = *p.paragraph->heading_level == 0 ? sizes.title : sizes.heading;
+        const bool stands_out =
+            p.printed && std::abs(*p.printed - static_cast<float>(common) / 2) >= clear_difference;
+        return stands_out ? std::max(own, sizes.body) : common;
+    }
+    if (p.is_side_text) return std::min(own, sizes.body);
+    // Footnotes and the small print of a form.
+    const bool small_print = p.printed && *p.printed + clear_difference < static_cast<float>(sizes.body) / 2;
+    return small_print ? own : sizes.body;
+}
+
+// In 240ths of a line, the same for all body text.
+void settle_line_spacing(std::span<const SizedParagraph> paragraphs) {
+    std::vector<float> spacings;
+    for (const SizedParagraph& p : paragraphs)
+        if (p.is_body() && p.distance && p.printed)
+            spacings.push_back(*p.distance / (*p.printed * line_of_type));
+    if (spacings.empty()) return;
+    const float lines = clamp_to(percentile(spacings, 0.5), 1.0f, 2.0f);
+    for (const SizedParagraph& p : paragraphs)
+        if (!p.is_side_text) p.paragraph->line_spacing = to_integer<std::uint32_t>(lines * 240);
+}
+
+// A letterhead and a signature have one size for each column, never above that of the text;
+// those who sign together share it.
+void size_columns(layout::TwoColumnBlock& block, const PrintSizes& print, std::uint64_t largest) {
+    std::vector<Box> boxes;
+    for (const layout::BlockColumn& column : block.columns) {
+        Box box = column.paragraphs.empty() ? Box{} : column.paragraphs.front().box;
+        for (const ParagraphBlock& p : column.paragraphs) box = united(box, p.box);
+        boxes.push_back(box);
+    }
+    if (boxes.size() > 2) std::ranges::fill(boxes, united(boxes.front(), boxes.back()));
+    for (std::size_t i = 0; i < boxes.size(); ++i)
+        if (const auto size = print.size_in(boxes[i]))
+            for (ParagraphBlock& p : block.columns[i].paragraphs) {
+                const float own = print.size_in(p.box).value_or(*size);
+                const bool is_stamp = own < 0.7f * *size;
+                p.font_size = std::min(usual_size(is_stamp ? own : *size), largest);
+                p.line_spacing = 240;
+            }
+}
+
+// Tables whose print differs no more than by measuring share a size.
+void size_tables(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print,
+                 std::uint64_t body) {
+    struct SizedTable {
+        layout::TableBlock* block;
+        std::optional<float> printed;
+    };
+    std::vector<SizedTable> tables;
+    std::vector<float> printed;
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        layout::for_each_block(pages[i].blocks, [&](layout::PageBlock& block) {
+            auto* table = std::get_if<layout::TableBlock>(&block);
+            if (!table) return;
+            const auto size = print[i].size_in(polygon_box(table->table->polygon));
+            tables.push_back({table, size});
+            if (size) printed.push_back(*size);
+        });
+    const float common = percentile(printed, 0.5);
+    for (const SizedTable& table : tables) {
+        constexpr float alike = 0.4f;
+        if (!table.printed)
+            table.block->font_size = body;
+        else
+            table.block->font_size =
+                exact_size(std::abs(*table.printed - common) <= alike ? common : *table.printed);
+    }
+}
+
+}  // namespace
+
+void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print) {
+    const std::vector<SizedParagraph> paragraphs = measure_paragraphs(pages, print);
+    const DocumentSizes sizes = find_document_sizes(paragraphs);
+    settle_line_spacing(paragraphs);
+    for (const SizedParagraph& p : paragraphs) p.paragraph->font_size = size_of(p, sizes);
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        layout::for_each_block(pages[i].blocks, [&](layout::PageBlock& block) {
+            if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);
+                columns && columns->kind != layout::TwoColumnKind::SideBySide)
+                size_columns(*columns, print[i], sizes.body);
+        });
+    size_tables(pages, print, sizes.body);
+}
+
+}  // namespace lumora::docx

@@ -1,0 +1,288 @@
+#include "export/docx/typeset/sections.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "export/docx/print/type_width.h"
+#include "layout/wording/line_view.h"
+
+namespace lumora::docx {
+namespace {
+
+constexpr Margins usual_margins{1701, 1134, 850, 1134};
+constexpr std::size_t samples_needed = 8;
+
+// Wide margins would leave small paper without room.
+std::int32_t capped(std::uint32_t side, std::int32_t margin) {
+    return std::min(static_cast<std::int32_t>(side / 5), margin);
+}
+
+bool is_landscape(std::uint32_t width, std::uint32_t height) {
+    return height < width;
+}
+
+// Pages that the recognition turned have their paper turned too; a run of scans of one
+// orientation lies on one paper, however unevenly it was cut.
+void follow_recognition(std::span<const Page> pages, std::span<PageGeometry> geometry) {
+    const PageGeometry* previous = nullptr;
+    for (std::size_t i = 0; i < std::min(pages.size(), geometry.size()); ++i) {
+        PageGeometry& paper = geometry[i];
+        if (paper.image_page || !paper.scanned) {
+            previous = nullptr;
+            continue;
+        }
+        const Page& page = pages[i];
+        const bool known = page.width != 0 && page.height != 0 && page.width != page.height;
+        if (known && is_landscape(page.width, page.height) != is_landscape(paper.width, paper.height))
+            std::swap(paper.width, paper.height);
+        if (previous &&
+            is_landscape(previous->width, previous->height) == is_landscape(paper.width, paper.height)) {
+            paper.margins = previous->margins;
+            paper.width = previous->width;
+            paper.height = previous->height;
+        }
+        previous = &paper;
+    }
+}
+
+// Scanners cut each sheet a little differently. Papers next to a usual size have that, and a
+// page on nearly the paper of the page before has the same.
+void settle_paper_sizes(std::span<PageGeometry> geometry) {
+    constexpr std::pair<std::uint32_t, std::uint32_t> usual[] = {
+        {11906, 16838}, {16838, 23811}, {8391, 11906}, {12240, 15840}, {12240, 20160}};  // A4, A3, A5, US
+    const auto fits = [](const PageGeometry& paper, std::uint32_t width, std::uint32_t height) {
+        const auto near = [](std::uint32_t a, std::uint32_t b) {
+            return std::abs(static_cast<float>(a) - static_cast<float>(b)) <= 0.02f * static_cast<float>(b);
+        };
+        return near(paper.width, width) && near(paper.height, height);
+    };
+    const PageGeometry* previous = nullptr;
+    for (PageGeometry& paper : geometry) {
+        if (paper.image_page) {
+            previous = nullptr;
+            continue;
+        }
+        if (previous && fits(paper, previous->width, previous->height)) {
+            paper.width = previous->width;
+            paper.height = previous->height;
+        }
+        for (const auto& [short_side, long_side] : usual) {
+            const auto [width, height] = is_landscape(paper.width, paper.height)
+                                             ? std::pair(long_side, short_side)
+                                             : std::pair(short_side, long_side);
+            if (!fits(paper, width, height)) continue;
+            paper.width = width;
+            paper.height = height;
+        }
+        previous = &paper;
+    }
+}
+
+struct MarginSamples {
+    std::vector<float> left, top, right, bottom;  // shares of the page's side
+    bool any_full = false;                        // a page ended in the middle of a sentence
+    float last_bottom = 1;                        // the least of pages that nothing goes on from
+};
+
+bool is_print(const Line& line) {
+    return line.score >= 0.7f && count_letters(line.text) >= 5;
+}
+
+// Pixels an em, from how wide the line is.
+float print_size(const Line& line) {
+    return polygon_box(line.polygon).width() / line_width_in_ems(line);
+}
+
+float usual_print_size(const Page& page) {
+    std::vector<float> sizes;
+    for (const Line& line : page.lines)
+        if (is_print(line)) sizes.push_back(print_size(line));
+    return percentile(std::move(sizes), 0.5);
+}
+
+// Gives the room below the text, as a share of the page.
+float sample_margins(const Page& page, MarginSamples& samples) {
+    const auto width = static_cast<float>(page.width), height = static_cast<float>(page.height);
+    float top = 1, bottom = 0;
+    const auto add = [&](const Box& box, std::size_t weight) {
+        const float left = box.x0 / width, right = 1 - box.x1 / width;
+        if (left >= 0.01f && left <= 0.25f && right >= 0.01f && right <= 0.25f) {
+            samples.left.insert(samples.left.end(), weight, left);
+            samples.right.insert(samples.right.end(), weight, right);
+        }
+        top = std::min(top, box.y0 / height);
+        bottom = std::max(bottom, box.y1 / height);
+    };
+    const float usual_size = usual_print_size(page);
+    for (const Line& line : page.lines) {
+        const Box box = polygon_box(line.polygon);
+        if (box.width() >= 0.46f * width && count_characters(line.text) >= 18) add(box, 1);
+        if (!is_print(line)) continue;
+        bottom = std::max(bottom, box.y1 / height);
+        // Above the text there can be a stamp in small print.
+        if (print_size(line) >= 0.8f * usual_size) top = std::min(top, box.y0 / height);
+    }
+    // A wide table says as much as a page of full lines.
+    for (const lumora::Table& table : page.tables)
+        if (const Box box = polygon_box(table.polygon); box.width() >= 0.7f * width) add(box, samples_needed);
+    if (bottom < 0.99f && top > 0.01f && bottom - top > 0.68f) {
+        samples.top.push_back(top);
+        samples.bottom.push_back(1 - bottom);
+    }
+    return 1 - bottom;
+}
+
+bool goes_on_in(const Page& page, const Page& next) {
+    const auto by_center = [](const Line* line) { return polygon_center(line->polygon).y; };
+    std::vector<const Line*> lines, others;
+    for (const Line& line : page.lines)
+        if (is_print(line)) lines.push_back(&line);
+    for (const Line& line : next.lines)
+        if (is_print(line)) others.push_back(&line);
+    if (lines.empty() || others.empty()) return false;
+    const std::string_view end = trim(std::ranges::max(lines, {}, by_center)->text);
+    return !std::string_view(".:;!?").contains(end.back()) &&
+           layout::make_text_facts(std::ranges::min(others, {}, by_center)->text).begins_lower;
+}
+
+std::int32_t to_margin(float share, std::uint32_t side) {
+    const float limited = clamp_to(share, 0.025f, 0.17f);
+    return std::max(360, to_integer<std::int32_t>(std::round(limited * static_cast<float>(side) / 60)) * 60);
+}
+
+// A fifth of the pages may have text further out.
+std::int32_t learnt_margin(const std::vector<float>& samples, std::uint32_t side) {
+    return to_margin(percentile(samples, 0.2), side);
+}
+
+// The fullest page shows how far down text may go. With less than a line more no page ends later
+// than on paper, and slight differences do not push a line over.
+std::int32_t bottom_of_full_pages(const MarginSamples& samples, std::uint32_t height) {
+    constexpr float slack = 60, wide_slack = 200, some_lines = 900;
+    const float fullest = std::ranges::min(samples.bottom) * static_cast<float>(height);
+    // What does not fit on a last page would get one of its own.
+    const bool last_is_full = samples.last_bottom * static_cast<float>(height) < fullest + some_lines;
+    return to_integer<std::int32_t>(std::round(fullest - (last_is_full ? wide_slack : slack)));
+}
+
+Margins learn_margins(const MarginSamples& samples, const PageGeometry& paper) {
+    constexpr std::int32_t least = 360;
+    Margins margins = paper.margins.value_or(usual_margins);
+    margins.left = learnt_margin(samples.left, paper.width);
+    margins.right = learnt_margin(samples.right, paper.width);
+    if (samples.top.size() >= 2 || (samples.any_full && !samples.top.empty())) {
+        margins.top = learnt_margin(samples.top, paper.height);
+        margins.bottom = bottom_of_full_pages(samples, paper.height);
+    } else if (!samples.top.empty()) {
+        // One page alone only shows that there is room; that much there must be here too, and
+        // some more, since its last line must not run over.
+        margins.top = std::min(learnt_margin(samples.top, paper.height), margins.top);
+        margins.bottom = std::min(learnt_margin(samples.bottom, paper.height), margins.bottom) - 420;
+    }
+    margins.bottom = std::max(margins.bottom, least);
+    return margins;
+}
+
+Section blank_section(const PageEntry& entry) {
+    Section section;
+    section.width = entry.paper.width;
+    section.height = entry.paper.height;
+    section.top = section.left = section.bottom = section.right = 0;
+    section.header = section.footer = 0;
+    return section;
+}
+
+}  // namespace
+
+void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> geometry) {
+    follow_recognition(pages, geometry);
+    settle_paper_sizes(geometry);
+    using Paper =
+        std::tuple<std::uint32_t, std::uint32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t>;
+    const auto key_of = [](const PageGeometry& paper) {
+        const Margins m = paper.margins.value_or(Margins{-1, -1, -1, -1});
+        return Paper(paper.width, paper.height, m.left, m.top, m.right, m.bottom);
+    };
+    std::map<Paper, MarginSamples> samples;
+    for (std::size_t i = 0; i < std::min(pages.size(), geometry.size()); ++i) {
+        const Page& page = pages[i];
+        const PageGeometry& paper = geometry[i];
+        if (paper.image_page || page.width == 0 || page.height == 0) continue;
+        if (is_landscape(page.width, page.height) != is_landscape(paper.width, paper.height)) continue;
+        MarginSamples& own = samples[key_of(paper)];
+        const float bottom = sample_margins(page, own);
+        const bool is_last = i + 1 >= geometry.size() || key_of(geometry[i + 1]) != key_of(paper);
+        if (is_last) own.last_bottom = std::min(own.last_bottom, bottom);
+        own.any_full = own.any_full || (i + 1 < pages.size() && goes_on_in(page, pages[i + 1]));
+    }
+    for (PageGeometry& paper : geometry) {
+        const auto found = samples.find(key_of(paper));
+        if (found != samples.end() && found->second.left.size() >= samples_needed)
+            paper.margins = learn_margins(found->second, paper);
+        else
+            paper.margins.reset();
+    }
+}
+
+Margins usable_margins(const PageGeometry& paper) {
+    const Margins& m = paper.margins ? *paper.margins : usual_margins;
+    return {capped(paper.width, m.left), capped(paper.height, m.top), capped(paper.width, m.right),
+            capped(paper.height, m.bottom)};
+}
+
+std::uint32_t text_width(std::uint32_t page_width, const std::optional<Margins>& margins) {
+    const Margins& m = margins ? *margins : usual_margins;
+    return page_width - static_cast<std::uint32_t>(capped(page_width, m.left) + capped(page_width, m.right));
+}
+
+std::vector<PageEntry> make_page_entries(std::span<const Page> pages, std::span<const PageGeometry> geometry,
+                                         std::vector<layout::SynthesizedPage> synthesized) {
+    std::vector<PageEntry> entries;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        PageEntry entry;
+        entry.blocks = std::move(synthesized[i].blocks);
+        entry.page = &pages[i];
+        entry.position = i;
+        if (i < geometry.size()) {
+            entry.paper = geometry[i];
+        } else {
+            if (synthesized[i].landscape) std::swap(entry.paper.width, entry.paper.height);
+            entry.paper.follows_previous = i > 0 && pages[i].index == pages[i - 1].index + 1;
+        }
+        if (entry.blocks.empty() && pages[i].status != "done" && !entry.paper.image_page) continue;
+        if (!entries.empty()) {
+            const PageEntry& previous = entries.back();
+            entry.continues = entry.paper.follows_previous && previous.position + 1 == i;
+            entry.page_break = !entry.continues && entry.same_paper(previous) && !entry.paper.image_page &&
+                               !previous.paper.image_page;
+        }
+        entries.push_back(std::move(entry));
+    }
+    return entries;
+}
+
+bool ends_section(std::span<const PageEntry> entries, std::size_t i) {
+    if (i + 1 >= entries.size()) return false;
+    const PageEntry& next = entries[i + 1];
+    return !next.same_paper(entries[i]) || entries[i].paper.image_page || next.paper.image_page;
+}
+
+Section page_section(const PageEntry& entry) {
+    if (entry.paper.image_page) return blank_section(entry);
+    const Margins margins = usable_margins(entry.paper);
+    Section section;
+    section.width = entry.paper.width;
+    section.height = entry.paper.height;
+    section.top = margins.top;
+    section.left = margins.left;
+    section.bottom = margins.bottom;
+    section.right = margins.right;
+    section.header = section.footer = std::min(entry.paper.height / 10, 567u);
+    return section;
+}
+
+}  // namespace lumora::docx

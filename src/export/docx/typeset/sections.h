@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "export/docx/format/model.h"
+#include "export/docx/print/page_geometry.h"
+#include "layout/page/page_blocks.h"
+#include "store/records.h"
+
+// The paper of the exported pages: sizes, margins learnt from where the text stands, page
+// and section breaks.
+namespace lumora::docx {
+
+// Brings the records of scanned pages in line with how the pages were recognised, and sets
+// the margins of every paper size with enough full lines to learn them from.
+void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> geometry);
+
+// Its own or the usual ones, narrower on small paper.
+[[nodiscard]] Margins usable_margins(const PageGeometry& paper);
+
+// The width left for text between the margins, in twips.
+[[nodiscard]] std::uint32_t text_width(std::uint32_t page_width, const std::optional<Margins>& margins);
+
+// One exported page.
+struct PageEntry {
+    std::vector<layout::PageBlock> blocks;
+    const Page* page = nullptr;
+    std::size_t position = 0;  // among the pages that the export was given
+    PageGeometry paper;
+    bool page_break = false;  // begins with a page break of its own
+    bool continues = false;   // flows on from the page before, as in the source
+
+    [[nodiscard]] std::uint32_t text_width() const { return docx::text_width(paper.width, paper.margins); }
+    [[nodiscard]] bool same_paper(const PageEntry& other) const {
+        return paper.width == other.paper.width && paper.height == other.paper.height &&
+               paper.margins == other.paper.margins;
+    }
+};
+
+// Makes entries of the pages that belong into the document: those with blocks, recognised
+// ones without any, and pages that are pictures.
+[[nodiscard]] std::vector<PageEntry> make_page_entries(std::span<const Page> pages,
+                                                       std::span<const PageGeometry> geometry,
+                                                       std::vector<layout::SynthesizedPage> synthesized);
+
+// Whether the section ends with this entry.
+[[nodiscard]] bool ends_section(std::span<const PageEntry> entries, std::size_t i);
+
+[[nodiscard]] Section page_section(const PageEntry& entry);
+
+}  // namespace lumora::docx

@@ -1,0 +1,96 @@
+#include "layout/page/body_blocks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "layout/page/centered_rows.h"
+#include "layout/page/column_block.h"
+#include "layout/page/column_gathering.h"
+#include "layout/page/exam_layout.h"
+#include "layout/page/labelled_rows.h"
+#include "layout/page/official_head.h"
+#include "layout/paragraphs/row_geometry.h"
+#include "layout/wording/leader_line.h"
+
+namespace lumora::layout {
+namespace {
+
+// "(Kèm theo Quyết định số      /QĐ-UBND ngày      tháng 02 năm 2025)": one remark with room
+// for what is written in by hand.
+bool is_remark_with_blanks(const Row& row) {
+    const std::string_view first = row.lines.front()->text;
+    return row.lines.size() > 1 && first.starts_with('(') && !first.contains(')') &&
+           row.lines.back()->text.ends_with(')');
+}
+
+// "2. Giới tính: ☐ Nam  ☐ Nữ     Dân tộc: ......"
+bool is_row_to_fill_in(const Row& row) {
+    return row.lines.size() > 1 && std::ranges::any_of(row.lines, [](const LineView* line) {
+               return line->text.contains("☐") || !find_blanks(line->text).empty();
+           });
+}
+
+void add_row(const Row& row, const BodyContext& body) {
+    ParagraphBlock paragraph = row_paragraph(row.lines, body.text_area);
+    paragraph.space_after = 100;
+    const float top = paragraph.box.y0;
+    body.add_paragraph(std::move(paragraph), top);
+}
+
+void add_remark(const Row& row, const BodyContext& body) {
+    ParagraphBlock paragraph = line_paragraph(row.lines);
+    const float off_center = std::fabs(paragraph.box.center().x - body.page.width / 2);
+    if (off_center < 0.08f * body.page.width) paragraph.alignment = Alignment::Center;
+    paragraph.space_after = 100;
+    const float top = paragraph.box.y0;
+    body.add_paragraph(std::move(paragraph), top);
+}
+
+}  // namespace
+
+void build_body_blocks(LineList lines, const BodyContext& body) {
+    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
+    const bool in_column = body.text_area.in_column;
+    if (!in_column) take_official_head(lines, body);
+
+    std::vector<Row> rows = is_exam(lines) ? build_exam_rows(lines, body) : build_rows(lines);
+    const float usual_gap = std::max(0.03f * body.page.width, 1.4f * body.text_area.line_height);
+    mark_centered_rows(rows, body);
+    for (Row& row : rows)
+        if (!in_column && !row.is_exam && !row.is_centered && !is_remark_with_blanks(row))
+            row.column_split =
+                find_column_gap(row.lines, least_column_gap(row.box().y0, body, usual_gap), body.page.width);
+
+    LineList pending;
+    for (std::size_t i = 0; i < rows.size();) {
+        if (rows[i].is_centered) {
+            body.flush(pending);
+            i = add_centered_rows(rows, i, body);
+            continue;
+        }
+        if (const std::size_t next = take_labelled_rows(rows, i, pending, body); next > i) {
+            i = next;
+            continue;
+        }
+        if (rows[i].column_split) {
+            i = take_column_block(rows, i, pending, body);
+            continue;
+        }
+        if (rows[i].is_exam) {
+            body.flush(pending);
+            add_exam_row(rows[i], body);
+        } else if (is_remark_with_blanks(rows[i])) {
+            body.flush(pending);
+            add_remark(rows[i], body);
+        } else if (is_row_to_fill_in(rows[i])) {
+            body.flush(pending);
+            add_row(rows[i], body);
+        } else {
+            pending.insert(pending.end(), rows[i].lines.begin(), rows[i].lines.end());
+        }
+        ++i;
+    }
+    body.flush(pending);
+}
+
+}  // namespace lumora::layout

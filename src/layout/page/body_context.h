@@ -1,0 +1,46 @@
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "layout/model/blocks.h"
+#include "layout/paragraphs/paragraph_builder.h"
+#include "layout/paragraphs/row_geometry.h"
+#include "layout/wording/line_view.h"
+
+// What the builders of a page's text hand to each other.
+namespace lumora::layout {
+
+struct BodyContext {
+    const PageFrame& page;
+    const SynthesisContext& text_area;
+    std::vector<PageBlock>& blocks;
+
+    void add_paragraph(ParagraphBlock paragraph, float top) const {
+        blocks.push_back(ParagraphEntry{std::move(paragraph), top});
+    }
+
+    // Turns the lines that wait into paragraphs and empties the list. A paragraph that begins
+    // higher than one before it, as in a second column, still follows it; a lone line, such as a
+    // note in the margin, stands at its own height.
+    void flush(LineList& pending) const {
+        float top = 0;
+        for (ParagraphBlock& paragraph : build_paragraphs(pending, page, text_area)) {
+            const float own = paragraph.box.y0;
+            const bool stands_apart = paragraph.line_count == 1 && own < top - 0.5f * paragraph.box.height();
+            if (!stands_apart) top = std::max(top, own);
+            add_paragraph(std::move(paragraph), stands_apart ? own : top);
+        }
+        pending.clear();
+    }
+};
+
+// The text area of one column between two edges.
+[[nodiscard]] inline SynthesisContext column_context(const SynthesisContext& text_area, float left,
+                                                     float right, std::uint64_t width_twips) {
+    const float pixels = std::max(right - left, 1.0f);
+    return {width_twips, std::max(text_area.line_height, 10.0f),   left,
+            right,       static_cast<float>(width_twips) / pixels, true};
+}
+
+}  // namespace lumora::layout

@@ -1,0 +1,146 @@
+#include "layout/page/centered_rows.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "layout/paragraphs/text_runs.h"
+#include "layout/wording/heading_text.h"
+
+namespace lumora::layout {
+namespace {
+
+// "(Kèm theo Quyết định số      /QĐ-UBND" may go on in the next rows; gives how many rows the
+// remark takes, 0 when there is none.
+std::size_t remark_rows(std::span<const Row> rows) {
+    constexpr std::size_t most = 3;
+    if (!rows.front().lines.front()->text.starts_with('(')) return 0;
+    for (std::size_t i = 0; i < std::min(most, rows.size()); ++i)
+        for (const LineView* line : rows[i].lines)
+            if (line->text.contains(')')) return line->text.ends_with(')') ? i + 1 : 0;
+    return 0;
+}
+
+class Centering {
+  public:
+    explicit Centering(const BodyContext& body)
+        : left_(body.text_area.left_x),
+          right_(body.text_area.right_x),
+          page_center_(body.page.width / 2),
+          page_width_(body.page.width),
+          height_(body.text_area.line_height),
+          inset_((body.text_area.in_column ? 0.8f : 1.5f) * height_) {}
+
+    [[nodiscard]] bool on_axis(const Row& row, float axis) const {
+        return std::fabs(row.box().center().x - axis) <= std::max(0.5f * height_, 0.008f * page_width_);
+    }
+    [[nodiscard]] bool may_be_axis(float x) const {
+        return std::fabs(x - page_center_) <= 0.05f * page_width_ ||
+               std::fabs(x - (left_ + right_) / 2) <= 0.02f * page_width_;
+    }
+    // Stands off both margins.
+    [[nodiscard]] bool is_inset(const Row& row) const {
+        const Box box = row.box();
+        return box.x0 >= left_ + inset_ && box.x1 <= right_ - inset_;
+    }
+    [[nodiscard]] bool follows(const Row& above, const Row& row) const {
+        return row.box().y0 - above.box().y1 <= 0.9f * height_;
+    }
+
+    // Lines of one justified paragraph begin and end alike.
+    [[nodiscard]] bool is_paragraph(const Row& row, const Row& next) const {
+        const Box box = row.box(), other = next.box();
+        const bool same_edges =
+            std::fabs(box.x0 - other.x0) <= 0.4f * height_ && std::fabs(box.x1 - other.x1) <= 0.4f * height_;
+        return same_edges && follows(row, next) && row.lines.front()->has_lower &&
+               box.width() > 0.6f * (right_ - left_);
+    }
+
+  private:
+    float left_, right_, page_center_, page_width_, height_, inset_;
+};
+
+bool is_capitals(const Row& row) {
+    return row.lines.size() == 1 && row.lines.front()->all_capitals;
+}
+
+TextStyle style_of(const Row& row) {
+    return count_bold_lines(lines_of(row.lines));
+}
+
+// Whether a row is set like the one above it, so that both are one title.
+bool same_look(const Row& above, const Row& row) {
+    const float height = above.box().height(), other = row.box().height();
+    return is_capitals(above) == is_capitals(row) && style_of(above) == style_of(row) &&
+           std::max(height, other) <= 1.35f * std::min(height, other);
+}
+
+// Whether the first word of the next row had room at the end of this one.
+bool breaks_early(const Row& row, const Row& next, const SynthesisContext& area) {
+    const LineView& line = *next.lines.front();
+    const float letter = line.box.width() / static_cast<float>(std::max(line.characters, 1u));
+    const auto word = static_cast<float>(line.text.substr(0, line.text.find(' ')).size());
+    return row.box().width() + letter * (word + 1) < area.right_x - area.left_x;
+}
+
+}  // namespace
+
+void mark_centered_rows(std::span<Row> rows, const BodyContext& body) {
+    const Centering centering(body);
+    for (std::size_t i = 0; i < rows.size();) {
+        const float axis = rows[i].box().center().x;
+        std::size_t end = i;
+        bool some_inset = false, some_differ = false;
+        while (end < rows.size() && !rows[end].is_exam) {
+            const std::size_t remark = remark_rows(rows.subspan(end));
+            if (end > i && !centering.follows(rows[end - 1], rows[end])) break;
+            if (!centering.on_axis(rows[end], axis)) break;
+            if (end + 1 < rows.size() && centering.is_paragraph(rows[end], rows[end + 1])) break;
+            const bool inset = centering.is_inset(rows[end]);
+            if (remark == 0 && (rows[end].lines.size() > 1 || !(inset || is_capitals(rows[end])))) break;
+            some_inset = some_inset || inset;
+            some_differ = some_differ || std::fabs(rows[end].box().x0 - rows[i].box().x0) >
+                                             0.7f * body.text_area.line_height;
+            end += std::max<std::size_t>(remark, 1);
+        }
+        if (end - i >= 2 && some_inset && some_differ && centering.may_be_axis(axis))
+            for (std::size_t k = i; k < end; ++k) rows[k].is_centered = true;
+        i = std::max(end, i + 1);
+    }
+}
+
+std::size_t add_centered_rows(std::span<const Row> rows, std::size_t first, const BodyContext& body) {
+    std::size_t end = first;
+    while (end < rows.size() && rows[end].is_centered) {
+        const std::size_t start = end;
+        const std::size_t remark = remark_rows(rows.subspan(start));
+        LineList lines;
+        std::vector<std::size_t> joints;  // lines that are broken where the text would not
+        do {
+            if (!lines.empty() && remark == 0 && breaks_early(rows[end - 1], rows[end], body.text_area))
+                joints.push_back(lines.size());
+            lines.insert(lines.end(), rows[end].lines.begin(), rows[end].lines.end());
+            ++end;
+        } while (remark > 0 ? end < start + remark
+                            : end < rows.size() && rows[end].is_centered &&
+                                  remark_rows(rows.subspan(end)) == 0 && same_look(rows[end - 1], rows[end]));
+
+        ParagraphBlock paragraph = line_paragraph(lines);
+        std::size_t at = 0;
+        for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+            at += lines[i]->text.size();
+            if (std::ranges::find(joints, i + 1) != joints.end()) paragraph.text[at] = '\n';
+            ++at;
+        }
+        paragraph.line_count = end - start;
+        paragraph.alignment = Alignment::Center;
+        paragraph.space_before = start == first ? 120 : 0;
+        paragraph.space_after = end < rows.size() && rows[end].is_centered ? 0 : 100;
+        paragraph.keep_with_next = true;
+        if (remark == 0 && lines.front()->all_capitals) paragraph.heading_level = 1;
+        const float top = paragraph.box.y0;
+        body.add_paragraph(std::move(paragraph), top);
+    }
+    return end;
+}
+
+}  // namespace lumora::layout

@@ -1,0 +1,152 @@
+#include "layout/page/header_block.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "layout/paragraphs/row_geometry.h"
+#include "layout/wording/official_text.h"
+
+namespace lumora::layout {
+namespace {
+
+// The longer text gets the wider column, within narrow limits.
+float left_share(const LineList& left, const LineList& right, float by_place) {
+    std::uint32_t body = 0, motto = 0;
+    for (const LineView* line : left)
+        if (!is_document_number_line(*line) && !is_subject_line(*line))
+            body = std::max(body, line->characters);
+    for (const LineView* line : right) {
+        const HeaderLineStyle style = header_line_style(*line);
+        if (style.bold && !style.italic) motto = std::max(motto, line->characters);
+    }
+    const float share = clamp_to(by_place, 0.45f, 0.56f);
+    if (body == 0 || motto == 0) return share;
+    const float by_text = clamp_to(static_cast<float>(body) / static_cast<float>(body + motto), 0.45f, 0.55f);
+    return clamp_to(std::max(share, by_text), 0.46f, 0.55f);
+}
+
+ParagraphBlock header_paragraph(const LineView& line) {
+    const LineView* const only = &line;
+    ParagraphBlock paragraph = line_paragraph({&only, 1});
+    paragraph.alignment = Alignment::Center;
+    paragraph.space_after = 30;
+    return paragraph;
+}
+
+ParagraphBlock left_paragraph(const LineView& line) {
+    const HeaderLineStyle style = header_line_style(line);
+    const bool strong =
+        style.bold || (line.all_capitals && !is_document_number_line(line) && !is_subject_line(line));
+    ParagraphBlock paragraph = header_paragraph(line);
+    const std::uint64_t largest = strong && line.characters >= 25 ? 20 : line.characters >= 29 ? 22 : 24;
+    paragraph.font_size = std::min(style.font_size, largest);
+    return paragraph;
+}
+
+ParagraphBlock right_paragraph(const LineView& line, std::uint64_t column_width) {
+    constexpr std::uint64_t width_for_motto = 5300;
+    const HeaderLineStyle style = header_line_style(line);
+    const bool too_long = style.italic
+                              ? line.characters >= 43
+                              : style.bold && line.characters >= 32 && column_width < width_for_motto;
+    ParagraphBlock paragraph = header_paragraph(line);
+    paragraph.font_size = std::min<std::uint64_t>(style.font_size, too_long ? 22 : 24);
+    // The motto is of one style, whatever a few of its letters look like.
+    const bool partly_bold = std::ranges::any_of(paragraph.runs, &TextRun::bold);
+    if (partly_bold && style.bold && !style.italic) {
+        paragraph.runs.clear();
+        paragraph.bold = true;
+    }
+    // A line that was cut in two carries the style of neither part.
+    if (line.line->id.ends_with("_split")) {
+        paragraph.bold |= style.bold;
+        paragraph.italic |= style.italic;
+    }
+    return paragraph;
+}
+
+// One paragraph for each visual line. Where someone writes by hand, as in "Số:     /QĐ-UBND",
+// a line falls into pieces.
+template <typename MakeParagraph>
+std::vector<ParagraphBlock> column_paragraphs(const LineList& lines, MakeParagraph make_paragraph) {
+    std::vector<ParagraphBlock> paragraphs;
+    for (const Row& row : build_rows(lines)) {
+        ParagraphBlock& paragraph = paragraphs.emplace_back(make_paragraph(*row.lines.front()));
+        if (row.lines.size() == 1) continue;
+        ParagraphBlock joined = line_paragraph(row.lines);
+        paragraph.text = std::move(joined.text);
+        paragraph.runs = std::move(joined.runs);
+        paragraph.box = joined.box;
+    }
+    return paragraphs;
+}
+
+// Joins the lines of the subject under the document number, and their styles.
+void join_subject(std::vector<ParagraphBlock>& paragraphs, const LineList& lines) {
+    const auto subject = std::ranges::find_if(
+        paragraphs, [](const ParagraphBlock& p) { return is_subject_line(make_text_facts(p.text)); });
+    if (subject == paragraphs.end()) return;
+
+    auto next = subject + 1;
+    for (; next != paragraphs.end(); ++next) {
+        const TextFacts text = make_text_facts(next->text);
+        const bool apart = next->box.y0 - subject->box.y1 > 1.1f * std::max(subject->box.height(), 12.0f);
+        if (apart || is_document_number_line(text) || opens_salutation(text)) break;
+        subject->text.append(1, ' ').append(text.text);
+        const float top = subject->box.y0;
+        subject->box = united(subject->box, next->box);
+        subject->box.y0 = top;
+        subject->line_count += next->line_count;
+    }
+    paragraphs.erase(subject + 1, next);
+
+    LineList own;
+    for (const LineView* line : lines)
+        if (line->box.y0 >= subject->box.y0 && line->box.y1 <= subject->box.y1) own.push_back(line);
+    const ParagraphBlock joined = line_paragraph(own);
+    if (joined.text != subject->text) return;
+    subject->runs = joined.runs;
+    subject->bold = joined.bold;
+    subject->italic = joined.italic;
+}
+
+// Official letterheads are centred; an address or a form's number may stand at its margin.
+void align_column(std::vector<ParagraphBlock>& paragraphs) {
+    if (paragraphs.size() < 2) return;
+    const float height = paragraphs.front().box.height();
+    const auto spread = [&](auto edge) {
+        const auto [least, most] = std::ranges::minmax(paragraphs, {}, edge);
+        return edge(most) - edge(least);
+    };
+    const float left = spread([](const ParagraphBlock& p) { return p.box.x0; });
+    const float right = spread([](const ParagraphBlock& p) { return p.box.x1; });
+    if (std::max(left, right) < height || std::min(left, right) > 0.3f * height) return;
+    for (ParagraphBlock& paragraph : paragraphs)
+        paragraph.alignment = left < right ? Alignment::Left : Alignment::Right;
+}
+
+}  // namespace
+
+std::vector<BlockColumn> make_columns(float share, std::uint64_t width_twips) {
+    const auto left = to_integer<std::uint64_t>(std::round(share * static_cast<float>(width_twips)));
+    return {BlockColumn{{}, left}, BlockColumn{{}, width_twips - std::min(left, width_twips)}};
+}
+
+TwoColumnBlock build_header_block(LineList left, LineList right, float top, float split_x, float page_width,
+                                  std::uint64_t content_width_twips) {
+    left = in_column_order(std::move(left));
+    right = in_column_order(std::move(right));
+    TwoColumnBlock block{make_columns(left_share(left, right, split_x / page_width), content_width_twips),
+                         TwoColumnKind::Header, top};
+    BlockColumn &left_column = block.columns[0], &right_column = block.columns[1];
+    left_column.paragraphs = column_paragraphs(left, left_paragraph);
+    join_subject(left_column.paragraphs, left);
+    right_column.paragraphs = column_paragraphs(
+        right, [&](const LineView& line) { return right_paragraph(line, right_column.width_twips); });
+    for (BlockColumn& column : block.columns) align_column(column.paragraphs);
+    return block;
+}
+
+}  // namespace lumora::layout

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "layout/page/body_context.h"
+
+namespace lumora::layout {
+
+// The two columns at the head of an official document, one centred paragraph a line.
+// `split_x` is where the columns meet on the page.
+[[nodiscard]] TwoColumnBlock build_header_block(LineList left, LineList right, float top, float split_x,
+                                                float page_width, std::uint64_t content_width_twips);
+
+// Shares a width out, `share` of it to the left column.
+[[nodiscard]] std::vector<BlockColumn> make_columns(float share, std::uint64_t width_twips);
+
+}  // namespace lumora::layout

@@ -1,0 +1,208 @@
+#include "layout/page/line_preparation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "layout/page/pen_marks.h"
+#include "layout/wording/exam_lines.h"
+#include "layout/wording/motto.h"
+#include "postprocess/line_merge.h"
+#include "postprocess/seal_text.h"
+#include "postprocess/word_records.h"
+#include "store/line_flags.h"
+#include "table/cells/cell_lines.h"
+#include "table/record/regions.h"
+
+namespace lumora::layout {
+namespace {
+
+bool belongs_to_table(const Page& page, const Table& table, const Line& line) {
+    const Point center = polygon_center(line.polygon);
+    const bool read_in_cell = line.kind == "cell_print";
+    return std::ranges::any_of(table.cells, [&](const TableCell& cell) {
+        if (cell.row_idx >= table.rows || cell.col_idx >= table.cols) return false;
+        return read_in_cell ? table::line_in_cell(page.index, table.id, cell, line)
+                            : polygon_contains(cell.polygon, center);
+    });
+}
+
+// Only weak readings that nobody corrected can be garble.
+bool is_garble_under_seal(const Page& page, const Line& line, float page_width, float page_height) {
+    if (line.status != "auto" || !(line.score < 0.6f)) return false;
+    const Point center = polygon_center(line.polygon);
+    const bool on_seal = std::ranges::any_of(page.layout_regions, [&](const LayoutRegion& region) {
+        return region.role == LayoutRole::Seal && polygon_contains(region.polygon, center);
+    });
+    const Box box = polygon_box(line.polygon);
+    return on_seal && is_seal_stamp_garble(line.text, box.x0, box.y0, page_width, page_height);
+}
+
+struct Fragment {
+    const Line* line;
+    std::string_view text;
+    Box box;
+    std::size_t characters;
+};
+
+// Whether two boxes cover most of the smaller one along both axes.
+bool lie_on_each_other(const Box& a, const Box& b) {
+    const auto share = [](float a0, float a1, float b0, float b1) {
+        return shared_length(a0, a1, b0, b1) / std::max(std::min(a1 - a0, b1 - b0), 1.0f);
+    };
+    return share(a.x0, a.x1, b.x0, b.x1) > 0.65f && share(a.y0, a.y1, b.y0, b.y1) > 0.65f;
+}
+
+bool same_question(std::string_view a, std::string_view b) {
+    const auto one = parse_question_prefix(a), other = parse_question_prefix(b);
+    return one && other ? one->number == other->number : !one && !other;
+}
+
+bool repeats_start(const Fragment& piece, const Fragment& whole) {
+    if (piece.characters >= whole.characters / 2) return false;
+    constexpr std::size_t compared_characters = 4;
+    std::size_t end = 0;
+    for (std::size_t i = 0; i < compared_characters && end < piece.text.size(); ++i)
+        (void)next_character(piece.text, end);
+    return to_lower(whole.text).starts_with(to_lower(piece.text.substr(0, end)));
+}
+
+void drop_duplicate_fragments(std::vector<const Line*>& lines) {
+    std::vector<Fragment> fragments;
+    for (const Line* line : lines) {
+        const std::string_view text = trim(line->text);
+        fragments.push_back({line, text, polygon_box(line->polygon), count_characters(text)});
+    }
+    std::vector<bool> dropped(lines.size());
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        for (std::size_t j = i + 1; j < lines.size() && !dropped[i]; ++j) {
+            const Fragment &a = fragments[i], &b = fragments[j];
+            if (dropped[j] || !lie_on_each_other(a.box, b.box) || !same_question(a.text, b.text)) continue;
+            if (repeats_start(a, b))
+                dropped[i] = true;
+            else if (repeats_start(b, a))
+                dropped[j] = true;
+        }
+    std::size_t i = 0;
+    std::erase_if(lines, [&](const Line*) { return dropped[i++]; });
+}
+
+// Bold and italic as marks of single words, so that they stay where they are in a longer line.
+void mark_words(Line& line) {
+    const bool bold = has_flag(line, flag::bold), italic = has_flag(line, flag::italic);
+    if (!bold && !italic) return;
+    std::vector<WordRecord> records = take_word_records(line);
+    const auto words = split_words(line.text);
+    records.resize(std::max(records.size(), words.size()));
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        if (bold) records[i].bold = std::string(words[i]);
+        if (italic) records[i].italic = std::string(words[i]);
+    }
+    put_word_records(line, records);
+    remove_flag(line, flag::bold);
+    remove_flag(line, flag::italic);
+}
+
+// Joins neighbours in a row that stand closer than columns do, such as a label in bold and
+// its text. The recognition leaves them apart, since they could be cells of a table.
+void join_row_pieces(std::vector<Line>& lines) {
+    constexpr float widest_gap = 0.7f;  // of the height
+    const auto joins = [](const Box& left, const Box& right) {
+        const float lower = std::min(left.height(), right.height());
+        const float gap = right.x0 - left.x1;
+        return gap >= -0.3f * lower && gap <= widest_gap * lower &&
+               shared_length(left.y0, left.y1, right.y0, right.y1) >= 0.6f * lower;
+    };
+    // Columns can stand as close, but then many lines begin where the right one does.
+    const auto begins_column = [&](const Box& left, const Box& right) {
+        constexpr std::ptrdiff_t fewest = 5;
+        return left.width() > 5 * left.height() &&
+               std::ranges::count_if(lines, [&](const Line& line) {
+                   const float edge = polygon_box(line.polygon).x0;
+                   return std::fabs(edge - right.x0) < 0.15f * right.height();
+               }) >= fewest;
+    };
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const Box left = polygon_box(lines[i].polygon);
+        const auto next = std::ranges::find_if(lines, [&](const Line& other) {
+            const Box right = polygon_box(other.polygon);
+            return &other != &lines[i] && joins(left, right) && !begins_column(left, right);
+        });
+        if (next == lines.end()) continue;
+        const auto style = [](const Line& line) {
+            return std::pair(has_flag(line, flag::bold), has_flag(line, flag::italic));
+        };
+        if (style(lines[i]) != style(*next)) {
+            mark_words(lines[i]);
+            mark_words(*next);
+        }
+        append_line(lines[i], std::move(*next));
+        const auto at = static_cast<std::size_t>(next - lines.begin());
+        lines.erase(next);
+        i -= at < i ? 2 : 1;  // it may go on; the loop adds one
+    }
+}
+
+// A part of a line: `first_word` to `first_word + words` of its words.
+Line make_split_line(const Line& parent, std::string_view text, const Box& box, std::size_t first_word,
+                     std::size_t words) {
+    Line part = parent;
+    part.id += "_split";
+    part.text = part.auto_text = text;
+    part.polygon = box_polygon(box);
+    const std::vector<WordRecord> records = take_word_records(part);
+    const std::size_t begin = std::min(first_word, records.size());
+    put_word_records(part, std::span(records).subspan(begin, std::min(words, records.size() - begin)));
+    if (take_word_count(part)) put_word_count(part, words);
+    return part;
+}
+
+void add_motto_parts(const Line& line, std::size_t motto, float page_width, std::vector<Line>& result) {
+    const std::string_view text = line.text;
+    const std::string_view left = trim(text.substr(0, motto)), right = trim(text.substr(motto));
+    const std::size_t left_words = count_words(left);
+    const Box box = polygon_box(line.polygon);
+    const float split = std::max(std::min(box.x0 + box.x1, 0.48f * page_width), 0.42f * page_width);
+    result.push_back(make_split_line(line, left, {box.x0, box.y0, split - 20, box.y1}, 0, left_words));
+    result.push_back(make_split_line(line, right,
+                                     {split + 20, box.y0, std::max(box.x1, 0.85f * page_width), box.y1},
+                                     left_words, count_words(right)));
+}
+
+}  // namespace
+
+std::vector<Line> prepare_body_lines(const Page& page, float page_width, float page_height,
+                                     std::span<const LayoutRegion* const> pictures,
+                                     std::span<const Table* const> tables) {
+    std::vector<float> heights;
+    for (const Line& line : page.lines) heights.push_back(polygon_box(line.polygon).height());
+    const float line_height = percentile(std::move(heights), 0.5);
+    std::vector<const Line*> kept;
+    for (const Line& line : page.lines) {
+        const bool left_out =
+            is_blank(line.text) || table::any_region_contains_center(pictures, line.polygon) ||
+            std::ranges::any_of(tables, [&](const Table* t) { return belongs_to_table(page, *t, line); }) ||
+            is_speck(line, line_height) || is_garble_under_seal(page, line, page_width, page_height);
+        if (!left_out) kept.push_back(&line);
+    }
+    drop_duplicate_fragments(kept);
+
+    std::vector<Line> lines;
+    for (const Line* line : kept) drop_initials(lines.emplace_back(*line));
+    join_row_pieces(lines);
+
+    std::vector<Line> result;
+    result.reserve(lines.size() + 4);
+    for (Line& line : lines) {
+        const bool at_top = polygon_box(line.polygon).y0 < 0.28f * page_height;
+        if (const auto motto = at_top ? find_motto_after_text(line.text) : std::nullopt)
+            add_motto_parts(line, *motto, page_width, result);
+        else
+            result.push_back(std::move(line));
+    }
+    return result;
+}
+
+}  // namespace lumora::layout

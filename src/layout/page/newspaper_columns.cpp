@@ -1,0 +1,121 @@
+#include "layout/page/newspaper_columns.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "layout/wording/exam_lines.h"
+#include "layout/wording/official_text.h"
+
+namespace lumora::layout {
+namespace {
+
+struct Item {
+    Box box;
+    bool is_prose = false;  // may fill a column
+    bool is_question = false;
+    bool is_signature = false;
+};
+
+Item make_item(const LineView& line) {
+    constexpr std::uint32_t fewest_characters = 20;
+    return {line.box, line.has_lower && line.characters >= fewest_characters,
+            parse_question_prefix(line.text).has_value(), line.all_capitals && has_signer_cue(line)};
+}
+
+using Items = std::vector<Item>;
+
+struct Column {
+    Box box;
+    std::size_t lines = 0;
+    std::size_t full_lines = 0;
+    std::size_t questions = 0;
+
+    // Running text fills the column, the questions of an exam begin it.
+    [[nodiscard]] bool is_text() const {
+        constexpr std::size_t fewest_lines = 4, fewest_full = 3, fewest_questions = 2;
+        return questions >= fewest_questions ||
+               (lines >= fewest_lines && full_lines >= fewest_full && 5 * full_lines >= 2 * lines);
+    }
+};
+
+Column measure_column(std::span<const Item> items, float split, bool left) {
+    Column column;
+    std::vector<const Item*> own;
+    for (const Item& item : items) {
+        if ((item.box.center().x < split) != left) continue;
+        column.box = own.empty() ? item.box : united(column.box, item.box);
+        own.push_back(&item);
+    }
+    for (const Item* item : own) {
+        column.lines += item->is_prose;
+        column.questions += item->is_question;
+        column.full_lines += item->is_prose && item->box.width() >= 0.8f * column.box.width();
+    }
+    return column;
+}
+
+// Columns begin side by side: what stands above one of them ends the text before.
+std::span<const Item> from_common_top(std::span<const Item> items, float split, float line_height) {
+    const auto top_of = [&](bool left) {
+        const auto first = std::ranges::find_if(
+            items, [&](const Item& item) { return (item.box.center().x < split) == left; });
+        return first == items.end() ? 0 : first->box.y0;
+    };
+    const float top = std::max(top_of(true), top_of(false)) - line_height;
+    return {std::ranges::find_if(items, [&](const Item& item) { return item.box.y0 >= top; }), items.end()};
+}
+
+// Whoever signs below a text in columns does so side by side as well.
+std::span<const Item> without_signatures(std::span<const Item> items) {
+    const auto last =
+        std::find_if(items.rbegin(), items.rend(), [](const Item& item) { return item.is_prose; });
+    return {items.begin(),
+            std::find_if(last.base(), items.end(), [](const Item& item) { return item.is_signature; })};
+}
+
+std::optional<NewspaperColumns> as_columns(std::span<const Item> items, float split, float page_width,
+                                           float line_height) {
+    items = without_signatures(from_common_top(items, split, line_height));
+    const Column left = measure_column(items, split, true), right = measure_column(items, split, false);
+    for (const Column& column : {left, right})
+        if (!column.is_text() || column.box.width() < 0.25f * page_width) return std::nullopt;
+    const float narrow = std::min(left.box.width(), right.box.width());
+    const float wide = std::max(left.box.width(), right.box.width());
+    if (wide > 1.25f * narrow || right.box.x0 - left.box.x1 < 0.3f * line_height) return std::nullopt;
+    return NewspaperColumns{left.box, right.box};
+}
+
+}  // namespace
+
+std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView> lines,
+                                                       std::span<const Box> others, float page_width,
+                                                       float line_height) {
+    Items items;
+    for (const LineView& line : lines) items.push_back(make_item(line));
+    for (const Box& box : others) items.push_back({box});
+    std::ranges::stable_sort(items, {}, [](const Item& item) { return item.box.y0; });
+
+    std::optional<NewspaperColumns> best;
+    const auto take = [&](std::span<const Item> stretch, float split) {
+        const auto columns = as_columns(stretch, split, page_width, line_height);
+        if (columns && (!best || columns->box().height() > best->box().height())) best = columns;
+    };
+    for (int permille = 350; permille <= 650; permille += 4) {
+        const float split = static_cast<float>(permille) / 1000 * page_width;
+        auto first = items.begin();
+        float bottom = items.empty() ? 0 : first->box.y1;
+        for (auto item = items.begin(); item != items.end(); ++item) {
+            const bool crosses = item->box.x0 <= split && item->box.x1 >= split;
+            // Running heads, page numbers and notes stand further from the text than its lines do.
+            const bool stands_off = item->box.y0 - bottom > 2.2f * line_height;
+            bottom = std::max(bottom, item->box.y1);
+            if (!crosses && !stands_off) continue;
+            take({first, item}, split);
+            first = crosses ? item + 1 : item;
+        }
+        take({first, items.end()}, split);
+    }
+    return best;
+}
+
+}  // namespace lumora::layout

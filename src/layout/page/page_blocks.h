@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <variant>
+#include <vector>
+
+#include "layout/model/blocks.h"
+#include "store/records.h"
+
+// A recognised page as a document: what a Word file is written from.
+namespace lumora::layout {
+
+struct SynthesisOptions {
+    std::optional<std::uint64_t> content_width_twips;  // of the Word page; none: A4 with usual margins
+    // Whether the page's picture can be cut from. Without it pictures that the user marked
+    // hide no text.
+    bool has_page_image = true;
+};
+
+// Turns a page into its blocks. Never fails; a page without content has no blocks.
+[[nodiscard]] SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions& options = {});
+
+}  // namespace lumora::layout

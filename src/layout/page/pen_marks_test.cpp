@@ -1,0 +1,42 @@
+#include "layout/page/pen_marks.h"
+
+#include <gtest/gtest.h>
+
+#include "layout/model/test_lines.h"
+
+namespace lumora::layout {
+
+TEST(PenMarks, TakesInitialsOffTheEndOfAText) {
+    struct Case {
+        const char* text;
+        float score;
+        const char* expected;
+    };
+    const Case cases[] = {
+        {"thi hành Quyết định này./.-> –", 0.46f, "thi hành Quyết định này./."},
+        {"thi hành Quyết định này./. 04", 0.41f, "thi hành Quyết định này./."},
+        {"thi hành Quyết định này./t", 0.36f, "thi hành Quyết định này./."},
+        {"thi hành Quyết định này./. 04", 0.95f, "thi hành Quyết định này./. 04"},
+        {"Ngày sinh: .../.../....", 0.4f, "Ngày sinh: .../.../...."},
+        {"mục 2./ và các mục sau đó", 0.4f, "mục 2./ và các mục sau đó"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.text);
+        Line line = text_line(c.text, 300, 800, 1200);
+        line.score = c.score;
+        drop_initials(line);
+        EXPECT_EQ(line.text, c.expected);
+    }
+}
+
+TEST(PenMarks, TellsSpecksFromLettersThatStandAlone) {
+    Line line = text_line("I", 1200, 800, 1203);
+    EXPECT_FALSE(is_speck(line, 50));
+    EXPECT_TRUE(is_speck(line, 120));
+    line.score = 0.4f;
+    EXPECT_TRUE(is_speck(line, 50));
+    line.text = "7";
+    EXPECT_FALSE(is_speck(line, 50));
+}
+
+}  // namespace lumora::layout

@@ -1,0 +1,278 @@
+#include "layout/paragraphs/paragraph.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "layout/paragraphs/paragraph_builder.h"
+#include "layout/paragraphs/paragraph_flow.h"
+#include "layout/paragraphs/reading_order.h"
+#include "layout/paragraphs/row_geometry.h"
+#include "layout/paragraphs/row_tabs.h"
+#include "layout/paragraphs/text_runs.h"
+#include "layout/wording/heading_text.h"
+#include "layout/wording/leader_line.h"
+
+namespace lumora::layout {
+namespace {
+
+constexpr std::uint64_t max_heading_indent = 1440;
+
+// A paragraph of one line in the style that all kinds of them share.
+ParagraphBlock single_line(const ParagraphFlow& flow, const PlacedLine& line,
+                           std::optional<LayoutRole> size_role) {
+    ParagraphBlock paragraph = line_paragraph({&line.view, 1});
+    paragraph.font_size = flow.measures.font_size(line.view->height(), size_role);
+    return paragraph;
+}
+
+// A running header or footer, or a page number.
+bool is_margin_line(const PlacedLine& line, const PageFrame& page, bool in_column) {
+    const LineView& view = *line.view;
+    if (line.place.role == LayoutRole::Header || line.place.role == LayoutRole::Footer)
+        return !is_date_line(view, page.width);
+    const bool number = view.text.size() <= 4 && std::ranges::all_of(view.text, is_ascii_digit);
+    return !in_column && number && (view.box.y0 > 0.89f * page.height || view.box.y1 < 0.08f * page.height);
+}
+
+ParagraphBlock margin_line(const ParagraphFlow& flow, const PlacedLine& line) {
+    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
+    const float center = line.view->center_x();
+    if (std::fabs(center - 0.5f * flow.page_width) < 0.08f * flow.page_width)
+        paragraph.alignment = Alignment::Center;
+    else if (center > 0.68f * flow.page_width)
+        paragraph.alignment = Alignment::Right;
+    paragraph.space_after = 40;
+    paragraph.line_spacing = 240;
+    return paragraph;
+}
+
+ParagraphBlock contents_entry(const ParagraphFlow& flow, const PlacedLine& line, const TextRange& dots) {
+    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
+    paragraph.tabs = {{dots.begin, dots.end, flow.content_width_twips, Tab::Filling::Dots, true}};
+    paragraph.left_indent = flow.measures.twips(line.view->box.x0 - flow.measures.left, max_heading_indent);
+    paragraph.space_before = 30;
+    paragraph.space_after = 60;
+    return paragraph;
+}
+
+bool is_centered_heading(const ParagraphFlow& flow, std::size_t i, const SynthesisContext& context) {
+    const LineView& line = flow.line(i);
+    const std::optional<LayoutRole> role = flow.lines[i].place.role;
+    const float width = std::max(line.box.width(), 0.0f);
+    if (context.in_column) {
+        const float column_center = (context.left_x + context.right_x) / 2;
+        return (role == LayoutRole::Title || role == LayoutRole::Heading) && line.words <= 10 &&
+               std::fabs(line.center_x() - column_center) < 0.09f * flow.measures.width &&
+               width < 0.72f * flow.measures.width;
+    }
+    const bool centered_title =
+        role == LayoutRole::Title &&
+        std::fabs(line.center_x() - 0.5f * flow.page_width) < 0.1f * flow.page_width &&
+        width < 0.8f * flow.page_width;
+    return (centered_title || is_standalone_heading_line(line, flow.line_after(i), flow.page_width)) &&
+           !is_left_aligned(flow, i);
+}
+
+ParagraphBlock centered_heading(const ParagraphFlow& flow, const PlacedLine& line) {
+    const std::optional<LayoutRole> role = line.place.role;
+    const bool in_brackets = line.view->text.starts_with('(') && line.view->text.ends_with(')');
+    ParagraphBlock paragraph = single_line(flow, line, role || in_brackets ? role : LayoutRole::Heading);
+    const bool title = role == LayoutRole::Title || paragraph.font_size >= 28;
+    if (!in_brackets) paragraph.heading_level = title ? 0 : 1;
+    paragraph.space_before = in_brackets ? 40 : title ? 180 : 120;
+    paragraph.space_after = 100;
+    paragraph.keep_with_next = true;
+    paragraph.alignment = Alignment::Center;
+    return paragraph;
+}
+
+// Whether a short line stands in the right half but off its margin, like the office of someone who
+// signs alone, or the date above it.
+bool stands_aside(const ParagraphFlow& flow, std::size_t i) {
+    const ParagraphMeasures& m = flow.measures;
+    const Box& box = flow.line(i).box;
+    return !flow.in_column && box.x0 - m.left > 0.35f * (flow.right_x - m.left) &&
+           box.x1 < flow.right_x - 1.5f * m.line_height && box.center().x > 0.55f * flow.page_width &&
+           !is_left_aligned(flow, i);
+}
+
+// Centred on its own middle, so that lines of one signature stay in line.
+ParagraphBlock aside_line(const ParagraphFlow& flow, std::size_t i) {
+    const PlacedLine& line = flow.lines[i];
+    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
+    const float room = 2 * (flow.right_x - line.view->center_x()) * flow.measures.twips_per_px;
+    const auto taken = to_integer<std::uint64_t>(std::max(room, 0.0f));
+    paragraph.left_indent = flow.content_width_twips - std::min(taken, flow.content_width_twips);
+    paragraph.alignment = Alignment::Center;
+    paragraph.space_after = 30;
+    // "(Ký, ghi rõ họ tên)" comes last.
+    paragraph.keep_with_next = flow.line_after(i) && !line.view->text.starts_with('(');
+    return paragraph;
+}
+
+ParagraphBlock date_line(const ParagraphFlow& flow, const PlacedLine& line) {
+    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
+    paragraph.alignment = Alignment::Right;
+    paragraph.space_before = 60;
+    paragraph.space_after = 100;
+    return paragraph;
+}
+
+// A line with dots to write on.
+ParagraphBlock form_line(const ParagraphFlow& flow, const PlacedLine& line, const SynthesisContext& context) {
+    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
+    if (const float distance = line.view->box.x0 - flow.measures.left; distance > flow.measures.indent_step())
+        paragraph.left_indent = flow.measures.twips(distance, max_heading_indent);
+    paragraph.tabs = find_row_tabs({&line.view, 1}, context, paragraph.left_indent);
+    paragraph.space_before = 30;
+    paragraph.space_after = 60;
+    return paragraph;
+}
+
+// Whether something is to be filled in at this item or the next one above or below. A form keeps its
+// numbers as text, so that all of them look alike.
+bool is_item_of_form(const ParagraphFlow& flow, std::size_t i) {
+    const auto is_item = [&](std::size_t k) { return split_list_marker(flow.line(k).text).has_value(); };
+    const auto has_blank = [&](std::size_t k) {
+        const LineView* next = flow.line_after(k);
+        return !find_blanks(flow.line(k).text).empty() || (next && is_blank_line(next->text));
+    };
+    if (has_blank(i)) return true;
+    std::size_t above = i, below = i + 1;
+    while (above > 0 && !is_item(above - 1)) --above;
+    while (below < flow.lines.size() && !is_item(below)) ++below;
+    return (above > 0 && has_blank(above - 1)) || (below < flow.lines.size() && has_blank(below));
+}
+
+ParagraphBlock section_heading(const ParagraphFlow& flow, const PlacedLine& line,
+                               const SynthesisContext& context) {
+    ParagraphBlock paragraph = single_line(flow, line, line.place.role.value_or(LayoutRole::Heading));
+    paragraph.heading_level = line.place.role == LayoutRole::Title ? 0 : 1;
+    if (stands_in_the_middle(flow, line.view->box)) {
+        paragraph.alignment = Alignment::Center;
+    } else {
+        paragraph.left_indent =
+            flow.measures.twips(line.view->box.x0 - flow.measures.left, max_heading_indent);
+        paragraph.tabs = find_row_tabs({&line.view, 1}, context, paragraph.left_indent);
+    }
+    paragraph.space_before = 120;
+    paragraph.space_after = 60;
+    paragraph.keep_with_next = true;
+    return paragraph;
+}
+
+// Makes the paragraph that begins at line `i`. The first test that fits decides.
+ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
+                              const SynthesisContext& context, std::size_t& i) {
+    const PlacedLine& line = flow.lines[i];
+    const LineView& view = *line.view;
+    if (is_margin_line(line, page, context.in_column)) return ++i, margin_line(flow, line);
+    if (const auto dots = find_entry_leader(view.text)) return ++i, contents_entry(flow, line, *dots);
+    if (stands_aside(flow, i)) return aside_line(flow, i++);
+    if (is_centered_heading(flow, i, context)) return ++i, centered_heading(flow, line);
+    if (!context.in_column && is_date_line(view, page.width)) return ++i, date_line(flow, line);
+    const bool is_heading_to_fill_in = view.all_capitals && is_section_heading(view, line.place.role);
+    if (!find_blanks(view.text).empty() && !is_heading_to_fill_in && !sentence_goes_on(flow, i))
+        return ++i, form_line(flow, line, context);
+    if (const auto marker = split_list_marker(view.text))
+        return is_item_of_form(flow, i) ? take_body_paragraph(flow, i) : take_list_item(flow, *marker, i);
+    // Regions of headings take in short sentences, too.
+    const bool is_sentence =
+        view.has_lower && view.words >= 6 && std::string_view(".;").contains(view.text.back());
+    const bool goes_on_from_above = view.begins_lower && line.place.role != LayoutRole::Title;
+    if (!is_sentence && !goes_on_from_above && is_section_heading(view, line.place.role) &&
+        !sentence_goes_on(flow, i))
+        return ++i, section_heading(flow, line, context);
+    return take_body_paragraph(flow, i);
+}
+
+LineList in_reading_order(LineList lines, bool in_column) {
+    if (in_column) return in_column_order(std::move(lines));
+    std::vector<Box> boxes;
+    for (const LineView* line : lines) boxes.push_back(line->box);
+    LineList ordered;
+    for (const std::size_t i : compute_reading_order_all(boxes)) ordered.push_back(lines[i]);
+    return ordered;
+}
+
+}  // namespace
+
+bool runs_apply(const ParagraphBlock& paragraph) {
+    const std::string& text = paragraph.text;
+    std::uint64_t before = 0;
+    for (const TextRun& run : paragraph.runs) {
+        const bool inside_character =
+            run.end < text.size() && (static_cast<unsigned char>(text[run.end]) & 0xC0) == 0x80;
+        if (run.end < before || run.end > text.size() || inside_character) return false;
+        before = run.end;
+    }
+    return !paragraph.runs.empty() && before == text.size();
+}
+
+ParagraphBlock line_paragraph(std::span<const LineView* const> views, char separator) {
+    const std::vector<const Line*> lines = lines_of(views);
+    const TextStyle style = count_bold_lines(lines);
+    ParagraphBlock paragraph;
+    paragraph.box = views.front()->box;
+    for (const LineView* view : views) {
+        if (view != views.front()) paragraph.text += separator;
+        paragraph.text += view->text;
+        paragraph.box = united(paragraph.box, view->box);
+    }
+    paragraph.runs = build_paragraph_runs(lines, views.front()->text.size());
+    paragraph.bold = style.bold;
+    paragraph.italic = style.italic;
+    return paragraph;
+}
+
+std::uint64_t row_indent(std::span<const LineView* const> row, const SynthesisContext& context) {
+    const float distance = row.front()->box.x0 - context.left_x;
+    if (distance < 0.8f * context.line_height) return 0;
+    return to_integer<std::uint64_t>(std::round(distance * context.twips_per_px / 60)) * 60;
+}
+
+ParagraphBlock row_paragraph(std::span<const LineView* const> row, const SynthesisContext& context,
+                             std::uint64_t indent) {
+    ParagraphBlock paragraph = line_paragraph(row);
+    paragraph.left_indent = indent;
+    paragraph.tabs = find_row_tabs(row, context, indent);
+    return paragraph;
+}
+
+std::vector<ParagraphBlock> build_paragraphs(std::span<const LineView* const> lines, const PageFrame& page,
+                                             const SynthesisContext& context) {
+    LineList kept;
+    for (const LineView* line : lines)
+        if (!line->text.empty()) kept.push_back(line);
+    if (kept.empty()) return {};
+    kept = in_reading_order(std::move(kept), context.in_column);
+
+    ParagraphFlow flow{{},
+                       ParagraphMeasures(kept, page, context),
+                       page.width,
+                       context.content_width_twips,
+                       context.in_column,
+                       context.right_x};
+    const TextRegions regions(page);
+    for (const LineView* line : kept) flow.lines.push_back({line, regions.place_of(line->box)});
+
+    std::vector<ParagraphBlock> paragraphs;
+    for (std::size_t i = 0; i < flow.lines.size();)
+        paragraphs.push_back(take_paragraph(flow, page, context, i));
+    indent_lists(flow.measures, paragraphs);
+    return paragraphs;
+}
+
+std::vector<ParagraphBlock> build_paragraphs(std::span<const Line* const> lines, const PageFrame& page,
+                                             const SynthesisContext& context) {
+    std::vector<LineView> views;
+    views.reserve(lines.size());
+    for (const Line* line : lines) views.push_back(make_line_view(*line));
+    LineList pointers;
+    for (const LineView& view : views) pointers.push_back(&view);
+    return build_paragraphs(pointers, page, context);
+}
+
+}  // namespace lumora::layout

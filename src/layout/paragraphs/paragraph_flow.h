@@ -1,0 +1,51 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "layout/paragraphs/paragraph_measures.h"
+#include "layout/wording/list_marker.h"
+
+// Paragraphs that can take several lines: body text and list items.
+namespace lumora::layout {
+
+struct PlacedLine {
+    const LineView* view = nullptr;
+    TextRegions::Place place;
+};
+
+struct ParagraphFlow {
+    std::vector<PlacedLine> lines;  // in reading order
+    ParagraphMeasures measures;
+    float page_width = 0;
+    std::uint64_t content_width_twips = 0;
+    bool in_column = false;
+    float right_x = 0;  // of the page's text
+
+    [[nodiscard]] const LineView& line(std::size_t i) const { return *lines[i].view; }
+    [[nodiscard]] const LineView* line_after(std::size_t i) const {
+        return i + 1 < lines.size() ? lines[i + 1].view : nullptr;
+    }
+};
+
+// Whether a line that looks like a heading is only the first line of a paragraph:
+// "Điều 1. Công bố kèm theo Quyết định này Danh mục" with more text at the margin below.
+[[nodiscard]] bool sentence_goes_on(const ParagraphFlow& flow, std::size_t i);
+
+// Whether the line begins where a neighbour does and lies off the middle of the text: it is
+// not centred then, even if it happens to lie near the middle of the page.
+[[nodiscard]] bool is_left_aligned(const ParagraphFlow& flow, std::size_t i);
+
+// "---- HẾT ----": far from both margins, and as far from one as from the other.
+[[nodiscard]] bool stands_in_the_middle(const ParagraphFlow& flow, const Box& line);
+
+// Both begin at line `i` and leave it at the first line that they didn't take.
+[[nodiscard]] ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i);
+[[nodiscard]] ParagraphBlock take_list_item(const ParagraphFlow& flow, const ListMarker& marker,
+                                            std::size_t& i);
+
+// Gives the items of every list their indents and levels, by their left edges.
+void indent_lists(const ParagraphMeasures& measures, std::span<ParagraphBlock> paragraphs);
+
+}  // namespace lumora::layout

@@ -1,0 +1,116 @@
+#include "layout/paragraphs/paragraph_measures.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "table/record/regions.h"
+
+namespace lumora::layout {
+namespace {
+
+std::vector<float> sorted(std::vector<float> values) {
+    std::ranges::stable_sort(values, TotalOrder{});
+    return values;
+}
+
+std::uint64_t size_for_height(float height, float body_height) {
+    const float ratio = clamp_to(std::max(height, 0.0f) / body_height, 0.72f, 1.75f);
+    if (ratio >= 0.88f && ratio <= 1.13f) return 24;
+    return 2 * static_cast<std::uint64_t>(clamp_to(std::round(12 * ratio), 9.0f, 19.0f));
+}
+
+// Where the text begins: the edge furthest left that several lines share. Most may be indented.
+float common_left(const std::vector<float>& lefts, float tolerance) {
+    const std::size_t several = std::max<std::size_t>(lefts.size() / 10, 3);
+    for (std::size_t i = 0; i + several < lefts.size() && i < lefts.size() / 5; ++i)
+        if (lefts[i + several - 1] - lefts[i] <= tolerance) return lefts[i + several / 2];
+    return lefts[lefts.size() / 5];
+}
+
+}  // namespace
+
+TextRegions::TextRegions(const PageFrame& page) {
+    for (const LayoutRegion& region : page.regions) {
+        if (!table::is_text_role(region.role)) continue;
+        const Box box = polygon_box(region.polygon);
+        const bool in_margin = region.role == LayoutRole::Header || region.role == LayoutRole::Footer;
+        const bool far_inside = (box.y0 > 0.2f * page.height && box.y1 < 0.8f * page.height) ||
+                                (box.y0 < 0.7f * page.height && box.y1 > 0.3f * page.height);
+        entries_.push_back(
+            {box, in_margin && far_inside ? LayoutRole::Paragraph : region.role, region.score});
+    }
+}
+
+TextRegions::Place TextRegions::place_of(const Box& line) const {
+    Place place;
+    float best = 0, best_special = 0;
+    for (std::size_t i = 0; i < entries_.size(); ++i) {
+        const Entry& entry = entries_[i];
+        if (!entry.box.contains(line.center())) continue;
+        if (!place.region || entry.score > best) {
+            place.region = i;
+            place.region_role = entry.role;
+            best = entry.score;
+        }
+        if (entry.role != LayoutRole::Paragraph && (!place.role || entry.score > best_special)) {
+            place.role = entry.role;
+            best_special = entry.score;
+        }
+    }
+    return place;
+}
+
+ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, const PageFrame& page,
+                                     const SynthesisContext& context)
+    : body_height(std::max(context.line_height, 10.0f)),
+      width(context.in_column ? std::max(context.right_x - context.left_x, 100.0f) : page.width),
+      twips_per_px(context.twips_per_px) {
+    std::vector<float> heights, lefts, right_edges;
+    for (const LineView* line : lines) {
+        heights.push_back(std::max(line->height(), 0.0f));
+        lefts.push_back(line->box.x0);
+        right_edges.push_back(line->box.x1);
+    }
+    line_height = std::max(sorted(std::move(heights))[lines.size() / 2], 12.0f);
+    const float least_left = context.in_column ? context.left_x : 0.05f * page.width;
+    left = std::max(common_left(sorted(std::move(lefts)), 0.5f * line_height), least_left);
+    // A line or two between tables don't show where the text begins.
+    if (lines.size() < 4) left = std::min(left, std::max(context.left_x, least_left));
+    // A stamp or a note in the margin reaches further than the text.
+    const std::vector<float> rights = sorted(std::move(right_edges));
+    right = rights[rights.size() - 1 - rights.size() / 8];
+    const float usual_right = context.in_column ? context.right_x : 0.8f * page.width;
+    right = std::max(right, lines.size() < 8 ? context.right_x : std::min(context.right_x, usual_right));
+    justified_from = std::max({rights.back(), usual_right, left + 0.5f * width}) - 0.18f * width;
+}
+
+std::uint64_t ParagraphMeasures::font_size(float height, std::optional<LayoutRole> role) const {
+    const std::uint64_t size = size_for_height(height, body_height);
+    if (role == LayoutRole::Header || role == LayoutRole::Footer) return std::min<std::uint64_t>(size, 20);
+    if (role == LayoutRole::Heading) return std::max<std::uint64_t>(size, 24);
+    if (role == LayoutRole::Title) return std::max<std::uint64_t>(size, 28);
+    return size;
+}
+
+std::uint64_t ParagraphMeasures::twips(float distance, std::uint64_t most) const {
+    // Limited before the conversion: the product can be out of any integer's range.
+    const float exact = clamp_to(std::round(distance * twips_per_px), 0.0f, static_cast<float>(most));
+    return std::min((to_integer<std::uint64_t>(exact) + 30) / 60 * 60, most);
+}
+
+std::uint32_t ParagraphMeasures::line_spacing(std::span<const float> gaps) const {
+    if (gaps.empty()) return 276;
+    float sum = 0;
+    for (const float gap : gaps) sum += std::max(gap / line_height, 0.0f);
+    const float mean = clamp_to(sum / static_cast<float>(gaps.size()), 0.1f, 0.55f);
+    const float lines = clamp_to(1 + 0.55f * mean, 1.05f, 1.45f);
+    return to_integer<std::uint32_t>(std::round(240 * lines)) / 12 * 12;
+}
+
+Alignment ParagraphMeasures::alignment(std::span<const LineView* const> lines) const {
+    const auto fills = [&](const LineView* line) { return line->box.x1 >= justified_from; };
+    return std::ranges::any_of(lines.first(lines.size() - 1), fills) ? Alignment::Justify : Alignment::Left;
+}
+
+}  // namespace lumora::layout

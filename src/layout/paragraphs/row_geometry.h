@@ -1,0 +1,41 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "layout/wording/line_view.h"
+
+namespace lumora::layout {
+
+// One visual line of the page, from left to right.
+struct Row {
+    LineList lines;                     // never empty
+    bool is_exam = false;               // of an exam: becomes a paragraph of its own
+    float center_y = 0;                 // of an exam row
+    bool is_centered = false;           // part of a centred title
+    std::optional<float> column_split;  // the middle of a gap that separates two columns
+
+    [[nodiscard]] Box box() const {
+        Box box = lines.front()->box;
+        for (const LineView* line : lines) box = united(box, line->box);
+        return box;
+    }
+};
+
+// Whether two boxes overlap by more than a quarter of the lower one's height.
+[[nodiscard]] bool share_a_row(const Box& a, const Box& b);
+
+// The middle of the widest gap of at least `min_gap` in the middle half of the page. The
+// lines must be sorted by their left edges.
+[[nodiscard]] std::optional<float> find_column_gap(const LineList& lines, float min_gap, float page_width);
+
+// Groups of lines from left to right, between which a strip of this width is empty.
+[[nodiscard]] std::vector<LineList> split_at_gaps(LineList lines, float least_gap);
+
+// The visual lines of a page from top to bottom.
+[[nodiscard]] std::vector<Row> build_rows(LineList lines);
+
+// The lines of one column from top to bottom; pieces of one visual line from left to right.
+[[nodiscard]] LineList in_column_order(LineList lines);
+
+}  // namespace lumora::layout

@@ -1,0 +1,67 @@
+#include "layout/paragraphs/text_runs.h"
+
+#include <gtest/gtest.h>
+
+namespace lumora::layout {
+namespace {
+
+struct Source {
+    const char* text;
+    std::vector<std::string> flags;
+};
+
+using Runs = std::vector<TextRun>;
+
+}  // namespace
+
+TEST(TextRuns, FollowLineAndWordStyles) {
+    constexpr std::size_t whole = 1000;
+    struct Case {
+        const char* name;
+        std::vector<Source> lines;
+        std::size_t first_length;
+        TextStyle style;
+        Runs runs;
+    };
+    const Case cases[] = {
+        {"no lines", {}, 0, {}, {}},
+        {"all bold", {{"Điều 1", {"bold"}}}, whole, {true, false}, {}},
+        {"half bold",
+         {{"ab", {"bold"}}, {" cd ", {}}},
+         whole,
+         {true, false},
+         {{2, true, false}, {5, false, false}}},
+        {"a third bold",
+         {{"ab", {"bold"}}, {"cd", {}}, {"ef", {}}},
+         whole,
+         {},
+         {{2, true, false}, {8, false, false}}},
+        {"one word",
+         {{"Điều 1. Phạm vi", {"word-bold:1:1."}}},
+         whole,
+         {},
+         {{7, false, false}, {10, true, false}, {20, false, false}}},
+        {"last word: an empty run after it",
+         {{"a b", {"word-italic:1:b"}}},
+         whole,
+         {},
+         {{1, false, false}, {3, false, true}, {3, false, false}}},
+        {"corrected word", {{"a b", {"word-bold:1:c"}}}, whole, {}, {}},
+        {"marker cut off",
+         {{"1. Nội dung", {"word-bold:0:1.", "word-bold:1:Nội"}}},
+         10,
+         {},
+         {{5, true, false}, {10, false, false}}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<Line> lines;
+        for (const Source& source : c.lines) lines.push_back({.text = source.text, .flags = source.flags});
+        std::vector<const Line*> pointers;
+        for (const Line& line : lines) pointers.push_back(&line);
+        EXPECT_EQ(count_bold_lines(pointers), c.style);
+        EXPECT_EQ(build_paragraph_runs(pointers, c.first_length), c.runs);
+    }
+}
+
+}  // namespace lumora::layout

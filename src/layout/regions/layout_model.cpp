@@ -1,0 +1,59 @@
+#include "layout/regions/layout_model.h"
+
+#include <fmt/format.h>
+
+#include <array>
+
+#include "layout/regions/detections.h"
+#include "layout/regions/region_picture.h"
+#include "preprocess/transform.h"
+
+namespace lumora::layout {
+namespace {
+
+constexpr std::uint32_t input_size = 480;
+constexpr std::uint32_t min_page_side = 50;
+constexpr std::size_t row_length = 6;
+constexpr std::array<float, 3> mean{0.485f, 0.456f, 0.406f};
+constexpr std::array<float, 3> deviation{0.229f, 0.224f, 0.225f};
+
+std::vector<Detection> read_rows(const std::vector<float>& values) {
+    std::vector<Detection> rows;
+    rows.reserve(values.size() / row_length);
+    for (std::size_t i = 0; i + row_length <= values.size(); i += row_length)
+        rows.push_back(
+            {values[i], values[i + 1], values[i + 2], values[i + 3], values[i + 4], values[i + 5]});
+    return rows;
+}
+
+}  // namespace
+
+Result<LayoutModel> load_layout_model() {
+    const auto environment = TRY(get_onnx_environment());
+    return LayoutModel(TRY(create_onnx_session(environment, "pp-doclayout-s")));
+}
+
+Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model, const RgbImage& page) {
+    if (page.width() < min_page_side || page.height() < min_page_side) return std::vector<LayoutRegion>{};
+
+    // The page is stretched to the square; the model returns boxes in the page's own pixels.
+    const RgbImage square = preprocess::resize_rgb_image(page, input_size, input_size);
+    const std::vector<float> image = preprocess::build_layout_model_tensor(square, mean, deviation);
+    const std::array<float, 2> scale{input_size / static_cast<float>(page.height()),
+                                     input_size / static_cast<float>(page.width())};
+    const std::array<NamedInput, 2> inputs{{
+        {"image", {1, 3, input_size, input_size}, image},
+        {"scale_factor", {1, 2}, scale},
+    }};
+    const std::array output_names{"fetch_name_0"};
+
+    const auto outputs = model.session().run(inputs, output_names);
+    if (!outputs)
+        return fail(fmt::format("Lỗi chạy inference PP-DocLayout: {}", outputs.error().with_causes()));
+    if (outputs->empty()) return fail("Lỗi trích xuất kết quả layout: fetch_name_0");
+    auto regions = regions_from_detections(read_rows(outputs->front().values), page.width(), page.height());
+    keep_region_picture(page, regions, "detected");
+    return regions;
+}
+
+}  // namespace lumora::layout

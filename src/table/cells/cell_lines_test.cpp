@@ -1,0 +1,64 @@
+#include "table/cells/cell_lines.h"
+
+#include <gtest/gtest.h>
+
+namespace lumora::table {
+namespace {
+
+Line line_at(const char* text, Box box, const char* id = "") {
+    return {.id = id, .polygon = box_polygon(box), .text = text, .auto_text = text, .score = 0.9f};
+}
+
+TableCell cell_at(const char* text, Box box) {
+    return {.id = "C", .polygon = box_polygon(box), .text = text, .auto_text = text};
+}
+
+TEST(CellLines, ReadsRowsFromTopLeftToBottomRight) {
+    // Centres 100, 105, 108.5 and 112: the third is too far below the first of its row.
+    std::vector<Line> lines = {line_at("c", {50, 98.5f, 60, 118.5f}), line_at("b", {70, 90, 80, 110}),
+                               line_at("d", {10, 102, 20, 122}), line_at("a", {10, 95, 20, 115})};
+    sort_lines_into_rows(lines, 8);
+    std::string order;
+    for (const Line& line : lines) order += line.text;
+    EXPECT_EQ(order, "abdc");
+}
+
+TEST(CellLines, FindsTheCellOfALine) {
+    const TableCell cell = cell_at("", {0, 0, 100, 40});
+    struct Case {
+        const char* id;
+        const char* kind;
+        Box box;
+        bool expected;
+    };
+    const Box inside{10, 10, 20, 20}, outside{200, 10, 220, 20};
+    const Case cases[] = {
+        {"p2-tT-cC-1", "cell_print", outside, true}, {"p02-tT-cC-", "cell_print", outside, true},
+        {"p2-tT-cD-1", "cell_print", inside, false}, {"p2-tT-cC", "print", outside, false},
+        {"p2-tT-cCx-1", "print", outside, false},    {"p2x-tT-cC-1", "print", outside, false},
+        {"p3-tT-cC-1", "print", outside, false},     {"p2-l7", "print", inside, true},
+    };
+    for (const Case& c : cases) {
+        Line line = line_at("x", c.box, c.id);
+        line.kind = c.kind;
+        EXPECT_EQ(line_in_cell(2, "T", cell, line), c.expected) << c.id;
+    }
+}
+
+TEST(CellLines, CorrectionsOfLinesShowUntilTheCellItselfIsEdited) {
+    std::vector<Line> lines = {line_at("dòng  hai", {5, 50, 60, 70}), line_at("dòng một", {5, 10, 60, 30})};
+    TableCell cell = cell_at("dòng một dòng hai", {0, 0, 100, 100});
+    const auto text = [&] { return compose_cell_text_from_lines(0, "T", cell, lines); };
+
+    lines[0].text = "dòng 2";
+    EXPECT_EQ(text(), "dòng một dòng 2");
+    cell.text = "tự gõ";
+    EXPECT_EQ(text(), "tự gõ");
+    lines[0].status = "edited";
+    EXPECT_EQ(text(), "dòng một dòng 2");
+    cell.status = "edited";
+    EXPECT_EQ(text(), "tự gõ");
+}
+
+}  // namespace
+}  // namespace lumora::table

@@ -1,0 +1,179 @@
+#include "table/cells/cell_ocr.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <future>
+#include <thread>
+
+#include "base/log.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "postprocess/line_merge.h"
+#include "postprocess/word_records.h"
+#include "table/cells/cell_image.h"
+#include "table/cells/cell_lines.h"
+
+namespace lumora::table {
+namespace {
+
+constexpr std::string_view log_target = "lumora_ocr::table::cell_ocr";
+constexpr std::size_t large_table = 64;
+
+PixelRect cell_rect(const TableCell& cell, const RgbImage& page) {
+    const Box box = polygon_box(cell.polygon);
+    const auto pixel = [](float at, std::uint32_t side) {
+        return clamp_to(to_integer<int>(at), 0, static_cast<int>(side) - 1);
+    };
+    const int x = pixel(box.x0, page.width());
+    const int y = pixel(box.y0, page.height());
+    return {x, y, pixel(box.x1, page.width()) - x, pixel(box.y1, page.height()) - y};
+}
+
+// The cell without its drawn borders.
+PixelRect inner_rect(const PixelRect& rect, const RgbImage& page) {
+    const RgbImage picture = cut_out(page, rect);
+    const auto [r, g, b] = estimate_background_colour(picture);
+    const CellBorders borders = measure_cell_borders(picture, gray_level(r, g, b));
+    const auto trim = [](int border, int side) { return std::min(side / 4, std::max(border, 3)); };
+    const int left = trim(borders.left, rect.width);
+    const int top = trim(borders.top, rect.height);
+    return {rect.x + left, rect.y + top, rect.width - left - trim(borders.right, rect.width),
+            rect.height - top - trim(borders.bottom, rect.height)};
+}
+
+// Brings what was read in the picture of a cell back to the page. Nothing reaches the
+// cell's own borders.
+class CellToPage {
+  public:
+    CellToPage(const PreparedCellImage& prepared, const PixelRect& inner, const PixelRect& cell)
+        : prepared_(prepared),
+          origin_{static_cast<float>(inner.x), static_cast<float>(inner.y)},
+          inside_{static_cast<float>(cell.x + 1), static_cast<float>(cell.y + 1),
+                  static_cast<float>(cell.x + cell.width - 1), static_cast<float>(cell.y + cell.height - 1)} {
+    }
+
+    [[nodiscard]] Point operator()(Point p) const {
+        const Point source = prepared_.to_source(p);
+        return {clamp_to(source.x + origin_.x, inside_.x0, inside_.x1),
+                clamp_to(source.y + origin_.y, inside_.y0, inside_.y1)};
+    }
+
+    void move(Line& line) const {
+        for (Point& point : line.polygon) point = (*this)(point);
+        for (std::string& flag : line.flags) {
+            auto span = parse_word_span_flag(flag);
+            if (!span) continue;
+            const Point first = (*this)({span->x0, span->y0});
+            const Point last = (*this)({span->x1, span->y1});
+            span->x0 = first.x, span->y0 = first.y, span->x1 = last.x, span->y1 = last.y;
+            flag = format_word_span_flag(*span);
+        }
+    }
+
+  private:
+    const PreparedCellImage& prepared_;
+    Point origin_;
+    Box inside_;
+};
+
+Result<std::vector<Line>> read_cell(const TableCell& cell, const RgbImage& page, OneOcrEngine& engine,
+                                    std::uint64_t page_index) {
+    const PixelRect rect = cell_rect(cell, page);
+    if (rect.width < 10 || rect.height < 8) return {};
+    const PixelRect inner = inner_rect(rect, page);
+    if (inner.width < 5 || inner.height < 5) return {};
+    const RgbImage picture = cut_out(page, inner);
+    if (is_blank_cell_image(picture)) return {};
+    const PreparedCellImage prepared = prepare_cell_image(picture);
+    std::vector<Line> lines = TRY(engine.recognize_with_superscripts(prepared.image, page_index));
+    merge_line_fragments(lines);
+    const CellToPage to_page(prepared, inner, rect);
+    for (Line& line : lines) to_page.move(line);
+    return lines;
+}
+
+// Gives the cell its text and adds its lines to `result`.
+void take_lines(std::vector<Line> lines, std::string_view prefix, TableCell& cell,
+                std::vector<Line>& result) {
+    std::string text;
+    std::vector<float> scores;
+    for (std::size_t n = 0; n < lines.size(); ++n) {
+        Line& line = lines[n];
+        line.text = std::string(trim(line.text));
+        if (line.text.empty()) continue;
+        line.id = fmt::format("{}{}", prefix, n);
+        line.auto_text = line.text;
+        line.status = "auto";
+        line.kind = "cell_print";
+        if (!text.empty()) text += ' ';
+        text += line.text;
+        scores.push_back(line.score);
+        result.push_back(std::move(line));
+    }
+    if (text.empty()) return;
+    const float score = min_valid_confidence(scores);
+    cell.text = cell.auto_text = std::move(text);
+    cell.score = std::isfinite(score) ? score : 0;
+}
+
+void append(std::vector<Line>& lines, std::vector<Line> more) {
+    lines.insert(lines.end(), std::move_iterator(more.begin()), std::move_iterator(more.end()));
+}
+
+}  // namespace
+
+CellOcrParallelState::CellOcrParallelState() : parallel_enabled(std::thread::hardware_concurrency() >= 4) {}
+
+std::vector<Line> ocr_table_cells(std::string_view table_id, std::span<TableCell> cells,
+                                  const RgbImage& page_image, OneOcrEngine& engine,
+                                  std::uint64_t page_index) {
+    std::vector<Line> result;
+    for (TableCell& cell : cells) {
+        auto lines = read_cell(cell, page_image, engine, page_index);
+        if (lines)
+            take_lines(std::move(*lines), cell_line_prefix(page_index, table_id, cell.id), cell, result);
+        else
+            log(LogLevel::Warn, log_target,
+                fmt::format("Trang {} bảng {} ô {}: Lỗi OCR: {}", page_index + 1, table_id, cell.id,
+                            lines.error().with_causes()));
+    }
+    return result;
+}
+
+std::vector<Line> ocr_table_cells_parallel(CellOcrParallelState& state, Table& table,
+                                           const RgbImage& page_image, OneOcrEngine& engine,
+                                           std::uint64_t page_index) {
+    const std::span<TableCell> cells = table.cells;
+    const auto read = [&](std::span<TableCell> part, OneOcrEngine& reader) {
+        return ocr_table_cells(table.id, part, page_image, reader, page_index);
+    };
+    if (state.parallel_enabled && cells.size() >= large_table && !state.second_engine) {
+        if (auto second = OneOcrEngine::create()) {
+            state.second_engine = std::move(*second);
+        } else {
+            log(LogLevel::Warn, log_target,
+                "Không thể khởi tạo OneOCR song song: " + second.error().with_causes());
+            state.parallel_enabled = false;
+        }
+    }
+    if (!state.parallel_enabled || cells.size() < large_table) return read(cells, engine);
+
+    const std::size_t half = cells.size() / 2;
+    // Without the launch policy "async" alone a machine out of threads reads on this one.
+    auto second = std::async(read, cells.subspan(half), std::ref(*state.second_engine));
+    std::vector<Line> lines = read(cells.first(half), engine);
+    append(lines, second.get());
+    return lines;
+}
+
+std::vector<Line> gather_cell_ocr_lines(Table& table, const RgbImage& page_image, OneOcrEngine& engine,
+                                        std::uint64_t page_index) {
+    std::vector<Line> lines;
+    for (TableCell& cell : table.cells)
+        if (is_blank(cell.text))
+            append(lines, ocr_table_cells(table.id, {&cell, 1}, page_image, engine, page_index));
+    return lines;
+}
+
+}  // namespace lumora::table

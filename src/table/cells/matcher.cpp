@@ -1,0 +1,197 @@
+#include "table/cells/matcher.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "postprocess/word_records.h"
+#include "postprocess/word_selection.h"
+#include "table/cells/cell_lines.h"
+
+namespace lumora::table {
+namespace {
+
+struct Candidate {
+    std::size_t cell;
+    float share;  // of the line's box that lies in the cell
+};
+
+// The lowest usable score; 0 when there is none.
+float lowest_score(std::span<const float> scores) {
+    const float lowest = min_valid_confidence(scores);
+    return std::isfinite(lowest) ? lowest : 0.0f;
+}
+
+// Share of `box` that lies in `cell`; a box thinner than a pixel counts as one pixel.
+float share_inside(const Box& box, const Box& cell) {
+    return shared_area(box, cell) / (std::max(box.width(), 1.0f) * std::max(box.height(), 1.0f));
+}
+
+// The largest share of at least `minimum`; of equal ones the last.
+std::optional<std::size_t> best_cell(std::span<const Candidate> candidates, float minimum) {
+    const Candidate* best = nullptr;
+    for (const Candidate& c : candidates)
+        if (c.share >= minimum && (!best || c.share >= best->share)) best = &c;
+    return best ? std::optional(best->cell) : std::nullopt;
+}
+
+Line make_piece(const Line& line, std::vector<WordSpan> words) {
+    std::ranges::stable_sort(words, TotalOrder{}, &WordSpan::x0);
+    std::vector<std::string_view> texts;
+    std::vector<std::uint64_t> indices;
+    std::vector<float> scores;
+    Box box = words.front().box();
+    for (const WordSpan& word : words) {
+        if (const auto text = trim(word.text); !text.empty()) texts.push_back(text);
+        indices.push_back(word.word_idx);
+        scores.push_back(word.confidence);
+        box = united(box, word.box());
+    }
+    Line piece{.id = line.id,
+               .polygon = box_polygon(box),
+               .text = join(texts, " "),
+               .score = lowest_score(scores),
+               .status = line.status,
+               .flags = select_word_flags(line.flags, indices),
+               .kind = line.kind};
+    piece.auto_text = piece.text;
+    return piece;
+}
+
+class Distributor {
+  public:
+    explicit Distributor(std::span<const TableCell> cells) : cells_(cells), received_(cells.size()) {
+        for (const TableCell& cell : cells) boxes_.push_back(polygon_box(cell.polygon));
+    }
+
+    void add(const Line& line) {
+        const std::vector<Candidate> candidates = find_candidates(polygon_box(line.polygon));
+        const bool words_hold = line.status != "edited" && !has_flag(line, flag::word_spans_stale);
+        if (candidates.size() >= 2 && words_hold && add_by_words(line, candidates)) return;
+        add_whole(line, candidates);
+    }
+
+    std::vector<std::vector<Line>> take() { return std::move(received_); }
+
+  private:
+    [[nodiscard]] std::vector<Candidate> find_candidates(const Box& line) const {
+        const float width = std::max(line.width(), 1.0f), height = std::max(line.height(), 1.0f);
+        std::vector<Candidate> candidates;
+        for (std::size_t i = 0; i < boxes_.size(); ++i) {
+            const Box& cell = boxes_[i];
+            if (shared_length(line.x0, line.x1, cell.x0, cell.x1) >= std::min(0.15f * width, 0.5f * height) &&
+                shared_length(line.y0, line.y1, cell.y0, cell.y1) >= 0.4f * height)
+                candidates.push_back({i, share_inside(line, cell)});
+        }
+        return candidates;
+    }
+
+    // False when no word found a cell.
+    bool add_by_words(const Line& line, std::span<const Candidate> candidates) {
+        std::vector<std::vector<WordSpan>> groups(candidates.size());
+        bool any = false;
+        for (WordSpan& word : collect_word_spans(line.flags)) {
+            const auto cell = find_cell_of_word(word.box(), candidates);
+            if (!cell) continue;
+            const auto group = std::ranges::find(candidates, *cell, &Candidate::cell) - candidates.begin();
+            groups[group].push_back(std::move(word));
+            any = true;
+        }
+        for (std::size_t i = 0; i < groups.size(); ++i)
+            if (!groups[i].empty())
+                received_[candidates[i].cell].push_back(make_piece(line, std::move(groups[i])));
+        return any;
+    }
+
+    [[nodiscard]] std::optional<std::size_t> find_cell_of_word(const Box& word,
+                                                               std::span<const Candidate> candidates) const {
+        std::vector<Candidate> shares;
+        for (const Candidate& c : candidates) {
+            if (polygon_contains(cells_[c.cell].polygon, word.center())) return c.cell;
+            shares.push_back({c.cell, share_inside(word, boxes_[c.cell])});
+        }
+        return best_cell(shares, 0.35f);
+    }
+
+    void add_whole(const Line& line, std::span<const Candidate> candidates) {
+        const Point center = polygon_center(line.polygon);
+        bool placed = false;
+        for (std::size_t i = 0; i < cells_.size(); ++i) {
+            if (!polygon_contains(cells_[i].polygon, center)) continue;
+            received_[i].push_back(line);
+            placed = true;
+        }
+        if (placed) return;
+        if (const auto cell = best_cell(candidates, 0.5f)) received_[*cell].push_back(line);
+    }
+
+    std::span<const TableCell> cells_;
+    std::vector<Box> boxes_;
+    std::vector<std::vector<Line>> received_;
+};
+
+}  // namespace
+
+std::vector<std::vector<Line>> distribute_lines(std::span<const TableCell> cells,
+                                                std::span<const Line> lines) {
+    Distributor distributor(cells);
+    for (const Line& line : lines) distributor.add(line);
+    std::vector<std::vector<Line>> received = distributor.take();
+    for (std::vector<Line>& own : received) sort_lines_into_rows(own, estimate_row_tolerance(own));
+    return received;
+}
+
+void match_lines_to_table_cells(Table& table, std::span<const Line> lines) {
+    const std::vector<std::vector<Line>> received = distribute_lines(table.cells, lines);
+    for (std::size_t i = 0; i < received.size(); ++i) {
+        const std::vector<Line>& own = received[i];
+        if (own.empty()) continue;
+        std::vector<float> scores;
+        for (const Line& line : own) scores.push_back(line.score);
+        TableCell& cell = table.cells[i];
+        cell.text = cell.auto_text = join(collect_nonempty_trimmed_texts(own), " ");
+        cell.score = lowest_score(scores);
+    }
+}
+
+std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table, std::span<const Line> lines) {
+    std::vector<Line> result;
+    std::vector<std::vector<Line>> received = distribute_lines(table.cells, lines);
+    for (std::size_t i = 0; i < received.size(); ++i)
+        for (std::size_t n = 0; n < received[i].size(); ++n) {
+            Line& line = result.emplace_back(std::move(received[i][n]));
+            line.id = fmt::format("{}l{}", cell_line_prefix(page_index, table.id, table.cells[i].id), n);
+            line.kind = "cell_print";
+        }
+    return result;
+}
+
+void drop_lines_in_filled_cells(std::vector<Line>& lines, std::span<const Table> tables) {
+    std::vector<Line> kept;
+    for (Line& line : lines) {
+        std::vector<WordSpan> words = collect_word_spans(line.flags);  // that no cell received
+        bool taken = false;
+        for (const Table& table : tables) {
+            const auto received = distribute_lines(table.cells, {&line, 1});
+            for (std::size_t i = 0; i < received.size(); ++i) {
+                if (received[i].empty()) continue;
+                taken |= !is_blank(table.cells[i].text);
+                for (const WordSpan& word : collect_word_spans(received[i].front().flags))
+                    std::erase_if(words,
+                                  [&](const WordSpan& w) { return w.x0 == word.x0 && w.y0 == word.y0; });
+                if (received[i].front().text == line.text) words.clear();
+            }
+        }
+        if (!taken)
+            kept.push_back(std::move(line));
+        else if (!words.empty())
+            kept.push_back(make_piece(line, std::move(words)));
+    }
+    lines = std::move(kept);
+}
+
+}  // namespace lumora::table

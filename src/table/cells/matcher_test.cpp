@@ -1,0 +1,55 @@
+#include "table/cells/matcher.h"
+
+#include <gtest/gtest.h>
+
+#include "postprocess/word_records.h"
+
+namespace lumora::table {
+namespace {
+
+Line row_wide_line() {
+    Line line{
+        .polygon = box_polygon({5, 10, 195, 30}), .text = "12 abc 7", .auto_text = "12 abc 7", .score = 0.8f};
+    const WordSpan words[] = {
+        {2, 0.9f, 180, 10, 190, 30, "7"}, {0, 0.7f, 10, 10, 30, 30, "12"}, {1, 0.8f, 40, 10, 70, 30, "abc"}};
+    for (const WordSpan& word : words) line.flags.push_back(format_word_span_flag(word));
+    line.flags.push_back("word-count:3");
+    return line;
+}
+
+Table two_cells() {
+    Table table;
+    table.cells = {{.id = "a", .polygon = box_polygon({0, 0, 100, 40}), .score = 0.95f},
+                   {.id = "b", .polygon = box_polygon({100, 0, 200, 40}), .score = 0.95f}};
+    return table;
+}
+
+TEST(Matcher, CutsALineOverCellsByItsWords) {
+    Table table = two_cells();
+    match_lines_to_table_cells(table, std::vector{row_wide_line()});
+    EXPECT_EQ(table.cells[0].text, "12 abc");
+    EXPECT_EQ(table.cells[1].text, "7");
+    EXPECT_FLOAT_EQ(table.cells[0].score, 0.7f);
+
+    const auto pieces = distribute_lines(table.cells, std::vector{row_wide_line()});
+    ASSERT_EQ(pieces[1].size(), 1u);
+    EXPECT_EQ(pieces[1][0].flags,
+              (std::vector<std::string>{"word-span:0:9000:180.0,10.0,190.0,30.0:7", "word-count:1"}));
+}
+
+TEST(Matcher, NeverCutsByWordsThatNoLongerHold) {
+    for (const bool stale : {true, false}) {
+        Line line = row_wide_line();
+        if (stale)
+            add_flag(line, flag::word_spans_stale);
+        else
+            line.status = "edited";
+        Table table = two_cells();
+        match_lines_to_table_cells(table, std::vector{line});
+        EXPECT_EQ(table.cells[0].text, "");
+        EXPECT_EQ(table.cells[1].text, "12 abc 7");
+    }
+}
+
+}  // namespace
+}  // namespace lumora::table

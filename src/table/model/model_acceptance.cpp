@@ -1,0 +1,93 @@
+#include <algorithm>
+#include <cmath>
+
+#include "base/text.h"
+#include "table/model/model_tables.h"
+#include "table/record/validation.h"
+
+namespace lumora::table {
+namespace {
+
+bool is_list_marker(std::string_view text) {
+    constexpr std::u32string_view markers = U"•‣*∙■□▪▫◆◇●◦❖➢➤";
+    return std::ranges::all_of(to_utf32(text),
+                               [&](char32_t c) { return is_white_space(c) || markers.contains(c); });
+}
+
+// Whether texts stand in enough rows and columns of the grid.
+bool is_filled(const Table& table, std::size_t needed_rows) {
+    std::vector<std::size_t> rows(table.rows);
+    std::vector<std::size_t> columns(table.cols);
+    std::size_t filled = 0;
+    for (const TableCell& cell : table.cells) {
+        if (is_blank(cell.text)) continue;
+        filled += 1;
+        if (cell.row_idx < rows.size()) ++rows[cell.row_idx];
+        if (cell.col_idx < columns.size()) ++columns[cell.col_idx];
+    }
+    const auto places = static_cast<float>(std::max<std::uint64_t>(table.rows * table.cols, 1));
+    if (filled <= 5 || static_cast<float>(filled) / places < 0.3f) return false;
+    const auto count_from = [](const std::vector<std::size_t>& counts, std::size_t least) {
+        return static_cast<std::size_t>(
+            std::ranges::count_if(counts, [=](std::size_t n) { return n >= least; }));
+    };
+    const std::size_t busy_rows = count_from(rows, 2);
+    return busy_rows >= needed_rows && 5 * busy_rows >= 2 * rows.size() &&
+           count_from(columns, std::max<std::size_t>(rows.size() / 5, 2)) >= 2;
+}
+
+// Whether the lines in and around the table form rows with gaps in them.
+bool shows_columns(const Table& table, std::span<const Line> lines, std::size_t needed_rows) {
+    constexpr float margin = 12;
+    Box area = polygon_box(table.polygon);
+    area = {area.x0 - margin, area.y0 - margin, area.x1 + margin, area.y1 + margin};
+    std::vector<Box> boxes;
+    for (const Line& line : lines) {
+        const Box box = polygon_box(line.polygon);
+        if (area.contains(box.center()) && !is_list_marker(line.text)) boxes.push_back(box);
+    }
+    if (boxes.size() < 6) return false;
+    std::ranges::stable_sort(boxes, {}, [](const Box& box) { return box.center().y; });
+
+    std::size_t rows = 0;
+    std::size_t rows_with_gap = 0;
+    for (auto row = boxes.begin(); row != boxes.end(); ++rows) {
+        auto end = row + 1;
+        const auto continues = [&] {
+            const float height = std::max({(end - 1)->height(), end->height(), 6.0f});
+            return height * 0.65f > std::abs(end->center().y - (end - 1)->center().y);
+        };
+        while (end != boxes.end() && continues()) ++end;
+        std::stable_sort(row, end, [](const Box& a, const Box& b) { return a.x0 < b.x0; });
+        rows_with_gap +=
+            std::adjacent_find(row, end, [](const Box& a, const Box& b) { return b.x0 - a.x1 >= 10; }) != end;
+        row = end;
+    }
+    return rows_with_gap >= needed_rows && 5 * rows_with_gap >= 2 * table.rows &&
+           5 * rows_with_gap >= 2 * rows;
+}
+
+// The particulars of a party to a contract or of a person stand in columns, too.
+bool holds_particulars(const Table& table) {
+    constexpr std::string_view labels[] = {
+        "ĐỊA CHỈ", "ĐIỆN THOẠI", "MÃ SỐ THUẾ", "TÀI KHOẢN", "SỐ TÀI KHOẢN", "ĐẠI DIỆN", "CHỨC VỤ",
+        "FAX",     "EMAIL",      "HỌ VÀ TÊN",  "NGÀY SINH", "SỐ CCCD",      "SỐ CMND"};
+    const auto count = std::ranges::count_if(table.cells, [&](const TableCell& cell) {
+        const std::string text = to_upper(trim(cell.text));
+        return cell.col_idx == 0 &&
+               std::ranges::any_of(labels, [&](std::string_view label) { return text.starts_with(label); });
+    });
+    return count >= 2 && 2 * static_cast<std::uint64_t>(count) >= table.rows;
+}
+
+}  // namespace
+
+bool accept_slanet_table(const Table& table, std::span<const Line> lines,
+                         std::span<const LayoutRegion> regions) {
+    if (lines.empty()) return true;
+    const std::size_t needed_rows = table.rows >= 5 ? 3 : 2;
+    return is_filled(table, needed_rows) && shows_columns(table, lines, needed_rows) &&
+           !holds_particulars(table) && validate_table_candidate(table, false, regions).accepted;
+}
+
+}  // namespace lumora::table

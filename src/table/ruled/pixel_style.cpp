@@ -1,0 +1,161 @@
+#include "table/ruled/pixel_style.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "base/numbers.h"
+
+namespace lumora::table {
+namespace {
+
+struct PixelBox {
+    int left, top, right, bottom;
+};
+
+PixelBox round_box(const Polygon& polygon, int width, int height) {
+    const Box box = polygon_box(polygon);
+    const auto round = [](float v) { return to_integer<int>(std::round(v)); };
+    return {std::max(round(box.x0), 0), std::max(round(box.y0), 0), std::min(round(box.x1), width),
+            std::min(round(box.y1), height)};
+}
+
+struct Sample {
+    int grey;
+    std::array<std::uint8_t, 3> color;
+};
+
+std::vector<Sample> sample_background(const RgbImage& image, const InkMaskImage& mask, const PixelBox& cell) {
+    const int inset_x = clamp_to((cell.right - cell.left) / 8, 4, 10);
+    const int inset_y = clamp_to((cell.bottom - cell.top) / 6, 3, 8);
+    const int x0 = cell.left + inset_x, x1 = cell.right - inset_x;
+    const int y0 = cell.top + inset_y, y1 = cell.bottom - inset_y;
+    const int step_x = std::max((x1 - x0) / 24, 1), step_y = std::max((y1 - y0) / 14, 1);
+    std::vector<Sample> samples;
+    for (int y = y0; y < y1; y += step_y)
+        for (int x = x0; x < x1; x += step_x) {
+            const std::uint8_t* p = image.row(y).data() + 3 * x;
+            samples.push_back({mask.grey[std::size_t(y) * mask.width + x], {p[0], p[1], p[2]}});
+        }
+    return samples;
+}
+
+std::optional<std::string> find_shading(std::vector<Sample> samples, const PaperColor& paper) {
+    constexpr int ink_contrast = 26, max_neutral_spread = 13, min_white = 238'000;
+    if (samples.empty()) return std::nullopt;
+    const auto bright = samples.begin() + std::ssize(samples) * 78 / 100;
+    std::ranges::nth_element(samples, bright, {}, &Sample::grey);
+    const int threshold = bright->grey - ink_contrast;
+    std::erase_if(samples, [&](const Sample& s) { return s.grey < threshold; });
+
+    std::array<int, 3> color{};
+    for (int c = 0; c < 3; ++c) {
+        const auto middle = samples.begin() + std::ssize(samples) / 2;
+        std::ranges::nth_element(samples, middle, {}, [c](const Sample& s) { return s.color[c]; });
+        color[c] = std::min(middle->color[c] * 255 / std::max<int>(paper[c], 1), 255);
+    }
+    const auto [r, g, b] = color;
+    const int spread = std::max({r, g, b}) - std::min({r, g, b});
+    if (spread <= max_neutral_spread && 299 * r + 587 * g + 114 * b >= min_white) return std::nullopt;
+    return fmt::format("{:02X}{:02X}{:02X}", r, g, b);
+}
+
+// What was found along an edge: one entry a pixel.
+class EdgeProfile {
+  public:
+    void add(int ink_pixels) {
+        constexpr int thick = 5;
+        inked_.push_back(ink_pixels > 0);
+        thick_count_ += ink_pixels >= thick;
+    }
+
+    [[nodiscard]] EdgeRuleStyle classify() const {
+        const auto inked = std::ranges::count(inked_, true);
+        const float coverage =
+            static_cast<float>(inked) / static_cast<float>(std::max<std::size_t>(inked_.size(), 1));
+        if (coverage >= 0.72f)
+            return 3 * thick_count_ >= 2 * inked ? EdgeRuleStyle::Thick : EdgeRuleStyle::Thin;
+        if (coverage < 0.18f) return EdgeRuleStyle::None;
+        int runs = 0;
+        for (std::size_t i = 0; i < inked_.size(); ++i) runs += inked_[i] && (i == 0 || !inked_[i - 1]);
+        if (runs < 4) return coverage >= 0.55f ? EdgeRuleStyle::Thin : EdgeRuleStyle::None;
+        const float mean_run = static_cast<float>(inked) / static_cast<float>(runs);
+        return mean_run > 4.2f ? EdgeRuleStyle::Dashed : EdgeRuleStyle::Dotted;
+    }
+
+  private:
+    std::vector<bool> inked_;
+    std::ptrdiff_t thick_count_ = 0;
+};
+
+constexpr int band = 5;            // rows or columns on each side of an edge
+constexpr int shortest_span = 10;  // what is shorter is not worth a look
+
+EdgeRuleStyle probe_horizontal_edge(const InkMaskImage& mask, int left, int right, int y) {
+    const int inset = std::min((right - left) / 6, 8);
+    const int x0 = left + inset, x1 = right - inset;
+    if (x1 <= x0 + shortest_span) return EdgeRuleStyle::Thin;
+    EdgeProfile profile;
+    for (int x = x0; x < x1; ++x) {
+        int ink = 0;
+        for (int v = std::max(y - band, 0); v <= std::min(y + band, mask.height - 1); ++v)
+            ink += mask.ink[std::size_t(v) * mask.width + x];
+        profile.add(ink);
+    }
+    return profile.classify();
+}
+
+EdgeRuleStyle probe_vertical_edge(const InkMaskImage& mask, int top, int bottom, int x) {
+    const int inset = std::min((bottom - top) / 6, 6);
+    const int y0 = top + inset, y1 = bottom - inset;
+    if (y1 <= y0 + shortest_span) return EdgeRuleStyle::Thin;
+    EdgeProfile profile;
+    for (int y = y0; y < y1; ++y) {
+        int ink = 0;
+        for (int u = std::max(x - band, 0); u <= std::min(x + band, mask.width - 1); ++u)
+            ink += mask.ink[std::size_t(y) * mask.width + u];
+        profile.add(ink);
+    }
+    return profile.classify();
+}
+
+}  // namespace
+
+PaperColor measure_paper_color(const RgbImage& image) {
+    constexpr std::uint32_t steps = 100;
+    std::array<std::vector<std::uint8_t>, 3> samples;
+    for (std::uint32_t y = 0; y < steps; ++y) {
+        const auto row = image.row(image.height() * y / steps);
+        for (std::uint32_t x = 0; x < steps; ++x)
+            for (std::size_t c = 0; c < 3; ++c)
+                samples[c].push_back(row[3 * (image.width() * x / steps) + c]);
+    }
+    PaperColor paper{};
+    for (std::size_t c = 0; c < 3; ++c) {
+        const auto bright = samples[c].begin() + std::ssize(samples[c]) * 7 / 10;
+        std::ranges::nth_element(samples[c], bright);
+        paper[c] = *bright;
+    }
+    return paper;
+}
+
+CellPixelStyle detect_table_pixel_rules(const RgbImage& image, const InkMaskImage& mask,
+                                        const TableCell& cell, const PaperColor& paper) {
+    constexpr int min_side = 12;
+    const int w = static_cast<int>(image.width()), h = static_cast<int>(image.height());
+    const std::size_t pixels = std::size_t(w) * h;
+    if (mask.width != w || mask.height != h || mask.grey.size() != pixels || mask.ink.size() != pixels)
+        return {};
+    const PixelBox box = round_box(cell.polygon, w, h);
+    if (box.right <= box.left + min_side || box.bottom <= box.top + min_side) return {};
+    return {.shading = find_shading(sample_background(image, mask, box), paper),
+            .top = probe_horizontal_edge(mask, box.left, box.right, box.top),
+            .bottom = probe_horizontal_edge(mask, box.left, box.right, box.bottom),
+            .left = probe_vertical_edge(mask, box.top, box.bottom, box.left),
+            .right = probe_vertical_edge(mask, box.top, box.bottom, box.right)};
+}
+
+}  // namespace lumora::table

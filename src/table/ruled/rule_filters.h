@@ -1,0 +1,35 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "base/geometry.h"
+#include "table/ruled/rules.h"
+
+// What tells rules from strokes of letters and from the edges of a scan.
+namespace lumora::table {
+
+// The boxes of the lines that hold text. Rows of dots or dashes may be rules that were read as text.
+[[nodiscard]] std::vector<Box> collect_text_boxes(std::span<const Line> lines);
+
+// Removes horizontals that run through the inside of text.
+void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal, std::span<const Box> boxes,
+                                   int page_width);
+
+// `long_solid_count`: how many solid verticals of some length the page has.
+[[nodiscard]] bool is_real_vertical_rule(const RuleSegment& vertical, std::span<const RuleSegment> horizontal,
+                                         std::span<const Box> boxes, int long_solid_count);
+
+// Removes long lines at the edge of the page that hardly any other rule touches.
+void drop_page_borders(std::vector<RuleSegment>& horizontal, std::vector<RuleSegment>& vertical, int width,
+                       int height);
+
+// Whether two rules of different directions meet, give or take 12 pixels.
+[[nodiscard]] bool rules_cross(const RuleSegment& horizontal, const RuleSegment& vertical);
+
+// How many rules of the other direction cross this one; pieces of one line within 15 pixels
+// count once. `horizontal` is the direction of `rule`.
+[[nodiscard]] int count_crossing_tracks(const RuleSegment& rule, std::span<const RuleSegment> others,
+                                        bool horizontal);
+
+}  // namespace lumora::table

@@ -1,0 +1,223 @@
+#include "table/ruled/rule_runs.h"
+
+#include <algorithm>
+#include <cstring>
+#include <tuple>
+
+#include "table/ruled/dash_chains.h"
+
+namespace lumora::table {
+namespace {
+
+// Solid rules of the other direction that pass a row.
+class Crossings {
+  public:
+    Crossings(std::span<const RuleSegment> rules, int y) {
+        for (const RuleSegment& rule : rules)
+            if (rule.kind == RuleKind::Solid && rule.start <= y + reach && y <= rule.end + reach)
+                places_.push_back(rule.pos);
+    }
+
+    [[nodiscard]] bool touch(const Run& run) const {
+        return std::ranges::any_of(places_, [&](int x) { return x >= run.start - 2 && x <= run.end + 1; });
+    }
+
+    // Whether the run reaches from one rule to another.
+    [[nodiscard]] bool hold(const Run& run) const {
+        constexpr int shortest = 24;
+        const auto any_at = [&](int end) {
+            return std::ranges::any_of(places_, [&](int x) { return std::abs(x - end) <= reach; });
+        };
+        return run.length() >= shortest && any_at(run.start) && any_at(run.end);
+    }
+
+  private:
+    static constexpr int reach = 5;
+    std::vector<int> places_;
+};
+
+int priority(RuleKind kind) {
+    switch (kind) {
+        case RuleKind::Solid:
+            return 3;
+        case RuleKind::Dashed:
+        case RuleKind::Dotted:
+            return 2;
+        case RuleKind::ShadeEdge:
+            return 1;
+    }
+    return 0;
+}
+
+void merge_into(RuleSegment& line, const RuleSegment& piece, bool weigh_by_length) {
+    const std::int64_t line_weight = weigh_by_length ? std::max(line.length(), 1) : 1;
+    const std::int64_t piece_weight = weigh_by_length ? std::max(piece.length(), 1) : 1;
+    line.start = std::min(line.start, piece.start);
+    line.end = std::max(line.end, piece.end);
+    line.dashes = std::max(line.dashes, piece.dashes);
+    if (priority(piece.kind) > priority(line.kind)) {
+        line.kind = piece.kind;
+        line.pos = piece.pos;
+    } else if (piece.kind == line.kind) {
+        line.pos = static_cast<int>((line.pos * line_weight + piece.pos * piece_weight) /
+                                    (line_weight + piece_weight));
+    }
+}
+
+// Whether most of the run lies in the middle of a dark area, such as the filled head of a table
+// between its light letters. The edges of the area still are rules.
+bool lies_in_filled_area(const std::vector<std::uint8_t>& ink, int width, int height, int y, int x0, int x1) {
+    constexpr int reach = 14, samples = 16;
+    const auto dark = [&](int x, int step) {
+        for (int v = y + step, n = 0; n < reach; v += step, ++n)
+            if (v < 0 || v >= height || !ink[std::size_t(v) * width + x]) return false;
+        return true;
+    };
+    int inside = 0;
+    for (int i = 0; i < samples; ++i) {
+        const int x = x0 + (x1 - x0) * (2 * i + 1) / (2 * samples);
+        inside += dark(x, -1) && dark(x, 1);
+    }
+    return inside * 3 > samples;
+}
+
+constexpr int block_width = 16;
+
+// Mean grey of the paper in blocks of 16 pixels of each row; white where little paper shows.
+std::vector<std::uint16_t> paper_blocks(const std::vector<std::uint8_t>& grey, int width, int height) {
+    constexpr int darkest_paper = 115, min_pixels = 5;
+    const int blocks = width / block_width;
+    std::vector<std::uint16_t> values(std::size_t(blocks) * height);
+    for (int y = 0; y < height; ++y) {
+        const std::uint8_t* p = grey.data() + std::size_t(y) * width;
+        std::uint16_t* out = values.data() + std::size_t(y) * blocks;
+        for (int b = 0; b < blocks; ++b, p += block_width) {
+            int sum = 0, count = 0;
+            for (int i = 0; i < block_width; ++i) {
+                const bool light = p[i] >= darkest_paper;
+                sum += light ? p[i] : 0;
+                count += light;
+            }
+            out[b] = static_cast<std::uint16_t>(count > min_pixels ? sum / count : 255);
+        }
+    }
+    return values;
+}
+
+}  // namespace
+
+std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink, int width, int height,
+                                            int min_length, std::span<const RuleSegment> crossing) {
+    constexpr int margin = 4;
+    std::vector<RuleSegment> found;
+    std::vector<Run> dashes;
+    for (int y = margin; y < height - margin; ++y) {
+        const std::uint8_t* row = ink.data() + std::size_t(y) * width;
+        const std::uint8_t* const end = row + width;
+        const Crossings crossings(crossing, y);
+        dashes.clear();
+        for (const std::uint8_t* p = row; p < end;) {
+            p = static_cast<const std::uint8_t*>(std::memchr(p, 1, end - p));
+            if (!p) break;
+            const auto* stop = static_cast<const std::uint8_t*>(std::memchr(p, 0, end - p));
+            // One missing pixel is noise.
+            while (stop && stop + 1 < end && stop[1])
+                stop = static_cast<const std::uint8_t*>(std::memchr(stop + 1, 0, end - stop - 1));
+            if (!stop) stop = end;
+            Run run{static_cast<int>(p - row), static_cast<int>(stop - row)};
+            if (run.length() >= min_length || crossings.hold(run)) {
+                if (!lies_in_filled_area(ink, width, height, y, run.start, run.end))
+                    found.push_back({y, run.start, run.end, RuleKind::Solid});
+            } else if (run.length() >= 2) {
+                run.crossed = crossings.touch(run);
+                dashes.push_back(run);
+            }
+            p = stop;
+        }
+        find_dash_chains({ink, width, height}, dashes, y, min_length, found);
+    }
+    return found;
+}
+
+std::vector<RuleSegment> find_shade_edges(const std::vector<std::uint8_t>& grey, int width, int height) {
+    constexpr int skip = 2, rows = 8, reach = skip + rows;  // rows y +- 1 are the edge itself
+    constexpr int min_difference = 144, lightest_band = 238;
+    if (height < 40 || width < 120) return {};
+    const int blocks = width / block_width;
+    const int min_blocks = std::max(6, std::max(90, width / 25) / block_width);
+    const std::vector<std::uint16_t> values = paper_blocks(grey, width, height);
+    const auto row_at = [&](int y) { return values.data() + std::size_t(y) * blocks; };
+
+    std::vector<RuleSegment> found;
+    std::vector<int> above(blocks), below(blocks);  // sums of the rows y-9..y-2 and y+2..y+9
+    const int first = reach + 1;
+    for (int b = 0; b < blocks; ++b) {
+        for (int i = 0; i < rows; ++i) {
+            above[b] += row_at(first - reach + 1 + i)[b];
+            below[b] += row_at(first + skip + i)[b];
+        }
+    }
+    for (int y = first; y <= height - reach - 2; ++y) {
+        int run = 0;
+        for (int b = 0; b <= blocks; ++b) {
+            const bool edge = b < blocks && std::abs(above[b] - below[b]) >= min_difference &&
+                              std::min(above[b], below[b]) / rows <= lightest_band;
+            if (edge) {
+                ++run;
+                continue;
+            }
+            if (run >= min_blocks)
+                found.push_back({y, (b - run) * block_width, b * block_width, RuleKind::ShadeEdge});
+            run = 0;
+        }
+        if (y == height - reach - 2) break;
+        for (int b = 0; b < blocks; ++b) {
+            above[b] += row_at(y - skip + 1)[b] - row_at(y - reach + 1)[b];
+            below[b] += row_at(y + reach)[b] - row_at(y + skip)[b];
+        }
+    }
+    return found;
+}
+
+std::vector<RuleSegment> merge_rule_pieces(std::vector<RuleSegment> pieces, int max_gap,
+                                           bool weigh_by_length) {
+    constexpr int look_back = 12;
+    std::ranges::stable_sort(pieces, {}, [](const RuleSegment& r) { return std::tuple(r.pos, r.start); });
+    std::vector<RuleSegment> lines;
+    for (const RuleSegment& piece : pieces) {
+        RuleSegment* home = nullptr;
+        for (auto line = lines.rbegin(); line != lines.rend() && piece.pos - line->pos <= look_back; ++line) {
+            const int gap = std::max({piece.start - line->end, line->start - piece.end, 0});
+            const int tolerance = gap > 0 ? 5 : 4;
+            if (std::abs(piece.pos - line->pos) <= tolerance && gap <= max_gap) {
+                home = &*line;
+                break;
+            }
+        }
+        if (home)
+            merge_into(*home, piece, weigh_by_length);
+        else
+            lines.push_back(piece);
+    }
+    return lines;
+}
+
+std::vector<RuleSegment> join_leaning_pieces(const std::vector<RuleSegment>& rules) {
+    constexpr int reach = 8;
+    std::vector<RuleSegment> joined;
+    for (const RuleSegment& rule : rules) {
+        const auto continues = [&](const RuleSegment& other) {
+            return rule.kind == RuleKind::Solid && other.kind == RuleKind::Solid &&
+                   std::abs(rule.pos - other.pos) <= reach && rule.start <= other.end + reach &&
+                   other.start <= rule.end + reach;
+        };
+        const auto home = std::ranges::find_if(joined, continues);
+        if (home == joined.end())
+            joined.push_back(rule);
+        else
+            merge_into(*home, rule, true);
+    }
+    return joined;
+}
+
+}  // namespace lumora::table

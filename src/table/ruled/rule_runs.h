@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "table/ruled/rules.h"
+
+// The steps that turn ink into rules.
+namespace lumora::table {
+
+// Rules along the rows of an ink plane, row by row: unbroken runs of at least `min_length`
+// pixels, and chains of dashes or dots of that length. `crossing` are rules of the other
+// direction: shorter runs count when they reach from one solid one to another (the side of a low
+// cell), and they may run through dashes.
+[[nodiscard]] std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink, int width,
+                                                          int height, int min_length,
+                                                          std::span<const RuleSegment> crossing = {});
+
+// Rows where the paper changes its shade over some width.
+[[nodiscard]] std::vector<RuleSegment> find_shade_edges(const std::vector<std::uint8_t>& grey, int width,
+                                                        int height);
+
+// Joins the pieces of one rule: those of neighbouring rows, and those that continue each
+// other with a gap of at most `max_gap` pixels.
+[[nodiscard]] std::vector<RuleSegment> merge_rule_pieces(std::vector<RuleSegment> pieces, int max_gap,
+                                                         bool weigh_by_length);
+
+// A rule that leans a little comes in several long pieces beside each other: makes them one.
+[[nodiscard]] std::vector<RuleSegment> join_leaning_pieces(const std::vector<RuleSegment>& rules);
+
+}  // namespace lumora::table

@@ -1,0 +1,65 @@
+#include "table/ruled/rules.h"
+
+#include <algorithm>
+
+#include "table/ruled/ink_mask.h"
+#include "table/ruled/rule_filters.h"
+#include "table/ruled/rule_runs.h"
+
+namespace lumora::table {
+namespace {
+
+// Columns become rows: walking down columns of a page is slow.
+std::vector<std::uint8_t> transposed(const std::vector<std::uint8_t>& plane, int width, int height) {
+    constexpr int tile = 32;
+    std::vector<std::uint8_t> result(plane.size());
+    for (int y0 = 0; y0 < height; y0 += tile) {
+        const int y1 = std::min(y0 + tile, height);
+        for (int x0 = 0; x0 < width; x0 += tile) {
+            const int x1 = std::min(x0 + tile, width);
+            for (int x = x0; x < x1; ++x)
+                for (int y = y0; y < y1; ++y)
+                    result[std::size_t(x) * height + y] = plane[std::size_t(y) * width + x];
+        }
+    }
+    return result;
+}
+
+void filter_by_text(WiredRules& rules, std::span<const Line> lines) {
+    constexpr int long_rule = 140;
+    const std::vector<Box> boxes = collect_text_boxes(lines);
+    drop_horizontals_through_text(rules.horizontal, boxes, rules.width);
+    const auto long_solid = std::ranges::count_if(rules.vertical, [](const RuleSegment& v) {
+        return v.kind == RuleKind::Solid && v.length() >= long_rule;
+    });
+    std::erase_if(rules.vertical, [&](const RuleSegment& v) {
+        return !is_real_vertical_rule(v, rules.horizontal, boxes, static_cast<int>(long_solid));
+    });
+}
+
+}  // namespace
+
+WiredRules extract_wired_rules(const RgbImage& image, std::span<const Line> lines) {
+    InkMaskImage mask = build_red_ink_mask(image);
+    const int w = mask.width, h = mask.height;
+
+    const int min_horizontal = std::max(60, w / 25), min_vertical = std::max(50, h / 35);
+    const std::vector<std::uint8_t> turned = transposed(mask.ink, w, h);
+    const std::vector<RuleSegment> long_vertical =
+        merge_rule_pieces(find_rules_in_rows(turned, h, w, min_vertical), 6, false);
+    std::vector<RuleSegment> horizontal = find_rules_in_rows(mask.ink, w, h, min_horizontal, long_vertical);
+    std::ranges::copy(find_shade_edges(mask.grey, w, h), std::back_inserter(horizontal));
+    horizontal = join_leaning_pieces(merge_rule_pieces(std::move(horizontal), 8, true));
+    std::vector<RuleSegment> vertical = find_rules_in_rows(turned, h, w, min_vertical, horizontal);
+
+    WiredRules rules{.ink = std::move(mask.ink),
+                     .horizontal = std::move(horizontal),
+                     .vertical = join_leaning_pieces(merge_rule_pieces(std::move(vertical), 6, false)),
+                     .width = w,
+                     .height = h};
+    if (!lines.empty()) filter_by_text(rules, lines);
+    drop_page_borders(rules.horizontal, rules.vertical, w, h);
+    return rules;
+}
+
+}  // namespace lumora::table

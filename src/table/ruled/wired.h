@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "base/image.h"
+#include "store/records.h"
+#include "table/ruled/horizontal_rule.h"
+
+namespace lumora::table {
+
+struct WiredTableResult {
+    std::vector<Table> tables;                              // from top to bottom, with texts
+    std::vector<HorizontalRuleSpan> free_horizontal_rules;  // long rules that belong to no table
+};
+
+// Finds the tables of a page that are drawn with rules. Lines are in pixels of `image`.
+[[nodiscard]] WiredTableResult detect_wired_tables(const RgbImage& image, std::uint64_t page_index,
+                                                   std::span<const Line> lines);
+
+}  // namespace lumora::table

@@ -1,0 +1,232 @@
+#include "table/ruled/wired.h"
+
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include "table/record/page_drawer.h"
+
+namespace lumora::table {
+namespace {
+
+using testing::Color;
+using testing::PageDrawer;
+
+std::vector<Table> find_tables(const PageDrawer& page) {
+    return detect_wired_tables(page.image(), 0, page.lines()).tables;
+}
+
+std::vector<std::string> cell_texts(const Table& table) {
+    std::vector<std::string> texts;
+    for (const TableCell& cell : table.cells) texts.push_back(cell.text);
+    return texts;
+}
+
+void expect_box(const Table& table, Box expected) {
+    const Box box = polygon_box(table.polygon);
+    EXPECT_NEAR(box.x0, expected.x0, 3);
+    EXPECT_NEAR(box.y0, expected.y0, 3);
+    EXPECT_NEAR(box.x1, expected.x1, 3);
+    EXPECT_NEAR(box.y1, expected.y1, 3);
+}
+
+TEST(WiredTables, MergesCellsThatNoRuleParts) {
+    PageDrawer page(2480, 3508);
+    for (const int y : {600, 800, 900, 1000}) page.horizontal(y, 300, 2180);
+    page.horizontal(700, 700, 2180);
+    for (const int x : {300, 700, 1700, 2180}) page.vertical(x, 600, 1000);
+    page.vertical(1200, 700, 1000);
+    page.text("Tên", {420, 680, 520, 720})
+        .text("Năm", {1100, 630, 1300, 670})
+        .text("Ghi chú", {1800, 630, 2000, 670});
+
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    const Table& table = tables.front();
+    EXPECT_EQ(table.id, "p0-t01");
+    EXPECT_EQ(table.rows, 4u);
+    EXPECT_EQ(table.cols, 4u);
+    EXPECT_EQ(table.cells.size(), 14u);
+    expect_box(table, {300, 600, 2180, 1000});
+    EXPECT_EQ(table.html,
+              "<table><tr><td rowspan=\"2\" colspan=\"1\"></td><td rowspan=\"1\" colspan=\"2\"></td>"
+              "<td></td></tr><tr><td></td><td></td><td></td></tr>"
+              "<tr><td></td><td></td><td></td><td></td></tr><tr><td></td><td></td><td></td><td></td></tr>"
+              "</table>");
+    EXPECT_EQ(table.cells[1].text, "Năm");
+}
+
+TEST(WiredTables, PartsTheNamesOfADarkHead) {
+    PageDrawer page(2480, 3508);
+    for (const int y : {600, 700, 800, 900}) page.horizontal(y, 300, 2180);
+    for (const int x : {300, 2180}) page.vertical(x, 600, 900);
+    for (const int x : {700, 1200, 1700}) page.vertical(x, 700, 900);
+    page.text("STT", {420, 630, 520, 670})
+        .text("Mô tả", {850, 630, 1000, 670})
+        .text("Đơn giá", {1350, 630, 1500, 670})
+        .text("Thành tiền", {1800, 630, 2000, 670});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cells.size(), 12u);
+}
+
+TEST(WiredTables, FindsEveryCellOfADenseGrid) {
+    PageDrawer page(2480, 3508);
+    const int columns[] = {200, 290, 760, 900, 1060, 1220, 1380, 1540, 1700, 1990, 2280};
+    for (int i = 0; i <= 24; ++i) page.horizontal(500 + 58 * i, 200, 2280);
+    for (const int x : columns) page.vertical(x, 500, 500 + 58 * 24);
+    for (int r = 0; r < 24; ++r)
+        for (int c = 0; c < 10; ++c)
+            page.text(fmt::format("{}.{}", r, c),
+                      {columns[c] + 9.f, 508.f + 58 * r, columns[c + 1] - 9.f, 550.f + 58 * r});
+
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    ASSERT_EQ(tables[0].cells.size(), 240u);
+    for (const TableCell& cell : tables[0].cells)
+        EXPECT_EQ(cell.text, fmt::format("{}.{}", cell.row_idx, cell.col_idx));
+}
+
+TEST(WiredTables, FrameAroundTextIsABox) {
+    PageDrawer page(2480, 3508);
+    page.horizontal(600, 300, 2100)
+        .horizontal(800, 300, 2100)
+        .vertical(300, 600, 800)
+        .vertical(2100, 600, 800);
+    page.text("Kính gửi các đơn vị trực thuộc", {340, 630, 1900, 670})
+        .text("để thực hiện.", {340, 700, 700, 740});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].html, "<table data-frame=\"box\"><tr><td></td></tr></table>");
+    EXPECT_EQ(cell_texts(tables[0]),
+              std::vector<std::string>{"Kính gửi các đơn vị trực thuộc để thực hiện."});
+}
+
+TEST(WiredTables, RedGridIsAStamp) {
+    for (const bool red : {true, false}) {
+        const Color color = red ? Color{217, 26, 26} : testing::black;
+        PageDrawer page(2480, 3508);
+        for (const int y : {600, 700, 800}) page.horizontal(y, 300, 1500, color);
+        for (const int x : {300, 700, 1100, 1500}) {
+            page.vertical(x, 600, 800, color);
+            if (x < 1500)
+                page.text("chữ", {x + 50.f, 630, x + 150.f, 670}).text("số", {x + 50.f, 730, x + 150.f, 770});
+        }
+        const std::vector<Table> tables = find_tables(page);
+        ASSERT_EQ(tables.size(), red ? 0u : 1u);
+        if (!red) {
+            EXPECT_EQ(tables[0].cells.size(), 6u);
+        }
+    }
+}
+
+TEST(WiredTables, ShadedBandsPartRowsWithoutRules) {
+    PageDrawer page(2480, 3508);
+    for (int i = 0; i < 5; i += 2) page.fill(300, 1700 + 90 * i, 1500 + 600, 1790 + 90 * i, {217, 217, 217});
+    for (const int x : {300, 900, 1500, 2100}) page.vertical(x, 1700, 2150);
+    for (int r = 0; r < 5; ++r)
+        for (int c = 0; c < 3; ++c)
+            page.text("chữ", {400.f + 600 * c, 1725.f + 90 * r, 500.f + 600 * c, 1765.f + 90 * r});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].rows, 5u);
+    EXPECT_EQ(tables[0].cols, 3u);
+    for (const TableCell& cell : tables[0].cells) EXPECT_NEAR(cell.polygon[0].y, 1700 + 90 * cell.row_idx, 6);
+}
+
+// A wide table of which a few low cells in one corner are divided once more.
+TEST(WiredTables, FindsTheRulesOfSingleSmallCells) {
+    PageDrawer page(2480, 3508);
+    for (const int y : {600, 660, 720, 3200}) page.horizontal(y, y == 660 ? 2000 : 200, 2280);
+    for (const int x : {200, 1100, 2000, 2280}) page.vertical(x, 600, 3200);
+    page.vertical(2140, 660, 720).text("Tên", {300, 640, 400, 680}).text("Nội dung", {300, 2000, 500, 2040});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].rows, 3u);
+    EXPECT_EQ(tables[0].cols, 4u);
+    EXPECT_EQ(tables[0].cells.size(), 8u);
+}
+
+TEST(WiredTables, TableMayFillThePageWithAMergedSide) {
+    PageDrawer page(2339, 1654);
+    page.horizontal(150, 130, 2230).horizontal(1500, 130, 2230).horizontal(700, 130, 1940);
+    for (const int x : {130, 800, 1940, 2230}) page.vertical(x, 150, 1500);
+    page.text("Thông tư số 57", {1960, 800, 2200, 840});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cols, 3u);
+    EXPECT_EQ(tables[0].cells.size(), 5u);
+}
+
+TEST(WiredTables, DenseTextPartsNoRows) {
+    PageDrawer page(2339, 1654);
+    for (const int y : {150, 900}) page.horizontal(y, 130, 2000);
+    for (const int x : {130, 808, 1400, 2000}) page.vertical(x, 150, 900);
+    for (int line = 0; line < 12; ++line) {
+        const float y = 200.f + 50 * line;
+        page.text("chữ dày đặc", {812, y, 1394, y + 34});
+        for (int x = 812; x < 1394; x += 9)  // stems, grey at their sides
+            page.fill(x, y + 6, x + 4, y + 28, testing::black)
+                .fill(x + 4, y + 6, x + 9, y + 28, {225, 225, 225});
+    }
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cells.size(), 3u);
+}
+
+// Half a degree of tilt: each rule falls into pieces beside each other.
+TEST(WiredTables, LeaningRulesStayWhole) {
+    PageDrawer page(2339, 1654);
+    const auto draw = [&](Point from, Point to) {
+        for (int i = 0; i <= 2000; ++i) {
+            const float t = static_cast<float>(i) / 2000;
+            const int x = from.x + t * (to.x - from.x), y = from.y + t * (to.y - from.y);
+            page.fill(x, y, x + 3, y + 3, testing::black);
+        }
+    };
+    constexpr float tilt = 0.006f;
+    for (const float y : {200.f, 500.f, 1300.f}) draw({200, y}, {1900, y + 1700 * tilt});
+    for (const float x : {200.f, 900.f, 1900.f}) draw({x, 200}, {x - 1100 * tilt, 1300});
+    page.text("a b", {300, 300, 500, 340}).text("c d", {1000, 300, 1200, 340});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cells.size(), 4u);
+}
+
+// Dots are often read as a line of text.
+TEST(WiredTables, DottedRulesPartRows) {
+    PageDrawer page(2480, 3508);
+    for (const int y : {400, 700}) page.horizontal(y, 200, 1600);
+    for (const int x : {200, 290, 900, 1600}) page.vertical(x, 400, 700);
+    for (const int y : {475, 550, 625}) {
+        for (int x = 200; x < 1600; x += 9) page.fill(x, y, x + 4, y + 3, testing::black);
+        page.text("...........................", {205, y - 12.f, 1595, y + 12.f});
+    }
+    page.text("Tên hàng", {300, 420, 600, 460}).text("Số lượng", {920, 420, 1100, 460});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cells.size(), 12u);
+}
+
+TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
+    PageDrawer page(2339, 1654);
+    for (const int y : {200, 1300}) page.horizontal(y, 200, 1900);
+    page.horizontal(700, 200, 900).horizontal(700, 1300, 1900);
+    for (const int x : {200, 900, 1300, 1900}) page.vertical(x, 200, 1300);
+    page.text("thành phố", {920, 682, 1280, 718});
+    for (int x = 920; x < 1280; x += 7) page.fill(x, 690, x + 4, 712, testing::black);
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cells.size(), 5u);
+}
+
+TEST(WiredTables, LeavesLongRulesOutsideTables) {
+    PageDrawer page(1200, 1000);
+    page.horizontal(300, 100, 320).horizontal(500, 100, 250);
+    const WiredTableResult result = detect_wired_tables(page.image(), 0, {});
+    EXPECT_TRUE(result.tables.empty());
+    ASSERT_EQ(result.free_horizontal_rules.size(), 1u);
+    EXPECT_NEAR(result.free_horizontal_rules[0].y, 300, 1);
+}
+
+}  // namespace
+}  // namespace lumora::table

@@ -1,0 +1,242 @@
+#include "table/unruled/borderless_blocks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/phrases.h"
+#include "base/text.h"
+#include "postprocess/exam_text.h"
+#include "postprocess/text_tests.h"
+#include "table/unruled/borderless_cues.h"
+
+namespace lumora::table {
+namespace {
+
+// Text that stands above a statement and never belongs to its table.
+bool is_caption(const RowTraits& row) {
+    const std::string_view text = row.upper_text;
+    if (contains_any(
+            text, {"MẪU B ", "MẪU SỐ B ", "BAN HÀNH THEO THÔNG TƯ", "CỦA BỘ TÀI CHÍNH",
+                   "BÁO CÁO TÌNH HÌNH TÀI CHÍNH", "BÁO CÁO KẾT QUẢ HOẠT ĐỘNG", "BÁO CÁO LƯU CHUYỂN TIỀN TỆ",
+                   "THUYẾT MINH BÁO CÁO TÀI CHÍNH", "NGÀY 27 THÁNG 10 NĂM"}) ||
+        is_exam_or_official_masthead(text))
+        return true;
+    const bool period =
+        text.starts_with("TẠI NGÀY") || text.starts_with("CHO NĂM") || text.starts_with("CHO KỲ");
+    return row.tokens == 1 && (period || starts_with_organisation(text));
+}
+
+// "BẢNG CÂN ĐỐI KẾ TOÁN"
+bool is_title(const RowTraits& row) {
+    return row.tokens == 1 && row.text == row.upper_text && count_words(row.text) >= 3;
+}
+
+bool has_separated_tokens(const TokenRow& row) {
+    for (std::size_t i = 1; i < row.size(); ++i)
+        if (row[i].box.x0 - row[i - 1].box.x1 >= 10) return true;
+    return false;
+}
+
+bool has_value_token(const TokenRow& row) {
+    return std::ranges::any_of(row, [&](const Token& token) {
+        const bool nil = is_dash(token.text) || token.text == "(*)" || token.text == "(**)";
+        return has_amount(token.text) || (nil && &token != &row.front());
+    });
+}
+
+bool has_header_cue(const TokenRow& row) {
+    return std::ranges::any_of(row, [](const Token& token) {
+        return has_date_token(token.text) || is_unit_label(token.text) ||
+               has_header_block_word(to_upper(token.text));
+    });
+}
+
+bool has_grouped_number(std::string_view text) {
+    return std::ranges::any_of(split_words(text), is_grouped_number);
+}
+
+}  // namespace
+
+std::vector<RowTraits> describe_rows(std::span<const TokenRow> rows) {
+    std::vector<RowTraits> result;
+    for (const TokenRow& row : rows) {
+        RowTraits traits{.box = row_box(row), .text = row_text(row), .tokens = row.size()};
+        traits.upper_text = to_upper(traits.text);
+        traits.amounts = static_cast<std::size_t>(
+            std::ranges::count_if(row, [](const Token& token) { return has_grouped_number(token.text); }));
+        traits.separated = has_separated_tokens(row);
+        traits.value = has_value_token(row);
+        const bool opens_item = traits.text.starts_with("- ") || traits.text.starts_with(". ") ||
+                                traits.text.starts_with("· ") || starts_with_organisation(traits.upper_text);
+        traits.header_like = row.size() >= 2 && !traits.value && !opens_item && has_header_cue(row);
+        traits.signature = has_signature_role(traits.text);
+        result.push_back(std::move(traits));
+    }
+    return result;
+}
+
+BlockFinder::BlockFinder(std::span<const RowTraits> rows, float text_height, float page_width,
+                         std::span<const HorizontalRuleSpan> rules)
+    : rows_(rows),
+      rules_(rules),
+      text_height_(text_height),
+      page_width_(page_width),
+      limits_{.wide_gap = std::max(3.8f * text_height, 175.0f),
+              .early_gap = std::max(2.5f * text_height, 120.0f),
+              .near_gap = std::max(2.2f * text_height, 115.0f),
+              .climb_gap = std::max(2.8f * text_height, 140.0f),
+              .rule_length = 0.25f * page_width} {}
+
+std::vector<RowRange> BlockFinder::find_groups() const {
+    constexpr std::size_t min_separated = 3;
+    std::vector<RowRange> groups;
+    RowRange group;
+    std::size_t separated = 0;
+    bool value = false;
+    const auto close = [&] {
+        if (separated >= min_separated) groups.push_back(group);
+    };
+    for (std::size_t row = 0; row < rows_.size(); ++row) {
+        if (!rows_[row].separated || (!rows_[row].value && is_caption(rows_[row]))) continue;
+        if (separated == 0 || !joins_group(group.end - 1, row, value)) {
+            close();
+            group.first = row;
+            separated = 0;
+            value = false;
+        }
+        group.end = row + 1;
+        separated += 1;
+        value |= rows_[row].value;
+    }
+    close();
+    return groups;
+}
+
+bool BlockFinder::joins_group(std::size_t previous, std::size_t next, bool group_has_value) const {
+    // Labels on several lines and section titles don't part a table, however many there are.
+    std::size_t distance = 1;
+    for (std::size_t row = previous + 1; row < next; ++row) distance += !is_label_above(row, next);
+    if (distance > 4 || (group_has_value && rows_[next].header_like)) return false;
+    float widest_gap = 0;
+    for (std::size_t row = previous; row < next; ++row)
+        widest_gap = std::max(widest_gap, rows_[row + 1].box.y0 - rows_[row].box.y1);
+    const bool near = distance < 4 && widest_gap <= limits_.near_gap;
+    for (std::size_t row = previous + 1; row < next; ++row)
+        if (breaks_group(row, previous, next, near, group_has_value)) return false;
+
+    const float top = rows_[previous].box.y1;
+    const float bottom = rows_[next].box.y0;
+    return near || (!group_has_value && widest_gap <= limits_.early_gap) ||
+           bottom - top <= limits_.wide_gap ||
+           (bottom - top <= 1.45f * limits_.wide_gap && has_rule_between(top - 10, bottom + 10));
+}
+
+// Whether a row between two separated rows shows that they belong to different tables.
+bool BlockFinder::breaks_group(std::size_t row, std::size_t previous, std::size_t next, bool near,
+                               bool group_has_value) const {
+    const RowTraits& traits = rows_[row];
+    if (traits.signature || (!traits.value && is_caption(traits))) return true;
+    if (traits.tokens != 1) return false;
+    if (!rows_[next].value && is_title(traits)) return true;
+    const std::string_view text = traits.text;
+    const std::size_t words = count_words(text);
+    const float width = traits.box.width();
+    if (near && words <= 8 && next == previous + 2 && text.ends_with(':') && rows_[previous].amounts >= 2)
+        return !(width < 0.5f * page_width_ &&
+                 std::abs(traits.box.x0 - rows_[previous].box.x0) < 2 * text_height_);
+    if (text.ends_with('!') || text.ends_with(':') || text.ends_with('?') ||
+        (words >= 6 && text.ends_with('.')))
+        return true;
+    if (is_exam_prompt_text(text) || is_note_marker(text)) return true;
+    if (is_numbered_heading(text)) return !(near && is_label_above(row, next));
+    const bool between_values = group_has_value && rows_[next].value && !rows_[next].header_like;
+    return words >= 8 && width > 0.6f * page_width_ && !between_values;
+}
+
+// Whether a row of one text is a label of the table: the first line of a long one, or the
+// title of a section. The label of the values below it then starts at about the same place.
+bool BlockFinder::is_label_above(std::size_t row, std::size_t next) const {
+    const Box& label = rows_[row].box;
+    return rows_[next].value && !rows_[next].header_like && label.width() < 0.5f * page_width_ &&
+           std::abs(label.x0 - rows_[next].box.x0) < 2 * text_height_;
+}
+
+bool BlockFinder::has_rule_between(float top, float bottom) const {
+    return std::ranges::any_of(rules_, [&](const HorizontalRuleSpan& rule) {
+        return rule.y >= top && rule.y <= bottom && rule.x1 - rule.x0 >= limits_.rule_length;
+    });
+}
+
+bool BlockFinder::has_value(std::size_t first, std::size_t end) const {
+    return std::any_of(rows_.begin() + static_cast<std::ptrdiff_t>(first),
+                       rows_.begin() + static_cast<std::ptrdiff_t>(end),
+                       [](const auto& row) { return row.value; });
+}
+
+// The end of the group without the signature panel below the table: the roles, the names
+// under them and the date line above.
+std::size_t BlockFinder::cut_signatures(RowRange group) const {
+    std::size_t end = group.end;
+    for (std::size_t row = group.first + 1; row < group.end; ++row) {
+        if (!rows_[row].signature || has_value(row, group.end)) continue;
+        end = row;
+        break;
+    }
+    while (end - group.first > 1 && rows_[end - 1].tokens == 1 && has_written_date(rows_[end - 1].text))
+        --end;
+    return end;
+}
+
+// Whether a row right below the block is the rest of its last label.
+bool BlockFinder::continues_label(std::size_t row, bool group_has_value) const {
+    const RowTraits& traits = rows_[row];
+    const std::string_view text = traits.text;
+    if (traits.box.y0 - rows_[row - 1].box.y1 > 14 || traits.value || traits.signature) return false;
+    const bool page_number =
+        text.size() < 4 && std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
+    if (page_number || text.ends_with(':') || starts_new_item(text)) return false;
+    if (traits.box.x0 > 0.35f * page_width_ && has_written_date(text)) return false;  // above signatures
+    const bool prose =
+        traits.tokens == 1 && traits.box.width() >= 0.58f * page_width_ && count_words(text) > 8;
+    return !(prose && group_has_value);
+}
+
+// Takes up the header lines above a block.
+std::size_t BlockFinder::climb_header(std::size_t first, std::size_t lowest) const {
+    while (first > lowest) {
+        const RowTraits& row = rows_[first - 1];
+        const std::string_view text = row.text;
+        if (rows_[first].box.y0 - row.box.y1 > limits_.climb_gap || row.signature || is_caption(row) ||
+            is_title(row))
+            break;
+        if (row.tokens == 1) {
+            const std::size_t characters = count_characters(text);
+            // "Đơn vị tính: VND" and "Kính gửi: ..." stand above a header, not in it.
+            const bool sentence = text.contains(':') || (characters > 14 && text.ends_with('.'));
+            const bool date = has_date_token(text);
+            const bool header_word = has_column_header_word(row.upper_text);
+            if (sentence || is_note_marker(text) || (characters >= 53 && !date) || !(header_word || date))
+                break;
+            if (is_numbered_heading(text) && header_word) return first - 1;
+        }
+        --first;
+    }
+    return first;
+}
+
+std::optional<RowRange> BlockFinder::shape_block(RowRange group, RowRange limits) const {
+    const bool group_has_value = has_value(group.first, group.end);
+    RowRange block{group.first, cut_signatures(group)};
+    while (block.end < limits.end && continues_label(block.end, group_has_value)) ++block.end;
+
+    const auto rows = rows_.subspan(block.first, block.size());
+    if (std::ranges::count_if(rows, [](const auto& row) { return row.tokens >= 2; }) < 3) return std::nullopt;
+    if (rows.size() <= 5 && std::ranges::any_of(rows, [](const auto& row) { return row.signature; }))
+        return std::nullopt;
+
+    const std::size_t lowest = std::max(block.first - std::min<std::size_t>(block.first, 6), limits.first);
+    block.first = climb_header(block.first, lowest);
+    return block;
+}
+
+}  // namespace lumora::table

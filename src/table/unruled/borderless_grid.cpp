@@ -1,0 +1,460 @@
+#include "table/unruled/borderless_grid.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "postprocess/exam_text.h"
+#include "postprocess/text_tests.h"
+#include "table/unruled/borderless_cues.h"
+
+namespace lumora::table {
+namespace {
+
+std::vector<float> find_row_bounds(std::span<const TokenRow> block, float page_height) {
+    const auto mean_center = [](const TokenRow& row) {
+        float sum = 0;
+        for (const Token& token : row) sum += token.center_y;
+        return sum / static_cast<float>(row.size());
+    };
+    std::vector<float> bounds = {std::max(0.0f, row_box(block.front()).y0 - 6)};
+    for (std::size_t r = 1; r < block.size(); ++r) {
+        const float above = row_box(block[r - 1]).y1;
+        const float below = row_box(block[r]).y0;
+        const float middle = above - below > 14 ? (mean_center(block[r - 1]) + mean_center(block[r])) / 2
+                                                : (above + below) / 2;
+        bounds.push_back(std::max(middle, bounds.back() + 8));
+    }
+    bounds.push_back(std::min(page_height, std::max(row_box(block.back()).y1 + 6, bounds.back() + 8)));
+    return bounds;
+}
+
+// A text, or the part of one, that stands in a column.
+struct Piece {
+    std::string text;
+    float x0 = 0;
+    float y0 = 0;
+    float score = 0;
+};
+
+struct Slot {
+    std::vector<Piece> pieces;
+    std::optional<Box> extent;  // of the texts that stand here whole; amounts stay in their column
+};
+
+// What may stand beside a label in the same line of text: a code, a reference, an amount.
+bool stands_alone(std::string_view text) {
+    if (is_grouped_number(text)) return true;
+    const bool plain = std::ranges::all_of(text, [](char c) {
+        return is_ascii_digit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') ||
+               std::string_view(",-./() ").contains(c);
+    });
+    if (plain && count_words(text) < 3 && std::ranges::any_of(text, [](char c) { return is_ascii_digit(c); }))
+        return true;
+    constexpr std::string_view headings[] = {"MÃ",   "VND",   "USD",    "STT",        "SỐ",
+                                             "MINH", "MÃ SỐ", "THUYẾT", "THUYẾT MINH"};
+    return std::ranges::find(headings, to_upper(text)) != std::end(headings);
+}
+
+// "Mã số Thuyết minh" is two headings: their words stay together.
+std::vector<PlacedWord> join_headings(const std::vector<PlacedWord>& words) {
+    std::vector<PlacedWord> joined;
+    for (const PlacedWord& word : words) {
+        if (!joined.empty()) {
+            PlacedWord& last = joined.back();
+            const std::string_view both(last.text.data(), word.text.data() + word.text.size());
+            if (const std::string upper = to_upper(both); upper == "MÃ SỐ" || upper == "THUYẾT MINH") {
+                last = {both, last.x0, word.x1};
+                continue;
+            }
+        }
+        joined.push_back(word);
+    }
+    return joined;
+}
+
+std::string join_words(std::span<const PlacedWord> words) {
+    std::vector<std::string_view> texts;
+    for (const PlacedWord& word : words) texts.push_back(word.text);
+    return join(texts, " ");
+}
+
+// The column of a code that was read as one line with the label beside it: the word stands in the
+// middle of that column.
+std::optional<std::size_t> find_code_column(const PlacedWord& word, const ColumnGrid& columns, float height) {
+    constexpr std::size_t most_digits = 3;
+    const float center = (word.x0 + word.x1) / 2;
+    const std::size_t column = columns.column_at(center);
+    const bool code = word.text.size() <= most_digits && is_code_or_note_reference(word.text);
+    if (!code || std::abs(center - columns.centers[column]) > height / 2) return std::nullopt;
+    return column;
+}
+
+// Parts a label from the code before or behind it.
+std::map<std::size_t, std::string> split_off_code(std::span<const PlacedWord> words,
+                                                  const ColumnGrid& columns, float height) {
+    if (words.size() < 2) return {};
+    const std::size_t first = columns.column_at(words.front().x0);
+    if (const auto code = find_code_column(words.back(), columns, height); code && *code > first)
+        return {{first, join_words(words.first(words.size() - 1))}, {*code, std::string(words.back().text)}};
+    const std::size_t next = columns.column_at((words[1].x0 + words[1].x1) / 2);
+    if (const auto code = find_code_column(words.front(), columns, height); code && *code < next)
+        return {{*code, std::string(words.front().text)}, {next, join_words(words.subspan(1))}};
+    return {};
+}
+
+// The words of a text by column, when they belong to several.
+std::map<std::size_t, std::string> split_over_columns(const Token& token, const ColumnGrid& columns) {
+    const std::vector<PlacedWord> words = join_headings(place_words(token.text, token.box.x0, token.box.x1));
+    std::map<std::size_t, std::vector<PlacedWord>> by_column;
+    for (const PlacedWord& word : words)
+        by_column[columns.column_at((word.x0 + word.x1) / 2)].push_back(word);
+    std::map<std::size_t, std::string> parts;
+    for (const auto& [column, own] : by_column) parts[column] = join_words(own);
+    if (parts.size() >= 2 && std::all_of(std::next(parts.begin()), parts.end(),
+                                         [](const auto& part) { return stands_alone(part.second); }))
+        return parts;
+    return split_off_code(words, columns, token.box.height());
+}
+
+std::vector<Slot> place_tokens(const TokenRow& row, const ColumnGrid& columns) {
+    std::vector<Slot> slots(columns.count());
+    for (const Token& token : row) {
+        const auto parts = split_over_columns(token, columns);
+        for (const auto& [column, text] : parts)
+            slots[column].pieces.push_back({text, token.box.x0, token.box.y0, token.score});
+        if (!parts.empty()) continue;
+        Slot& slot = slots[columns.column_at(token.box.center().x)];
+        slot.pieces.push_back({token.text, token.box.x0, token.box.y0, token.score});
+        if (!has_amount(token.text)) slot.extent = slot.extent ? united(*slot.extent, token.box) : token.box;
+    }
+    return slots;
+}
+
+// Line by line, each from left to right.
+GridCell join_pieces(std::vector<Piece> pieces) {
+    if (pieces.empty()) return {};
+    std::ranges::stable_sort(pieces, TotalOrder{}, &Piece::y0);
+    for (auto line = pieces.begin(); line != pieces.end();) {
+        const auto end =
+            std::find_if(line, pieces.end(), [&](const Piece& piece) { return piece.y0 - line->y0 > 12; });
+        std::stable_sort(line, end, [](const Piece& a, const Piece& b) { return TotalOrder{}(a.x0, b.x0); });
+        line = end;
+    }
+    GridCell cell{.score = 0};
+    for (const Piece& piece : pieces) {
+        if (!cell.text.empty()) cell.text += ' ';
+        cell.text += piece.text;
+        cell.score += piece.score / static_cast<float>(pieces.size());
+    }
+    return cell;
+}
+
+// Text that reaches into empty columns beside its own takes them in.
+GridRow build_row(const TokenRow& tokens, const ColumnGrid& columns) {
+    constexpr float reach = 8;
+    std::vector<Slot> slots = place_tokens(tokens, columns);
+    std::vector<std::size_t> spans(slots.size(), 1);  // 0: taken in by a neighbour
+    const auto is_free = [&](std::size_t c) { return spans[c] == 1 && slots[c].pieces.empty(); };
+    for (std::size_t c = 0; c < slots.size(); ++c) {
+        const auto extent = slots[c].extent;
+        if (!extent) continue;
+        std::size_t start = c;
+        std::size_t end = c + 1;
+        while (start > 0 && is_free(start - 1) && extent->x0 < columns.bounds[start] - reach) --start;
+        while (end < slots.size() && is_free(end) && extent->x1 > columns.bounds[end] + reach) ++end;
+        std::swap(slots[start], slots[c]);
+        std::fill_n(spans.begin() + static_cast<std::ptrdiff_t>(start), end - start, 0);
+        spans[start] = end - start;
+    }
+    GridRow row(slots.size());
+    for (std::size_t c = 0; c < slots.size(); ++c) {
+        if (spans[c] == 0) continue;
+        row[c] = join_pieces(std::move(slots[c].pieces));
+        row[c]->col_span = spans[c];
+    }
+    return row;
+}
+
+// A length of time, as depreciation tables give it: "5 năm", "10 - 25 năm". Without the
+// number "Số cuối năm" would be one.
+bool is_duration(std::string_view text) {
+    return (text.ends_with(" năm") || text.ends_with(" tháng")) &&
+           std::ranges::any_of(text, [](char c) { return is_ascii_digit(c); });
+}
+
+std::size_t count_texts(const GridRow& row) {
+    return static_cast<std::size_t>(
+        std::ranges::count_if(row, [](const auto& cell) { return cell && !cell->text.empty(); }));
+}
+
+// A mark, a count or a factor: "7,5", "369". A year may head a column.
+bool is_short_figure(std::string_view text) {
+    if (text.empty() || text.size() > 6 || text.find_first_not_of("0123456789.,") != text.npos) return false;
+    const bool year = text.size() == 4 && (text.starts_with("19") || text.starts_with("20"));
+    return !year && is_ascii_digit(text.front()) && is_ascii_digit(text.back());
+}
+
+// "A. TÀI SẢN NGẮN HẠN", "I. Tiền": the title of a section, which may stand behind a column of codes.
+bool is_section_title(std::string_view text) {
+    return is_numbered_heading(text) || parse_mcq_option_letter(text);
+}
+
+// The only text of the row, as a label of the body.
+bool holds_lone_label(const GridRow& row) {
+    if (count_texts(row) != 1) return false;
+    return (row[0] && !row[0]->text.empty()) || (row[1] && is_section_title(row[1]->text));
+}
+
+// Whether the row ends the header.
+bool opens_body(const GridRow& row, bool lone_label_counts) {
+    for (std::size_t c = 0; c < row.size(); ++c) {
+        const std::string_view text = row[c] ? std::string_view(row[c]->text) : "";
+        if (is_dash(text) || (c > 0 && (is_duration(text) || is_short_figure(text)))) return true;
+    }
+    return row_has_value(row) || (lone_label_counts && holds_lone_label(row));
+}
+
+// Joins the headings of one column on the rows `first` to `end` - 1.
+void join_heading(Grid& grid, std::size_t column, std::size_t first, std::size_t end) {
+    GridCell joined{.score = 0, .row_span = end - first};
+    std::size_t texts = 0;
+    for (std::size_t r = first; r < end; ++r) {
+        const GridCell& cell = *grid.rows[r][column];
+        if (cell.text.empty()) continue;
+        if (texts++ > 0) joined.text += ' ';
+        joined.text += cell.text;
+        joined.score += cell.score;
+    }
+    joined.score = texts == 0 ? 0.95f : joined.score / static_cast<float>(texts);
+    for (std::size_t r = first; r < end; ++r) grid.rows[r][column].reset();
+    grid.rows[first][column] = std::move(joined);
+}
+
+void join_stacked_headings(Grid& grid, std::size_t column, std::size_t first, std::size_t end) {
+    const auto is_single = [&](std::size_t r) {
+        const auto& cell = grid.rows[r][column];
+        return cell && cell->col_span == 1;
+    };
+    for (std::size_t start = first; start < end;) {
+        std::size_t next = start + 1;
+        if (is_single(start)) {
+            std::string_view above = grid.rows[start][column]->text;  // the last text so far
+            for (; next < end && is_single(next); ++next) {
+                const std::string_view text = grid.rows[next][column]->text;
+                const bool unit_in_brackets =
+                    is_unit_label(above) && text.starts_with('(') && text.ends_with(')');
+                if (is_unit_label(text) || unit_in_brackets || (has_date_token(above) && !text.empty()))
+                    break;
+                if (!text.empty()) above = text;
+            }
+            if (next - start > 1) join_heading(grid, column, start, next);
+        }
+        start = next;
+    }
+}
+
+bool is_full(const GridRow& row) {
+    return std::ranges::all_of(
+        row, [](const auto& cell) { return cell && cell->row_span == 1 && cell->col_span == 1; });
+}
+
+// Where the labels of the rows stand: behind the codes, when those come first.
+std::size_t find_label_column(const Grid& grid, std::size_t first_body_row) {
+    std::size_t texts = 0, codes = 0;
+    for (const GridRow& row : std::span(grid.rows).subspan(first_body_row)) {
+        if (!row[0] || row[0]->text.empty()) continue;
+        texts += 1;
+        codes += row[0]->col_span == 1 && is_code_or_note_reference(row[0]->text);
+    }
+    return grid.column_count() > 2 && 2 * codes > texts ? 1 : 0;
+}
+
+// Puts the lines of long labels together: which rows of text are one row of the table.
+class ContinuationRows {
+  public:
+    ContinuationRows(const Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row)
+        : rows_(grid.rows), label_(find_label_column(grid, first_body_row)) {
+        for (const TokenRow& row : block) boxes_.push_back(row_box(row));
+        std::vector<float> pitches;
+        for (std::size_t r = first_body_row + 1; r < rows_.size(); ++r)
+            if (row_has_value(rows_[r - 1]) && row_has_value(rows_[r])) pitches.push_back(pitch_above(r));
+        if (pitches.empty()) return;
+        std::ranges::stable_sort(pitches, TotalOrder{});
+        usual_pitch_ = pitches[pitches.size() / 2];
+    }
+
+    // One past the last row that belongs to row `r` of the body.
+    [[nodiscard]] std::size_t end_of_row(std::size_t r) const {
+        std::size_t end = end_of_label(r);
+        if (!is_full(rows_[end - 1]) || !row_has_value(rows_[end - 1])) return end;
+        // Lines below the values, unless they begin the label of the next ones.
+        while (end < rows_.size() && is_note_end(end)) ++end;
+        while (end < rows_.size() && is_lone_label(end) && continues_above(end) &&
+               !row_has_value(rows_[end_of_label(end) - 1]))
+            ++end;
+        return end;
+    }
+
+  private:
+    // Follows the label of row `r` down, at most to the line that carries the values.
+    [[nodiscard]] std::size_t end_of_label(std::size_t r) const {
+        std::size_t end = r + 1;
+        while (end < rows_.size() && is_lone_label(end - 1) && is_full(rows_[end]) && continues_above(end))
+            ++end;
+        return end;
+    }
+
+    // "(*)", which a long label ends with, alone on its last line.
+    [[nodiscard]] bool is_note_end(std::size_t r) const {
+        return is_full(rows_[r]) && count_texts(rows_[r]) == 1 &&
+               (rows_[r][label_]->text == "(*)" || rows_[r][label_]->text == "(**)");
+    }
+
+    [[nodiscard]] bool is_lone_label(std::size_t r) const {
+        return is_full(rows_[r]) && !rows_[r][label_]->text.empty() && count_texts(rows_[r]) == 1 &&
+               !row_has_value(rows_[r]);
+    }
+
+    // Whether the label of row `r` goes on with the one above: it begins in the middle of a
+    // sentence, or it stands closer to it than the rows of the table do.
+    [[nodiscard]] bool continues_above(std::size_t r) const {
+        const std::string_view above = rows_[r - 1][label_]->text;
+        const std::string_view label = rows_[r][label_]->text;
+        if (label == "(*)" || label == "(**)") return true;
+        if (label.empty() || above.ends_with(':') || boxes_[r].y0 - boxes_[r - 1].y1 > 14) return false;
+        const bool formula = label.starts_with('(') && label.contains('=');  // "(100 = 110 + 120)"
+        const bool in_brackets = std::ranges::count(above, '(') > std::ranges::count(above, ')');
+        if (formula || in_brackets || starts_with_lowercase(label) || above.ends_with(',') ||
+            above.ends_with('-'))
+            return true;
+        return !starts_new_item(label) && pitch_above(r) < 0.88f * usual_pitch_;
+    }
+
+    [[nodiscard]] float pitch_above(std::size_t r) const {
+        return boxes_[r].center().y - boxes_[r - 1].center().y;
+    }
+
+    const std::vector<GridRow>& rows_;
+    std::size_t label_;  // column of the labels
+    std::vector<Box> boxes_;
+    float usual_pitch_ = std::numeric_limits<float>::infinity();  // between two rows with values
+};
+
+// Several rows are full ones: no cell of theirs spans.
+GridRow join_rows(std::span<GridRow> rows) {
+    GridRow joined = std::move(rows[0]);
+    if (rows.size() == 1) return joined;
+    for (std::size_t c = 0; c < joined.size(); ++c) {
+        GridCell& cell = *joined[c];
+        std::size_t texts = cell.text.empty() ? 0 : 1;
+        float sum = texts == 0 ? 0 : cell.score;
+        for (const GridRow& row : rows.subspan(1)) {
+            if (row[c]->text.empty()) continue;
+            if (texts++ > 0) cell.text += ' ';
+            cell.text += row[c]->text;
+            sum += row[c]->score;
+        }
+        cell.score = texts == 0 ? 0.95f : sum / static_cast<float>(texts);
+    }
+    return joined;
+}
+
+}  // namespace
+
+Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, float page_height) {
+    Grid grid{.column_bounds = columns.bounds, .row_bounds = find_row_bounds(block, page_height)};
+    for (const TokenRow& row : block) grid.rows.push_back(build_row(row, columns));
+    return grid;
+}
+
+bool row_has_value(const GridRow& row) {
+    for (std::size_t c = 0; c < row.size(); ++c) {
+        if (!row[c]) continue;
+        const std::string_view text = row[c]->text;
+        if (has_amount(text) || (c > 0 && (is_dash(text) || text == "(*)"))) return true;
+        if ((c == 1 || c == 2) && is_code_or_note_reference(text)) return true;
+    }
+    return false;
+}
+
+std::size_t merge_header_rows(Grid& grid) {
+    constexpr std::size_t max_header_rows = 6;
+    const auto& rows = grid.rows;
+    // A section title may stand above the header.
+    const bool titled = rows.size() >= 2 && count_texts(rows[0]) == 1 && rows[0][0] &&
+                        is_numbered_heading(rows[0][0]->text) && count_texts(rows[1]) >= 2 &&
+                        !opens_body(rows[1], false);
+    const std::size_t first = titled ? 1 : 0;
+    const std::size_t limit = std::min(first + max_header_rows, rows.size());
+    std::size_t end = first;
+    for (bool wide = false; end < limit && !opens_body(rows[end], wide); ++end) {
+        const std::size_t texts = count_texts(rows[end]);
+        wide |= texts >= 2 || (texts == 1 && !(rows[end][0] && !rows[end][0]->text.empty()));
+    }
+    if (end == first) return 0;
+    for (std::size_t c = 0; c < grid.column_count(); ++c) join_stacked_headings(grid, c, first, end);
+    return end;
+}
+
+void merge_continuation_rows(Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row) {
+    const std::size_t count = grid.rows.size();
+    if (first_body_row + 1 >= count) return;
+    std::vector<std::size_t> starts;
+    const ContinuationRows continuation(grid, block, first_body_row);
+    for (std::size_t r = 0; r < count; r = r < first_body_row ? r + 1 : continuation.end_of_row(r))
+        starts.push_back(r);
+
+    Grid merged{.column_bounds = std::move(grid.column_bounds)};
+    for (std::size_t i = 0; i < starts.size(); ++i) {
+        const std::size_t end = i + 1 < starts.size() ? starts[i + 1] : count;
+        merged.rows.push_back(join_rows(std::span(grid.rows).subspan(starts[i], end - starts[i])));
+        merged.row_bounds.push_back(grid.row_bounds[starts[i]]);
+    }
+    merged.row_bounds.push_back(grid.row_bounds.back());
+    grid = std::move(merged);
+}
+
+std::string build_grid_html(const Grid& grid) {
+    std::string html = "<table>";
+    for (const GridRow& row : grid.rows) {
+        html += "<tr>";
+        for (const auto& cell : row) {
+            if (!cell) continue;
+            html += "<td";
+            if (cell->row_span > 1) html += fmt::format(" rowspan=\"{}\"", cell->row_span);
+            if (cell->col_span > 1) html += fmt::format(" colspan=\"{}\"", cell->col_span);
+            html += "></td>";
+        }
+        html += "</tr>";
+    }
+    return html + "</table>";
+}
+
+std::vector<TableCell> build_table_cells(const Grid& grid, std::string_view table_id) {
+    std::vector<TableCell> cells;
+    for (std::size_t r = 0; r < grid.rows.size(); ++r)
+        for (std::size_t c = 0; c < grid.rows[r].size(); ++c) {
+            const auto& cell = grid.rows[r][c];
+            if (!cell) continue;
+            const Box box{grid.column_bounds[c], grid.row_bounds[r], grid.column_bounds[c + cell->col_span],
+                          grid.row_bounds[r + cell->row_span]};
+            cells.push_back({.id = fmt::format("{}-r{}c{}", table_id, r, c),
+                             .row_idx = r,
+                             .col_idx = c,
+                             .row_span = cell->row_span,
+                             .col_span = cell->col_span,
+                             .polygon = box_polygon(box),
+                             .text = cell->text,
+                             .auto_text = cell->text,
+                             .score = cell->score});
+        }
+    return cells;
+}
+
+}  // namespace lumora::table

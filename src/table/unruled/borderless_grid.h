@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "store/records.h"
+#include "table/unruled/borderless_columns.h"
+#include "table/unruled/borderless_rows.h"
+
+// The cells of a table without rules, from rows of text and the columns under them.
+namespace lumora::table {
+
+struct GridCell {
+    std::string text;  // trimmed
+    float score = 0.95f;
+    std::size_t row_span = 1;
+    std::size_t col_span = 1;
+};
+
+// One place a column; nothing where the span of another cell lies.
+using GridRow = std::vector<std::optional<GridCell>>;
+
+struct Grid {
+    std::vector<float> column_bounds;
+    std::vector<float> row_bounds;  // one more than there are rows
+    std::vector<GridRow> rows;
+
+    [[nodiscard]] std::size_t column_count() const { return column_bounds.size() - 1; }
+};
+
+// One row of the grid for each row of text.
+[[nodiscard]] Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, float page_height);
+
+// Joins headings that stand on several lines ("Số cuối" above "năm"). Gives the first row
+// below the header, 0 without one.
+std::size_t merge_header_rows(Grid& grid);
+
+// Joins rows that are one row of the table with a label on several lines. `block` holds the
+// text of the grid's rows.
+void merge_continuation_rows(Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row);
+
+// A value in the row: an amount, a nil, a line code or a note reference.
+[[nodiscard]] bool row_has_value(const GridRow& row);
+
+// Structure only: texts stay in the cells.
+[[nodiscard]] std::string build_grid_html(const Grid& grid);
+
+[[nodiscard]] std::vector<TableCell> build_table_cells(const Grid& grid, std::string_view table_id);
+
+}  // namespace lumora::table

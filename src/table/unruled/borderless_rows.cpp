@@ -1,0 +1,167 @@
+#include "table/unruled/borderless_rows.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "postprocess/text_tests.h"
+#include "table/unruled/borderless_cues.h"
+
+namespace lumora::table {
+namespace {
+
+constexpr std::size_t min_tokens = 6;
+constexpr std::size_t min_rows = 3;
+
+// A scrap of ink at the right edge of the page. Page numbers stand there too.
+bool is_margin_mark(std::string_view text, const Box& box, float page_width) {
+    return box.x0 > 0.96f * page_width && box.width() < 2 * box.height() && count_characters(text) <= 4 &&
+           !std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
+}
+
+void add_tokens(const Line& line, float page_width, float page_height, std::vector<Token>& tokens) {
+    const std::string_view text = trim(line.text);
+    const Box box = polygon_box(line.polygon);
+    const bool usable = !text.empty() && box.width() >= 2 && box.height() >= 6 &&
+                        box.height() <= 0.15f * page_height && !is_margin_mark(text, box, page_width);
+    if (!usable) return;
+    const auto add = [&](std::string_view part, float x0, float x1) {
+        tokens.push_back({std::string(part), line.score, {x0, box.y0, x1, box.y1}, box.center().y});
+    };
+    const auto words = place_words(text, box.x0, box.x1);
+    if (words.size() >= 2 &&
+        std::ranges::all_of(words, [](const PlacedWord& word) { return is_grouped_number(word.text); }))
+        for (const auto& word : words) add(word.text, word.x0, word.x1);
+    else
+        add(text, box.x0, box.x1);
+}
+
+bool is_same_piece(const Token& a, const Token& b) {
+    const auto overlaps = [](float a0, float a1, float b0, float b1) {
+        return shared_length(a0, a1, b0, b1) > 0.75f * std::max(1.0f, std::min(a1 - a0, b1 - b0));
+    };
+    return a.text == b.text &&
+           std::abs(a.center_y - b.center_y) <= std::max(a.box.height(), b.box.height()) &&
+           overlaps(a.box.x0, a.box.x1, b.box.x0, b.box.x1) &&
+           overlaps(a.box.y0, a.box.y1, b.box.y0, b.box.y1);
+}
+
+void drop_duplicates(std::vector<Token>& tokens) {
+    constexpr std::ptrdiff_t look_back = 12;
+    std::vector<Token> kept;
+    for (Token& token : tokens) {
+        const auto first = kept.end() - std::min(look_back, std::ssize(kept));
+        if (std::none_of(first, kept.end(), [&](const Token& other) { return is_same_piece(token, other); }))
+            kept.push_back(std::move(token));
+    }
+    tokens = std::move(kept);
+}
+
+std::vector<TokenRow> cut_into_rows(std::vector<Token> tokens) {
+    std::vector<TokenRow> rows;
+    Token first;  // the token that opened the row
+    for (Token& token : tokens) {
+        const float reach = 0.65f * std::max(first.box.height(), token.box.height());
+        if (rows.empty() || !(std::abs(token.center_y - first.center_y) < reach)) {
+            rows.emplace_back();
+            first = token;
+        }
+        rows.back().push_back(std::move(token));
+    }
+    for (TokenRow& row : rows)
+        std::ranges::stable_sort(row, TotalOrder{}, [](const Token& token) { return token.box.x0; });
+    return rows;
+}
+
+// "•" and "Tiền mặt" become one piece.
+void join_bullet(TokenRow& row) {
+    if (row.size() < 2) return;
+    const Token& bullet = row[0];
+    Token& label = row[1];
+    constexpr std::string_view bullets[] = {"•", "–", "·", "*", "-", "."};
+    const bool joins = bullet.box.width() < 36 && label.box.x0 - bullet.box.x1 < 100 &&
+                       std::ranges::find(bullets, bullet.text) != std::end(bullets);
+    if (!joins) return;
+    label.box = {std::min(bullet.box.x0, label.box.x0), std::min(bullet.box.y0, label.box.y0), label.box.x1,
+                 std::max(bullet.box.y1, label.box.y1)};
+    if (bullet.text != ".") label.text = bullet.text + ' ' + label.text;
+    row.erase(row.begin());
+}
+
+bool is_list_marker(std::string_view text) {
+    std::string mark;
+    for (const std::string_view word : split_words(text)) mark += word;
+    if (mark == "(**)") return true;
+    if (mark.size() == 3 && mark.starts_with('(') && mark.ends_with(')')) return is_note_marker(mark);
+    return mark.size() >= 2 && mark.size() <= 4 && is_numbered_heading(mark + " x");
+}
+
+bool is_value(std::string_view text) {
+    return is_dash(text) || text.contains('%') || has_amount(text) || has_date_token(text);
+}
+
+// "(a)" and "Phải thu khách hàng" become one piece.
+void join_list_marker(TokenRow& row, float page_width) {
+    if (row.size() != 2) return;
+    Token& marker = row[0];
+    const Token& label = row[1];
+    const bool joins = label.box.x0 - marker.box.x1 < 220 && marker.box.width() < 120 &&
+                       marker.box.x0 < 0.16f * page_width && is_list_marker(marker.text) &&
+                       !is_value(label.text);
+    if (!joins) return;
+    marker.text += ' ' + label.text;
+    marker.box = {marker.box.x0, std::min(marker.box.y0, label.box.y0), std::max(marker.box.x1, label.box.x1),
+                  std::max(marker.box.y1, label.box.y1)};
+    marker.center_y = marker.box.center().y;
+    marker.score = (marker.score + label.score) / 2;
+    row.pop_back();
+}
+
+}  // namespace
+
+std::vector<PlacedWord> place_words(std::string_view text, float x0, float x1) {
+    const auto characters = static_cast<float>(std::max<std::size_t>(count_characters(text), 1));
+    const auto place = [&](const char* at) {
+        const auto before = static_cast<float>(count_characters({text.data(), at}));
+        return x0 + (x1 - x0) * before / characters;
+    };
+    std::vector<PlacedWord> words;
+    for (const std::string_view word : split_words(text))
+        words.push_back({word, place(word.data()), place(word.data() + word.size())});
+    return words;
+}
+
+Box row_box(const TokenRow& row) {
+    Box box = row.front().box;
+    for (const Token& token : row) box = united(box, token.box);
+    return box;
+}
+
+std::string row_text(const TokenRow& row) {
+    std::vector<std::string_view> texts;
+    for (const Token& token : row) texts.push_back(token.text);
+    return join(texts, " ");
+}
+
+TokenRows build_token_rows(std::span<const Line> lines, float page_width, float page_height) {
+    std::vector<Token> tokens;
+    for (const Line& line : lines) add_tokens(line, page_width, page_height, tokens);
+    std::ranges::stable_sort(tokens, TotalOrder{}, &Token::center_y);
+    drop_duplicates(tokens);
+    if (tokens.size() < min_tokens) return {};
+
+    std::vector<float> heights;
+    for (const Token& token : tokens) heights.push_back(token.box.height());
+    std::ranges::stable_sort(heights, TotalOrder{});
+    TokenRows result{cut_into_rows(std::move(tokens)), std::max(heights[heights.size() / 2], 16.0f)};
+    for (TokenRow& row : result.rows) {
+        join_bullet(row);
+        join_list_marker(row, page_width);
+    }
+    if (result.rows.size() < min_rows) return {};
+    return result;
+}
+
+}  // namespace lumora::table
