@@ -1,0 +1,60 @@
+#include "store/page_slots.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace lumora {
+namespace {
+
+PageDocument new_document(std::uint64_t id, const std::filesystem::path& path, const char* untitled) {
+    PageDocument document{.id = id, .title = path.stem().string(), .source_path = path};
+    if (document.title.empty()) document.title = untitled;
+    return document;
+}
+
+}  // namespace
+
+PageDocument new_pdf_document(std::uint64_t id, const std::filesystem::path& path, std::uint64_t page_count) {
+    PageDocument document = new_document(id, path, "Tài liệu");
+    for (std::uint64_t i = 0; i < page_count; ++i)
+        document.slots.push_back({.slot_id = document.take_slot_id(), .source = {path, i, true}});
+    return document;
+}
+
+PageDocument new_image_document(std::uint64_t id, const std::filesystem::path& path) {
+    PageDocument document = new_document(id, path, "Ảnh");
+    document.slots.push_back({.slot_id = document.take_slot_id(), .source = {path, 0, false}});
+    return document;
+}
+
+std::optional<NormRect> rotate_normalized_rect(const SourceRect& rect, std::uint8_t quarter_turns,
+                                               const std::optional<SourceRect>& crop) {
+    using Corner = std::array<float, 2>;
+    const SourceRect window = crop.value_or(SourceRect{});
+    constexpr float least_side = 0.0001f;
+    const auto into_window = [&](float x, float y) {
+        return Corner{(x - window.x0) / std::max(window.x1 - window.x0, least_side),
+                      (y - window.y0) / std::max(window.y1 - window.y0, least_side)};
+    };
+    const auto turned = [&](Corner c) {
+        switch (quarter_turns & 3) {
+            case 1:
+                return Corner{1 - c[1], c[0]};
+            case 2:
+                return Corner{1 - c[0], 1 - c[1]};
+            case 3:
+                return Corner{c[1], 1 - c[0]};
+            default:
+                return c;
+        }
+    };
+    const Corner a = turned(into_window(rect.x0, rect.y0)), b = turned(into_window(rect.x1, rect.y1));
+    const auto inside = [](float value) { return std::clamp(value, 0.0f, 1.0f); };
+    const auto [x0, x1] = std::minmax({inside(a[0]), inside(b[0])});
+    const auto [y0, y1] = std::minmax({inside(a[1]), inside(b[1])});
+    if (!(x1 > x0 && y1 > y0)) return {};
+    return NormRect{x0, y0, x1, y1};
+}
+
+}  // namespace lumora
