@@ -1,0 +1,17 @@
+#pragma once
+
+#include <span>
+
+#include "base/image.h"
+#include "store/overlays.h"
+
+namespace lumora::pdf_ops {
+
+// Paints over what the areas cover, in the order of the list.
+//
+// The areas are fractions of the page as shown: crop and turn the picture first. An area is
+// never smaller than 0.004 of the page on a side nor than one pixel. Paper colour is taken from
+// the light pixels around the area, so later areas see earlier ones.
+void burn_redactions_into_image(RgbImage& image, std::span<const RedactionArea> areas);
+
+}  // namespace lumora::pdf_ops
