@@ -48,8 +48,8 @@ Pattern::Pattern(std::string_view expression) {
         code, [](const void* p) { pcre2_code_free(static_cast<pcre2_code*>(const_cast<void*>(p))); });
 }
 
-std::optional<Pattern::Match> Pattern::find(std::string_view text) const {
-    return match_from(code_of(code_), text, 0);
+std::optional<Pattern::Match> Pattern::find(std::string_view text, std::size_t start) const {
+    return match_from(code_of(code_), text, start);
 }
 
 std::string Pattern::replace(std::string_view text,

@@ -19,7 +19,8 @@ class Pattern {
     // The whole match and its groups; a group that took no part is empty. Views into the text.
     using Match = std::vector<std::string_view>;
 
-    [[nodiscard]] std::optional<Match> find(std::string_view text) const;
+    // The first match that begins at byte `start` or later.
+    [[nodiscard]] std::optional<Match> find(std::string_view text, std::size_t start = 0) const;
     [[nodiscard]] bool matches(std::string_view text) const { return find(text).has_value(); }
 
     // Replaces every match for which `change` gives a text.

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "store/page_slots.h"
+#include "store/records.h"
+
+namespace lumora::pdf_ops {
+
+// A word found again in the text of its line. Offsets are bytes.
+struct DetectionPart {
+    SourceRect bounds;
+    std::size_t start = 0;
+    std::size_t end = 0;
+};
+
+// A line of a page's text, ready to be searched for personal data.
+struct DetectionItem {
+    std::string text;    // in NFC
+    std::string folded;  // in lower case and without marks, for labels
+    // For every byte of `folded` the byte of `text` that its character begins at, and one more
+    // for the end.
+    std::vector<std::size_t> offset_map;
+    std::vector<DetectionPart> parts;
+    SourceRect bounds;
+};
+
+// Words in reading order; those that the text does not hold are left out.
+[[nodiscard]] DetectionItem build_detection_item(std::string_view text, const SourceRect& bounds,
+                                                 std::span<const PdfTextSpan> words = {});
+
+// The rectangle that covers bytes of the text, with a margin. Words are covered whole; where
+// their places are not known, the width of the characters decides.
+[[nodiscard]] SourceRect map_range_to_rect(const DetectionItem& item, std::size_t start, std::size_t end);
+
+}  // namespace lumora::pdf_ops

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "pdf_ops/redaction/detection_item.h"
+#include "store/overlays.h"
+#include "store/page_slots.h"
+#include "store/records.h"
+
+namespace lumora::pdf_ops {
+
+enum class SensitiveCategory : std::uint8_t {
+    IdNumber,
+    FullName,
+    BirthDate,
+    Address,
+    Phone,
+    Email,
+    TaxCode,
+    BankAccount
+};
+
+// As the editor lists it: "CCCD / CMND".
+[[nodiscard]] const char* category_label(SensitiveCategory category);
+
+struct SensitiveRegion {
+    std::string label;  // the text to be covered
+    std::uint64_t page = 0;
+    SourceRect rect;
+    bool selected = true;  // only these are covered
+    SensitiveCategory category = SensitiveCategory::IdNumber;
+};
+
+// A line as it was read from a picture of the page.
+struct OcrDetectionLine {
+    std::string text;
+    SourceRect bounds;
+    std::vector<PdfTextSpan> words;  // in reading order
+};
+
+// Finds e-mail addresses, numbers of phones, identity papers, taxpayers and accounts, and what
+// stands beside or below the labels of names, birth dates and addresses. `page` is handed
+// through. The same lines must not come twice.
+[[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page,
+                                                                    std::vector<DetectionItem> items);
+
+// `lines`: the words of every line, see PdfReader::extract_pdf_page_words.
+[[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions_in_pdf_text(
+    std::uint64_t page, std::span<const std::vector<PdfTextSpan>> lines);
+
+[[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions_in_ocr_lines(
+    std::uint64_t page, std::span<const OcrDetectionLine> lines);
+
+}  // namespace lumora::pdf_ops

@@ -1,0 +1,107 @@
+#include "pdf_ops/redaction/sensitive_data.h"
+
+#include <gtest/gtest.h>
+
+#include "base/text.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+// A line whose letters all have the width 0.01.
+OcrDetectionLine line(const std::string& text, float x = 0.1f, float y = 0.1f) {
+    OcrDetectionLine result{.text = text};
+    float at = x;
+    for (const auto word : split_words(text)) {
+        const float end = at + 0.01f * static_cast<float>(count_characters(word));
+        result.words.push_back({std::string(word), {at, y, end, y + 0.02f}});
+        at = end + 0.01f;
+    }
+    result.bounds = {x, y, at - 0.01f, y + 0.02f};
+    return result;
+}
+
+std::vector<std::string> findings(const std::vector<OcrDetectionLine>& lines) {
+    std::vector<std::string> texts;
+    for (const auto& region : detect_sensitive_regions_in_ocr_lines(0, lines))
+        texts.push_back(std::string(category_label(region.category)) + ": " + region.label);
+    return texts;
+}
+
+TEST(SensitiveData, FindsValuesInALine) {
+    struct Case {
+        const char* text;
+        std::vector<std::string> found;
+    };
+    const Case cases[] = {
+        {"Email: an.nguyen@example.com", {"Email: an.nguyen@example.com"}},
+        {"MST: 0312345678-001", {"Mã số thuế: 0312345678-001"}},
+        {"Số CCCD: 001 085 012 345", {"CCCD / CMND: 001 085 012 345"}},
+        {"Mã định danh: 001 085 012 345", {"CCCD / CMND: 001 085 012 345"}},
+        {"Số 079 085 0123 45", {"CCCD / CMND: 079 085 0123 45"}},
+        {"Số CMND: 123 456 789 12/05/2010", {"CCCD / CMND: 123 456 789"}},
+        {"002093012345", {"CCCD / CMND: 002093012345"}},  // its end looks like a phone number
+        {"0912.345.678", {"Số điện thoại: 0912.345.678"}},
+        {"gọi +84 912 345 678 nhé", {"Số điện thoại: +84 912 345 678"}},
+        {"ĐT: (024) 3825.1234", {"Số điện thoại: 024) 3825.1234"}},
+        {"0912345678 12 Lý Thường Kiệt", {"Số điện thoại: 0912345678"}},
+        {"0912345678 25/12/2020", {"Số điện thoại: 0912345678"}},
+        {"0912345678 12 0987654321", {"Số điện thoại: 0987654321", "Số điện thoại: 0912345678"}},
+        {"STK: 19012345678 tại Techcombank", {"Số tài khoản: 19012345678"}},
+        {"Tài khoản số 0071 0012 34567 12/3", {"Số tài khoản: 0071 0012 34567 12"}},
+        {"Số: 123/QĐ-UBND ngày 15/8/2020, 11234567890", {}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.text);
+        EXPECT_EQ(findings({line(c.text)}), c.found);
+    }
+}
+
+TEST(SensitiveData, FindsWhatBelongsToALabel) {
+    struct Case {
+        const char* name;
+        std::vector<OcrDetectionLine> lines;
+        std::vector<std::string> found;
+    };
+    const Case cases[] = {
+        {"on the line", {line("1. Họ và tên: Nguyễn Văn An")}, {"Họ và tên: Nguyễn Văn An"}},
+        {"beside it", {line("Ngày sinh:"), line("01/02/1990", 0.4f)}, {"Ngày sinh: 01/02/1990"}},
+        {"below it", {line("Ngày sinh"), line("01/02/1990", 0.1f, 0.13f)}, {"Ngày sinh: 01/02/1990"}},
+        {"an address goes on until the next label",
+         {line("Nơi thường trú: Số 5, ngõ 7"), line("phường Láng Hạ", 0.1f, 0.13f),
+          line("Ngày cấp: 05/06/2021", 0.1f, 0.16f)},
+         {"Quê quán / Nơi ở: Số 5, ngõ 7", "Quê quán / Nơi ở: phường Láng Hạ"}},
+        {"an address with a phone number",
+         {line("Địa chỉ: 12 Lý Thường Kiệt, ĐT: 0912345678")},
+         {"Số điện thoại: 0912345678", "Quê quán / Nơi ở: 12 Lý Thường Kiệt, ĐT:"}},
+        {"a number in the next cell",
+         {line("Số CCCD"), line("001 085 012 345", 0.4f), line("Số tiền", 0.1f, 0.2f),
+          line("001 085 012 345", 0.4f, 0.2f)},
+         {"CCCD / CMND: 001 085 012 345"}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        EXPECT_EQ(findings(c.lines), c.found);
+    }
+}
+
+TEST(SensitiveData, CoversWholeWordsAndNoLabel) {
+    const auto found = detect_sensitive_regions_in_ocr_lines(3, std::vector{line("ĐT: 0912 345 678 (An)")});
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].page, 3u);
+    EXPECT_NEAR(found[0].rect.x0, 0.14f - 0.005f, 1e-5f);
+    EXPECT_NEAR(found[0].rect.x1, 0.26f + 0.005f, 1e-5f);
+    EXPECT_NEAR(found[0].rect.y0, 0.1f - 0.006f, 1e-5f);
+    EXPECT_NEAR(found[0].rect.y1, 0.12f + 0.006f, 1e-5f);
+}
+
+// The text of a line may have been corrected since its words were read.
+TEST(SensitiveData, CoversDigitsWhoseWordIsUnknown) {
+    auto corrected = line("ĐT: 0912 345 678");
+    corrected.words.back().text = "67B";
+    const auto found = detect_sensitive_regions_in_ocr_lines(0, std::vector{corrected});
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_GE(found[0].rect.x1, 0.26f);
+}
+
+}  // namespace
+}  // namespace lumora::pdf_ops
