@@ -55,6 +55,7 @@ PixelImage<Channels> PixelImage<Channels>::clone() const {
 
 template class PixelImage<1>;
 template class PixelImage<3>;
+template class PixelImage<4>;
 
 RgbImage cut_out(const RgbImage& image, const PixelRect& rect) {
     const auto within = [](std::int64_t at, std::uint32_t limit) {

@@ -56,6 +56,7 @@ class PixelImage {
 
 using RgbImage = PixelImage<3>;  // red, green, blue: never OpenCV's order
 using GrayImage = PixelImage<1>;
+using RgbaImage = PixelImage<4>;  // the colour of a half clear pixel is not darkened by its alpha
 
 // The system's grey level of a colour.
 [[nodiscard]] constexpr std::uint8_t gray_level(int red, int green, int blue) {

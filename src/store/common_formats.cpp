@@ -97,20 +97,29 @@ void put_cmyk(const cv::Mat& cmyk, RgbImage& image) {
         for (int c = 0; c < 3; ++c) out[c] = static_cast<std::uint8_t>(in[c] * in[3] / 255);
 }
 
-}  // namespace
-
-Result<RgbImage> decode_png(std::string_view bytes) {
+template <typename Image>
+Result<Image> read_png(std::string_view bytes, png_uint_32 format) {
     TRY(check_decoded_size(big_endian(bytes, 16, 4), big_endian(bytes, 20, 4)));
     png_image png{};
     png.version = PNG_IMAGE_VERSION;
     const std::unique_ptr<png_image, decltype(&png_image_free)> owner(&png, &png_image_free);
     if (!png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) return broken_image();
-    RgbImage image = TRY(RgbImage::create(png.width, png.height));
-    png.format = PNG_FORMAT_RGB;
+    Image image = TRY(Image::create(png.width, png.height));
+    png.format = format;
     png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
     const png_color white{255, 255, 255};
     if (!png_image_finish_read(&png, &white, image.data(), 0, nullptr)) return broken_image();
     return image;
+}
+
+}  // namespace
+
+Result<RgbImage> decode_png(std::string_view bytes) {
+    return read_png<RgbImage>(bytes, PNG_FORMAT_RGB);
+}
+
+Result<RgbaImage> decode_clear_png(std::string_view bytes) {
+    return read_png<RgbaImage>(bytes, PNG_FORMAT_RGBA);
 }
 
 Result<RgbImage> decode_jpeg(std::string_view bytes) {

@@ -2,6 +2,8 @@
 
 #include <avif/avif.h>
 
+#include <algorithm>
+
 #include "platform/files.h"
 #include "store/image_formats.h"
 
@@ -27,6 +29,16 @@ Result<RgbImage> decode_image(std::string_view bytes) {
         return fail("Ảnh vượt giới hạn bộ nhớ giải mã");
     }
     return fail("Định dạng ảnh không được hỗ trợ");
+}
+
+Result<RgbaImage> decode_image_with_alpha(std::string_view bytes) {
+    if (bytes.starts_with("\x89PNG\r\n\x1A\n")) return decode_clear_png(bytes);
+    const RgbImage opaque = TRY(decode_image(bytes));
+    RgbaImage image = TRY(RgbaImage::create(opaque.width(), opaque.height()));
+    const std::uint8_t* in = opaque.data();
+    for (std::uint8_t *out = image.data(), *end = out + image.bytes().size(); out != end; out += 4, in += 3)
+        std::copy_n(in, 3, out);
+    return image;
 }
 
 std::size_t count_image_pages(const std::filesystem::path& path) {

@@ -21,6 +21,9 @@ namespace lumora {
 // The same for a picture in memory.
 [[nodiscard]] Result<RgbImage> decode_image(std::string_view bytes);
 
+// The same with its transparent parts, which PNG files alone keep here.
+[[nodiscard]] Result<RgbaImage> decode_image_with_alpha(std::string_view bytes);
+
 // How many pages a TIFF file has, of which only the first is read. 1 for everything else.
 [[nodiscard]] std::size_t count_image_pages(const std::filesystem::path& path);
 
@@ -29,6 +32,8 @@ namespace lumora {
 
 // An 8-bit RGB PNG, packed for speed rather than size. A resolution of 0 is left out.
 [[nodiscard]] Result<std::string> encode_png(const RgbImage& image, float dpi = 0);
+
+[[nodiscard]] Result<std::string> encode_png(const RgbaImage& image);
 
 // A small PNG for a drawing of at most 256 colours; empty when the picture has more.
 [[nodiscard]] Result<std::string> encode_drawing(const RgbImage& image);

@@ -10,7 +10,8 @@
 namespace lumora {
 
 [[nodiscard]] Result<RgbImage> decode_png(std::string_view bytes);
-[[nodiscard]] Result<RgbImage> decode_jpeg(std::string_view bytes);  // upright by its EXIF data
+[[nodiscard]] Result<RgbaImage> decode_clear_png(std::string_view bytes);  // transparent parts stay so
+[[nodiscard]] Result<RgbImage> decode_jpeg(std::string_view bytes);        // upright by its EXIF data
 [[nodiscard]] Result<RgbImage> decode_bmp(std::string_view bytes);
 [[nodiscard]] Result<RgbImage> decode_tiff(std::string_view bytes);
 [[nodiscard]] std::size_t count_tiff_pages(std::string_view bytes);  // 0: not readable
