@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <string>
 
 #include "base/result.h"
@@ -50,6 +51,10 @@ void fill_standard_descriptors();
 // Makes the file if need be and locks it against other programs until it is closed. Gives up after
 // half a second: one that never lets go must not stop this one.
 [[nodiscard]] Result<File> lock_file(const std::filesystem::path& path);
+
+// Whether somebody has the file open for writing. Nothing when the system does not tell: other
+// people's files, network drives.
+[[nodiscard]] std::optional<bool> is_being_written(const File& file);
 
 // 64 lower-case hex digits over the rest of the file, with the same limit.
 [[nodiscard]] Result<std::string> hash_file_sha256_hex(File file, std::uint64_t limit);

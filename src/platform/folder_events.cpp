@@ -1,0 +1,65 @@
+#include "platform/folder_events.h"
+
+#include <linux/magic.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/inotify.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <span>
+
+namespace lumora {
+namespace {
+
+constexpr long cifs_magic = 0xFF534D42;
+
+bool is_shared_drive(const std::filesystem::path& folder) {
+    struct statfs system {};
+    if (statfs(folder.c_str(), &system) != 0) return true;
+    constexpr std::array<long, 6> shared = {NFS_SUPER_MAGIC, SMB_SUPER_MAGIC,  SMB2_SUPER_MAGIC,
+                                            cifs_magic,      FUSE_SUPER_MAGIC, V9FS_MAGIC};
+    return std::ranges::find(shared, static_cast<long>(system.f_type)) != shared.end();
+}
+
+void wait(std::span<pollfd> files, std::optional<FolderEvents::Milliseconds> most) {
+    const auto time = most ? static_cast<int>(std::clamp<long>(most->count(), 0, 1 << 30)) : -1;
+    // A signal ends the waiting early, which is no harm.
+    (void)poll(files.data(), files.size(), time);
+}
+
+}  // namespace
+
+Result<FolderEvents> FolderEvents::open(const std::filesystem::path& folder) {
+    File events(inotify_init1(IN_NONBLOCK | IN_CLOEXEC)), stop(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC));
+    if (!events || !stop) return std::unexpected(system_error(errno));
+    // No event for mere reading, or each look into a file would cause the next one.
+    constexpr unsigned changes =
+        IN_CREATE | IN_MODIFY | IN_CLOSE_WRITE | IN_MOVED_TO | IN_ATTRIB | IN_DELETE_SELF;
+    if (inotify_add_watch(events.descriptor(), folder.c_str(), changes) < 0)
+        return std::unexpected(system_error(errno));
+    return FolderEvents(std::move(events), std::move(stop), !is_shared_drive(folder));
+}
+
+void FolderEvents::wait_for_change(std::optional<Milliseconds> most) {
+    std::array<pollfd, 2> files = {{{events_.descriptor(), POLLIN, 0}, {stop_.descriptor(), POLLIN, 0}}};
+    wait(files, most);
+    std::array<char, 4096> gone;
+    while (read(events_.descriptor(), gone.data(), gone.size()) > 0) {
+    }
+}
+
+void FolderEvents::pause(Milliseconds time) {
+    std::array<pollfd, 1> files = {{{stop_.descriptor(), POLLIN, 0}}};
+    wait(files, time);
+}
+
+void FolderEvents::stop() {
+    const std::uint64_t one = 1;
+    (void)!write(stop_.descriptor(), &one, sizeof one);
+}
+
+}  // namespace lumora

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <chrono>
+#include <filesystem>
+#include <optional>
+
+#include "base/result.h"
+#include "platform/files.h"
+
+namespace lumora {
+
+// Sleeps until something in a folder changes.
+class FolderEvents {
+  public:
+    using Milliseconds = std::chrono::milliseconds;
+
+    [[nodiscard]] static Result<FolderEvents> open(const std::filesystem::path& folder);
+
+    // False on network drives and the like, where the changes of other computers go unnoticed:
+    // look into such a folder now and then.
+    [[nodiscard]] bool sees_all() const { return sees_all_; }
+
+    // Until the next change, for at most that long, or until stop().
+    void wait_for_change(std::optional<Milliseconds> most);
+
+    // For that long, whatever changes, or until stop().
+    void pause(Milliseconds time);
+
+    // Ends all waiting, now and later. Any thread may call it, a signal handler too.
+    void stop();
+
+  private:
+    FolderEvents(File events, File stop, bool sees_all)
+        : events_(std::move(events)), stop_(std::move(stop)), sees_all_(sees_all) {}
+
+    File events_;
+    File stop_;
+    bool sees_all_;
+};
+
+}  // namespace lumora
