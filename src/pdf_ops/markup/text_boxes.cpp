@@ -1,0 +1,239 @@
+#include "pdf_ops/markup/text_boxes.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "base/numbers.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+// From start up to, not including, end.
+struct Range {
+    std::size_t start = 0;
+    std::size_t end = 0;
+    [[nodiscard]] std::size_t size() const { return end - start; }
+};
+
+// The page in about 720 by 960 cells, each of which is ink or not.
+struct InkGrid {
+    std::size_t width = 0;
+    std::size_t height = 0;
+    std::size_t cell_width = 1;  // pixels
+    std::size_t cell_height = 1;
+    std::uint32_t image_width = 0;
+    std::uint32_t image_height = 0;
+    std::vector<std::uint8_t> ink;
+
+    [[nodiscard]] const std::uint8_t* row(std::size_t y) const { return ink.data() + y * width; }
+};
+
+InkGrid sample_grey(const RgbImage& image) {
+    const auto step = [](std::size_t side, std::size_t cells) {
+        return std::max<std::size_t>(side / cells, 1);
+    };
+    InkGrid grid{.cell_width = step(image.width(), 720),
+                 .cell_height = step(image.height(), 960),
+                 .image_width = image.width(),
+                 .image_height = image.height()};
+    grid.width = (image.width() + grid.cell_width - 1) / grid.cell_width;
+    grid.height = (image.height() + grid.cell_height - 1) / grid.cell_height;
+    grid.ink.resize(grid.width * grid.height);
+    std::uint8_t* out = grid.ink.data();
+    for (std::size_t y = 0; y < grid.height; ++y) {
+        const std::uint8_t* row = image.row(static_cast<std::uint32_t>(y * grid.cell_height)).data();
+        for (std::size_t x = 0; x < grid.width; ++x) {
+            const std::uint8_t* p = row + x * grid.cell_width * 3;
+            *out++ = static_cast<std::uint8_t>((77 * p[0] + 150 * p[1] + 29 * p[2]) >> 8);
+        }
+    }
+    return grid;
+}
+
+// The grey level that four fifths of the page do not exceed: its paper, or a dark ground.
+int find_ground(const InkGrid& grid) {
+    std::array<std::size_t, 256> histogram{};
+    std::size_t total = 0;
+    for (std::size_t y = 0; y < grid.height; y += 2)
+        for (std::size_t x = 0; x < grid.width; x += 2, ++total) ++histogram[grid.row(y)[x]];
+    std::size_t seen = 0;
+    int level = 0;
+    for (; level < 255; ++level) {
+        seen += histogram[static_cast<std::size_t>(level)];
+        if (seen >= total * 4 / 5) break;
+    }
+    return level;
+}
+
+InkGrid find_ink(const RgbImage& image) {
+    InkGrid grid = sample_grey(image);
+    const int ground = find_ground(grid);
+    const bool dark_page = ground < 90;
+    const int limit = dark_page ? std::max(75, ground + 45) : std::clamp(3 * ground / 4, 60, 200);
+    for (std::uint8_t& cell : grid.ink) cell = dark_page ? cell > limit : cell < limit;
+    return grid;
+}
+
+class WordFinder {
+  public:
+    explicit WordFinder(const InkGrid& grid) : grid_(grid) {}
+
+    // Cuts a region into bands of text, tall bands into columns, and those into words.
+    void search(Range columns, Range rows, int depth) {
+        if (rows.size() < 2 || columns.size() < 4) return;
+        for (const Range& band : find_bands(columns, rows)) {
+            const std::vector<std::uint8_t> occupied = project(columns, band);
+            if (depth < 2 && columns.size() >= 24 && share_of_page(band) > 0.055f) {
+                const auto segments = split_columns(occupied);
+                if (segments.size() >= 2) {
+                    for (const Range& segment : segments)
+                        search({columns.start + segment.start, columns.start + segment.end}, band, depth + 1);
+                    continue;
+                }
+            }
+            add_words(columns, band, occupied);
+        }
+    }
+
+    std::vector<TextBox> boxes;
+
+  private:
+    [[nodiscard]] float share_of_page(const Range& rows) const {
+        return static_cast<float>(std::max<std::size_t>(rows.size(), 1)) / static_cast<float>(grid_.height);
+    }
+
+    // Rows with some ink, but not a rule across the region.
+    [[nodiscard]] std::vector<Range> find_bands(Range columns, Range rows) const {
+        const auto most = static_cast<std::ptrdiff_t>(std::max<std::size_t>(4, 22 * columns.size() / 25));
+        std::vector<Range> bands;
+        bool open = false;
+        for (std::size_t y = rows.start; y < rows.end; ++y) {
+            const std::uint8_t* row = grid_.row(y);
+            std::ptrdiff_t ink = 0;
+            for (std::size_t x = columns.start; x < columns.end; ++x) ink += row[x];
+            const bool text = ink >= 2 && ink <= most;
+            if (text && !open) bands.push_back({y, y});
+            if (text) bands.back().end = y + 1;
+            open = text;
+        }
+        return join_thin_bands(bands);
+    }
+
+    // Marks above letters and dotted lines come as bands of their own.
+    [[nodiscard]] std::vector<Range> join_thin_bands(const std::vector<Range>& bands) const {
+        const std::size_t widest_gap = grid_.height >= 720 ? 3 : 2;
+        const std::size_t thin = std::clamp<std::size_t>(grid_.height / 120, 3, 5);
+        std::vector<Range> joined;
+        for (const Range& band : bands) {
+            if (!joined.empty()) {
+                Range& last = joined.back();
+                const Range both{last.start, band.end};
+                if (share_of_page(both) <= 0.14f && band.start - last.end <= widest_gap &&
+                    std::min(last.size(), band.size()) <= thin &&
+                    both.size() <= 2 * std::max(last.size(), band.size()) + 2) {
+                    last = both;
+                    continue;
+                }
+            }
+            joined.push_back(band);
+        }
+        return joined;
+    }
+
+    // Which columns of the region hold ink in the band.
+    [[nodiscard]] std::vector<std::uint8_t> project(Range columns, Range band) const {
+        std::vector<std::uint8_t> occupied(columns.size());
+        for (std::size_t y = band.start; y < band.end; ++y) {
+            const std::uint8_t* row = grid_.row(y) + columns.start;
+            for (std::size_t x = 0; x < occupied.size(); ++x) occupied[x] |= row[x];
+        }
+        return occupied;
+    }
+
+    static std::vector<Range> runs_of(const std::vector<std::uint8_t>& occupied) {
+        std::vector<Range> runs;
+        for (std::size_t x = 0; x < occupied.size(); ++x) {
+            if (!occupied[x]) continue;
+            if (runs.empty() || runs.back().end != x) runs.push_back({x, x});
+            runs.back().end = x + 1;
+        }
+        return runs;
+    }
+
+    // Joins runs whose gap is narrower than `gutter`.
+    static std::vector<Range> join_runs(const std::vector<Range>& runs, std::size_t gutter) {
+        std::vector<Range> joined;
+        for (const Range& run : runs) {
+            if (!joined.empty() && run.start - joined.back().end < gutter)
+                joined.back().end = run.end;
+            else
+                joined.push_back(run);
+        }
+        return joined;
+    }
+
+    [[nodiscard]] std::vector<Range> split_columns(const std::vector<std::uint8_t>& occupied) const {
+        return join_runs(runs_of(occupied), std::max<std::size_t>(8, 3 * grid_.width / 100));
+    }
+
+    void add_words(Range columns, Range band, const std::vector<std::uint8_t>& occupied) {
+        const float share = share_of_page(band);
+        if (share < 0.003f || share > 0.14f) return;
+        std::vector<Range> runs = runs_of(occupied);
+        std::erase_if(runs, [&](const Range& run) {  // rules
+            const float width = static_cast<float>(run.size()) / static_cast<float>(grid_.width);
+            return width > 0.45f && width / share > 15;
+        });
+        const auto between_letters = static_cast<std::size_t>(
+            std::clamp(std::round(0.22f * static_cast<float>(band.size())), 1.0f, 3.0f));
+        std::vector<Range> words = join_runs(runs, between_letters + 1);
+        std::erase_if(words, [](const Range& word) { return word.size() < 2; });
+        if (words.empty()) return;
+        for (Range& word : words) word = {columns.start + word.start, columns.start + word.end};
+
+        const Range rows = rows_with_ink(words, band);
+        const auto place = [](std::size_t cell, std::size_t cell_side, std::uint32_t side) {
+            return std::min(1.0f, static_cast<float>(cell * cell_side) / static_cast<float>(side));
+        };
+        constexpr float smallest = 0.003f;
+        const float y0 = place(rows.start, grid_.cell_height, grid_.image_height);
+        const float y1 = std::max(y0 + smallest, place(rows.end, grid_.cell_height, grid_.image_height));
+        for (const Range& word : words) {
+            const float x0 = place(word.start, grid_.cell_width, grid_.image_width);
+            const float x1 = std::max(x0 + smallest, place(word.end, grid_.cell_width, grid_.image_width));
+            boxes.push_back({{x0, y0, x1, y1}, next_line_});
+        }
+        ++next_line_;
+    }
+
+    [[nodiscard]] Range rows_with_ink(const std::vector<Range>& words, Range band) const {
+        const auto has_ink = [&](std::size_t y) {
+            const std::uint8_t* row = grid_.row(y);
+            return std::ranges::any_of(words, [row](const Range& word) {
+                return std::any_of(row + word.start, row + word.end, [](std::uint8_t cell) { return cell; });
+            });
+        };
+        while (band.size() > 1 && !has_ink(band.start)) ++band.start;
+        while (band.size() > 1 && !has_ink(band.end - 1)) --band.end;
+        return band;
+    }
+
+    const InkGrid& grid_;
+    std::uint64_t next_line_ = 0;
+};
+
+}  // namespace
+
+std::vector<TextBox> detect_text_boxes_in_image(const RgbImage& image) {
+    if (image.width() < 16 || image.height() < 16) return {};
+    const InkGrid grid = find_ink(image);
+    WordFinder finder(grid);
+    finder.search({0, grid.width}, {0, grid.height}, 0);
+    std::ranges::stable_sort(finder.boxes, TotalOrder{}, [](const TextBox& box) { return box.rect.x0; });
+    std::ranges::stable_sort(finder.boxes, TotalOrder{},
+                             [](const TextBox& box) { return (box.rect.y0 + box.rect.y1) / 2; });
+    return std::move(finder.boxes);
+}
+
+}  // namespace lumora::pdf_ops

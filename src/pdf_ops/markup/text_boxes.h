@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "base/image.h"
+#include "store/overlays.h"
+
+// Where the words of a page stand, so that a mark can snap to them.
+namespace lumora::pdf_ops {
+
+// A word, in fractions of its page. Words with the same key stand on one line; keys mean nothing else.
+struct TextBox {
+    NormRect rect;
+    std::uint64_t line = 0;
+    bool operator==(const TextBox&) const = default;
+};
+
+// Finds printed words without reading them, dark on light or light on dark: for pictures of pages
+// that nothing is known of. Takes milliseconds. Ordered from the top, then from the left.
+[[nodiscard]] std::vector<TextBox> detect_text_boxes_in_image(const RgbImage& image);
+
+// The words of a line of text by the usual widths of its characters. One word takes the whole box.
+[[nodiscard]] std::vector<NormRect> estimate_word_boxes_from_text(std::string_view text, const NormRect& box);
+
+// Words in any order, put into lines from the top; `line` counts them from 0. Boxes without an
+// area are left out.
+[[nodiscard]] std::vector<TextBox> group_boxes_into_text_lines(std::span<const NormRect> boxes);
+
+}  // namespace lumora::pdf_ops

@@ -1,0 +1,93 @@
+#include "pdf_ops/markup/text_boxes.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+namespace lumora::pdf_ops {
+namespace {
+
+struct PixelBox {
+    std::uint32_t x0, y0, x1, y1;
+};
+
+RgbImage draw(std::uint8_t paper, std::uint8_t ink, const std::vector<PixelBox>& boxes) {
+    RgbImage image = std::move(*RgbImage::create(720, 960, paper));
+    for (const auto& [x0, y0, x1, y1] : boxes)
+        for (std::uint32_t y = y0; y < y1; ++y)
+            std::fill_n(image.row(y).data() + std::size_t{x0} * 3, (x1 - x0) * std::size_t{3}, ink);
+    return image;
+}
+
+void expect_near(const NormRect& found, const PixelBox& expected) {
+    EXPECT_NEAR(found.x0 * 720, expected.x0, 0.01);
+    EXPECT_NEAR(found.y0 * 960, expected.y0, 0.01);
+    EXPECT_NEAR(found.x1 * 720, expected.x1, 0.01);
+    EXPECT_NEAR(found.y1 * 960, expected.y1, 0.01);
+}
+
+TEST(TextBoxes, FindsWordsOfAPicture) {
+    const std::vector<PixelBox> words = {{100, 100, 160, 112}, {170, 100, 260, 112}, {100, 130, 200, 142}};
+    struct Case {
+        const char* name;
+        std::uint8_t paper;
+        std::uint8_t ink;
+        std::vector<PixelBox> more;
+    };
+    const Case cases[] = {
+        {"dark on light", 255, 0, {}},
+        {"light on dark", 20, 255, {}},
+        {"a rule across the page is no word", 255, 0, {{10, 200, 710, 203}}},
+        {"nor is a picture", 255, 0, {{100, 300, 600, 800}}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<PixelBox> all = words;
+        all.insert(all.end(), c.more.begin(), c.more.end());
+        const auto boxes = detect_text_boxes_in_image(draw(c.paper, c.ink, all));
+        ASSERT_EQ(boxes.size(), words.size());
+        for (std::size_t i = 0; i < words.size(); ++i) expect_near(boxes[i].rect, words[i]);
+        EXPECT_EQ(boxes[0].line, boxes[1].line);
+        EXPECT_NE(boxes[0].line, boxes[2].line);
+    }
+    EXPECT_TRUE(detect_text_boxes_in_image(draw(255, 0, {})).empty());
+    EXPECT_TRUE(detect_text_boxes_in_image(draw(0, 0, {})).empty());
+    EXPECT_TRUE(detect_text_boxes_in_image(*RgbImage::create(15, 100, 0)).empty());
+}
+
+// Lines that stand level with one another only here and there.
+TEST(TextBoxes, SplitsColumns) {
+    std::vector<PixelBox> words;
+    for (std::uint32_t i = 0; i < 8; ++i) {
+        for (std::uint32_t x = 60; x < 300; x += 80) {
+            words.push_back({x, 100 + i * 20, x + 65, 112 + i * 20});
+            words.push_back({x + 340, 110 + i * 20, x + 405, 122 + i * 20});
+        }
+    }
+    EXPECT_EQ(detect_text_boxes_in_image(draw(255, 0, words)).size(), words.size());
+}
+
+TEST(TextLines, EstimatesWordsByTheirLetters) {
+    const NormRect box{0.1f, 0.2f, 0.5f, 0.25f};
+    const auto words = estimate_word_boxes_from_text(" Hello world ", box);
+    ASSERT_EQ(words.size(), 2u);
+    EXPECT_NEAR(words[0].x1, 0.286, 0.0001);
+    EXPECT_NEAR(words[1].x0, 0.3023, 0.0001);
+    EXPECT_NEAR(words[1].x1, 0.5, 0.0001);
+    EXPECT_EQ(estimate_word_boxes_from_text("Hello", box), std::vector{box});
+    EXPECT_TRUE(estimate_word_boxes_from_text("  ", box).empty());
+    EXPECT_TRUE(estimate_word_boxes_from_text("a b", {0.1f, 0.2f, 0.1f, 0.3f}).empty());
+}
+
+TEST(TextLines, GroupsWordsFromTheTop) {
+    const NormRect low{0.1f, 0.5f, 0.2f, 0.52f};
+    const NormRect right{0.5f, 0.1f, 0.6f, 0.12f};
+    const NormRect left{0.1f, 0.105f, 0.2f, 0.118f};  // without capitals
+    const NormRect nowhere{std::nanf(""), 0, 1, 1};
+    const std::vector<TextBox> expected = {{left, 0}, {right, 0}, {low, 1}};
+    EXPECT_EQ(group_boxes_into_text_lines(std::vector{low, nowhere, right, left, NormRect{}}), expected);
+}
+
+}  // namespace
+}  // namespace lumora::pdf_ops
