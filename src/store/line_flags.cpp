@@ -26,4 +26,11 @@ bool line_needs_review(const Line& line, float threshold) {
     return score_is_low || has_flag(line, flag::low_confidence);
 }
 
+bool has_corrections(const Page& page) {
+    const auto edited = [](const auto& item) { return item.status == "edited"; };
+    return page.table_structure_edited || std::ranges::any_of(page.lines, edited) ||
+           std::ranges::any_of(page.tables,
+                               [&](const Table& table) { return std::ranges::any_of(table.cells, edited); });
+}
+
 }  // namespace lumora

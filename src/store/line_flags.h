@@ -39,4 +39,7 @@ void remove_flag(Line& line, std::string_view name);
 // Whether a person should look at the line.
 [[nodiscard]] bool line_needs_review(const Line& line, float threshold);
 
+// Whether a person has changed or confirmed any text or table of the page.
+[[nodiscard]] bool has_corrections(const Page& page);
+
 }  // namespace lumora

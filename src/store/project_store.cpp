@@ -77,6 +77,7 @@ PageSummary summarize(const Page& page) {
     PageSummary summary{page.status, page.error, page.lines.size(), 0, !page.tables.empty()};
     summary.review_count = static_cast<std::uint64_t>(std::ranges::count_if(
         page.lines, [](const Line& line) { return line_needs_review(line, review_threshold); }));
+    summary.has_corrections = has_corrections(page);
     return summary;
 }
 

@@ -142,6 +142,7 @@ struct PageSummary {
     std::uint64_t line_count = 0;
     std::uint64_t review_count = 0;
     bool has_tables = false;
+    bool has_corrections = false;  // recognising the page again would lose them
     bool operator==(const PageSummary&) const = default;
 };
 

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "gui/state/history.h"
+#include "store/page_slots.h"
+
+namespace lumora::gui {
+
+// One open document, and how it is being looked at.
+struct DocumentTab {
+    std::uint64_t id = 0;  // unique in the process
+    std::string title;
+    std::filesystem::path source_path;
+    std::filesystem::path saved_path;  // the PDF that it was last saved to; empty: none
+
+    Arrangement content;
+    Arrangement saved;  // as it was opened or last saved
+    std::uint64_t next_slot_id = 1;
+    std::uint64_t next_overlay_id = 1;
+
+    // Positions in the page list, from 0.
+    std::size_t current_page = 0;
+    std::set<std::size_t> selected_pages;
+    std::optional<std::size_t> selection_anchor;
+
+    bool show_processed_image = false;
+    bool show_page_grid = false;
+    History history;
+
+    [[nodiscard]] const PageList& pages() const { return *content.pages; }
+    [[nodiscard]] std::size_t page_count() const { return content.pages->size(); }
+    [[nodiscard]] bool has_unsaved_changes() const { return !(content == saved); }
+
+    // What an action on "the selected pages" means.
+    [[nodiscard]] std::set<std::size_t> chosen_pages() const {
+        return selected_pages.empty() ? std::set{current_page} : selected_pages;
+    }
+};
+
+}  // namespace lumora::gui

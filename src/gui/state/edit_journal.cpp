@@ -1,0 +1,123 @@
+#include "gui/state/edit_journal.h"
+
+#include <chrono>
+#include <filesystem>
+#include <utility>
+
+#include "base/file_write.h"
+#include "base/log.h"
+#include "gui/state/record_edits.h"
+#include "platform/files.h"
+#include "store/json.h"
+
+namespace lumora::gui {
+namespace {
+
+// Shorter than a word takes to type.
+constexpr std::chrono::milliseconds typing_pause{150};
+
+Result<std::filesystem::path> journal_path(const ProjectStore& store, const std::string& project_id) {
+    return store.project_subdir(project_id, "open-edit.json");
+}
+
+Result<> write_edit(const ProjectStore& store, const std::string& project_id,
+                    const std::optional<UnsavedEdit>& edit) {
+    const std::filesystem::path path = TRY(journal_path(store, project_id));
+    if (!edit) {
+        std::error_code error;
+        std::filesystem::remove(path, error);
+        return error ? fail("Không thể xóa " + path.string(), system_error(error.value())) : Result<>();
+    }
+    return write_file_atomic(path, dump_json(Json{{"page_index", edit->page.index},
+                                                  {"line_id", edit->focus.line_id},
+                                                  {"table_id", edit->focus.table_id},
+                                                  {"cell_id", edit->focus.cell_id},
+                                                  {"before", edit->before},
+                                                  {"text", edit->text}}));
+}
+
+}  // namespace
+
+EditJournal::EditJournal(const ProjectStore& store)
+    : store_(store), writer_([this](const std::stop_token& stop) { write_changes(stop); }) {}
+
+EditJournal::~EditJournal() {
+    writer_.request_stop();
+    writer_.join();
+}
+
+void EditJournal::keep(UnsavedEdit edit) {
+    {
+        const std::lock_guard lock(mutex_);
+        std::string project = edit.page.project_id;
+        waiting_.insert_or_assign(std::move(project), std::move(edit));
+    }
+    changed_.notify_one();
+}
+
+void EditJournal::forget(const std::string& project_id) {
+    {
+        const std::lock_guard lock(mutex_);
+        waiting_.insert_or_assign(project_id, std::nullopt);
+    }
+    changed_.notify_one();
+}
+
+void EditJournal::flush() {
+    std::unique_lock lock(mutex_);
+    hurry_ = true;
+    changed_.notify_one();
+    idle_.wait(lock, [&] { return waiting_.empty() && !writing_; });
+    hurry_ = false;
+}
+
+void EditJournal::write_changes(const std::stop_token& stop) {
+    std::unique_lock lock(mutex_);
+    while (true) {
+        changed_.wait(lock, stop, [&] { return !waiting_.empty(); });
+        if (waiting_.empty()) return;  // asked to stop
+        // Several letters make one writing.
+        changed_.wait_for(lock, stop, typing_pause, [&] { return hurry_; });
+        const auto edits = std::exchange(waiting_, {});
+        writing_ = true;
+        lock.unlock();
+        for (const auto& [project, edit] : edits)
+            if (const auto written = write_edit(store_, project, edit); !written)
+                log(LogLevel::Warn, "lumora_ocr::gui", written.error().with_causes());
+        lock.lock();
+        writing_ = false;
+        idle_.notify_all();
+    }
+}
+
+std::optional<UnsavedEdit> read_unsaved_edit(const ProjectStore& store, const std::string& project_id) {
+    const auto path = journal_path(store, project_id);
+    if (!path) return std::nullopt;
+    auto file = open_regular_file_limited(*path, mebibyte);
+    const auto content = file ? read_file(std::move(*file), mebibyte) : std::unexpected(file.error());
+    if (!content) return std::nullopt;
+    auto edit = read_json(*content, [&](const Json& json) {
+        const auto text = [&](const char* key) { return json.at(key).get<std::string>(); };
+        return UnsavedEdit{{project_id, json.at("page_index").get<std::uint64_t>()},
+                           {text("line_id"), text("table_id"), text("cell_id")},
+                           text("before"),
+                           text("text")};
+    });
+    return edit ? std::optional(std::move(*edit)) : std::nullopt;
+}
+
+Result<std::optional<UnsavedEdit>> recover_unsaved_edit(ProjectStore& store, const std::string& project_id) {
+    auto edit = read_unsaved_edit(store, project_id);
+    if (!edit) return std::nullopt;
+    auto page = store.load_page(project_id, edit->page.index);
+    if (page && text_at(*page, edit->focus) == edit->before && edit->text != edit->before) {
+        TRY(edit_text_at(*page, edit->focus, edit->text));
+        TRY(store.save_page(project_id, *page));
+    } else {
+        edit.reset();
+    }
+    TRY(write_edit(store, project_id, std::nullopt));
+    return edit;
+}
+
+}  // namespace lumora::gui

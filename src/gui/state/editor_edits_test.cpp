@@ -1,0 +1,85 @@
+#include "gui/state/editor_fixture.h"
+
+namespace lumora::gui {
+namespace {
+
+TEST_F(EditorTest, GoesThroughDoubtfulLinesAndBack) {
+    open(write_scan("a.png", {{"a", 0.95f}, {"b", 0.5f}, {"c", 0.7f}, {"d", 0.5f}, {"e", 0.99f}}));
+    const Page first = *editor_->record();
+    for (const char* line : {"p0-l1", "p0-l3", "p0-l2", "p0-l1"}) {
+        editor_->select_next_review_line();
+        EXPECT_EQ(editor_->edit_focus().line_id, line);
+    }
+    for (const char* next : {"p0-l3", "p0-l2", "p0-l2"}) {
+        type(editor_->edit_text() + "!");
+        editor_->commit_line_edit_command();
+        EXPECT_EQ(editor_->edit_focus().line_id, next);
+    }
+    EXPECT_EQ(editor_->status(), "Không có dòng cần check lại trên trang này.");
+    EXPECT_EQ(stored_text(2), "c!");
+
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_FALSE(editor_->undo_last_action());
+    EXPECT_EQ(*editor_->record(), first);
+    EXPECT_EQ(stored_text(2), "c");
+    EXPECT_EQ(editor_->edit_text(), "b");
+    EXPECT_TRUE(editor_->redo_last_undone());
+    EXPECT_EQ(stored_text(1), "b!");
+}
+
+TEST_F(EditorTest, KeepsWhatWasBeingTypedWhenTheProgramEnds) {
+    const auto scan = write_scan("a.png", {{"Sồ 12", 0.5f}, {"Điều 1", 0.9f}});
+    open(scan);
+    editor_->begin_line_text_edit("p0-l0");
+    type("Số 12");
+    EXPECT_EQ(stored_text(0), "Sồ 12");
+    const std::string project = editor_->page_ref(0)->project_id;
+    while (!read_unsaved_edit(*context_->store, project)) std::this_thread::yield();
+    restart();  // nobody saved
+    open(scan);
+    EXPECT_EQ(stored_text(0), "Số 12");
+    EXPECT_EQ(editor_->record()->lines[0].status, "edited");
+
+    // What was saved, or thrown away, does not come back.
+    editor_->begin_line_text_edit("p0-l1");
+    type("Điều 2");
+    editor_->discard_pending_edit();
+    restart();
+    open(scan);
+    EXPECT_EQ(stored_text(1), "Điều 1");
+}
+
+TEST_F(EditorTest, UndoLeavesNewerWorkOfAnotherTabAlone) {
+    const auto scan = write_scan("a.png", {{"a", 0.5f}, {"b", 0.5f}});
+    open(scan);
+    editor_->begin_line_text_edit("p0-l0");
+    type("A");
+    ASSERT_TRUE(editor_->commit_pending_text_edit());
+    const PageRef ref = editor_->page_ref(0).value();
+    Page page = context_->store->load_page(ref.project_id, 0).value();
+    page.lines[1].text = "B";
+    ASSERT_TRUE(context_->store->save_page(ref.project_id, page));
+    EXPECT_FALSE(editor_->undo_last_action());
+    EXPECT_EQ(stored_text(1), "B");
+    EXPECT_TRUE(editor_->undo_label().empty());
+}
+
+TEST_F(EditorTest, ExportsWhatIsBeingTypedUnderTheWholeName) {
+    open(write_scan("a.png", {{"Sồ 12", 0.5f}}));
+    editor_->begin_line_text_edit("p0-l0");
+    type("Số 12");
+    editor_->export_document("txt", folder_ / "y.final");
+    finish_background();
+    EXPECT_NE(content_of(folder_ / "y.final.txt").find("Số 12"), std::string::npos);
+    EXPECT_EQ(notices_.back(), "Đã xuất 1 trang: y.final.txt");
+
+    const std::pair<const char*, const char*> names[] = {{"y.final", "y.final.docx"},
+                                                         {"y", "y.docx"},
+                                                         {"y.DOCX", "y.docx"},
+                                                         {"y.txt", "y.docx"},
+                                                         {"số 1.", "số 1..docx"}};
+    for (const auto& [typed, written] : names) EXPECT_EQ(export_path(typed, "docx"), written);
+}
+
+}  // namespace
+}  // namespace lumora::gui
