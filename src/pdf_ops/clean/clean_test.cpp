@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include "pdf_ops/clean/page_scope.h"
+#include "pdf_ops/clean/scan_background.h"
+#include "pdf_ops/clean/scan_borders.h"
+#include "pdf_ops/clean/scan_page.h"
+#include "preprocess/page_test.h"
+#include "preprocess/transform.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+using namespace preprocess::test;
+
+TEST(ScanBorders, FindsDarkBands) {
+    struct Case {
+        const char* name;
+        PixelRect band;
+        std::optional<SourceRect> inside;
+    };
+    const Case cases[] = {
+        {"clean page", {}, {}},
+        {"left", {0, 0, 60, 1000}, SourceRect{0.06f, 0, 1, 1}},
+        {"bottom", {0, 950, 1000, 50}, SourceRect{0, 0, 1, 0.95f}},
+        {"photograph up to the edge", {0, 0, 300, 1000}, {}},
+        {"rule inside the page", {60, 0, 60, 1000}, {}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        auto page = white_page(1000, 1000);
+        fill(page, c.band.x, c.band.y, c.band.width, c.band.height, 0x101010);
+        EXPECT_EQ(detect_scan_border_margins(page), c.inside);
+    }
+}
+
+TEST(ScanBackground, WhitensPaperAndKeepsInk) {
+    auto page = white_page(600, 800);
+    fill(page, 0, 0, 600, 800, 0xc8c0a8);
+    fill(page, 100, 100, 60, 8, 0x141414);
+    fill(page, 100, 200, 60, 8, 0xc01020);
+    page = normalize_scan_background(std::move(page));
+    EXPECT_EQ(color_at(page, 300, 400), 0xffffffu);
+    EXPECT_LT(color_at(page, 130, 104) & 0xff, 25u);
+    EXPECT_GT(color_at(page, 130, 204) >> 16, 200u);  // a red mark stays red
+    EXPECT_LT(color_at(page, 130, 204) & 0xff, 60u);
+}
+
+TEST(ScanPage, KeepsATidyPage) {
+    auto page = white_page();
+    write_prose(page, 170, 1590);
+    fill(page, 124, 170, 992, 3);  // rules that end where the margins begin
+    fill(page, 124, 1581, 992, 3);
+    const auto expected = page.clone();
+    const auto cleaned = clean_scan_page_image(std::move(page));
+    EXPECT_FALSE(cleaned.needs_reframe || cleaned.deskewed);
+    EXPECT_EQ(cleaned.paper, PageFitMode::FitA4Portrait);
+    EXPECT_TRUE(std::ranges::equal(cleaned.image.bytes(), expected.bytes()));
+}
+
+TEST(ScanPage, CutsBordersAndStraightens) {
+    auto page = white_page();
+    write_prose(page, 150, 1500);
+    page = preprocess::rotate_image_by_angle(page, 1.5f);
+    fill(page, 0, 0, 50, static_cast<int>(page.height()), 0x101010);
+    const auto cleaned = clean_scan_page_image(std::move(page));
+    EXPECT_TRUE(cleaned.needs_reframe);
+    EXPECT_NEAR(cleaned.skew_deg, 1.5f, 0.1f);
+    EXPECT_NEAR(static_cast<double>(cleaned.image.width()) / cleaned.image.height(), 0.707, 0.001);
+    EXPECT_EQ(color_at(cleaned.image, 2, 800), 0xffffffu);
+    EXPECT_GT(cleaned.crop.x0, 0.035f);
+}
+
+TEST(ScanPage, KeepsALonePageNumberButNoShadowOfTheSheet) {
+    auto page = white_page();
+    write_prose(page, 150, 1300);
+    const double text = darkness(page, 0, 0, 1240, 1754) * 1240 * 1754;
+    write(page, "1", 620, 1690, 15);
+    const double all = darkness(page, 0, 0, 1240, 1754) * 1240 * 1754;
+    fill(page, 8, 900, 2, 400, 0x606060);
+    const auto cleaned = clean_scan_page_image(std::move(page));
+    ASSERT_TRUE(cleaned.needs_reframe);
+    const int width = static_cast<int>(cleaned.image.width()),
+              height = static_cast<int>(cleaned.image.height());
+    EXPECT_NEAR(darkness(cleaned.image, 0, 0, width, height) * width * height, all, (all - text) / 20);
+}
+
+TEST(PageScope, ChoosesPages) {
+    struct Case {
+        const char* name;
+        std::size_t count, current;
+        std::set<std::size_t> selected;
+        PageScope scope;
+        std::vector<std::size_t> pages;
+    };
+    const Case cases[] = {
+        {"current", 5, 7, {1}, PageScope::CurrentPage, {4}},
+        {"selected", 5, 0, {2, 9}, PageScope::SelectedPages, {2}},
+        {"nothing selected", 5, 3, {}, PageScope::SelectedPages, {3}},
+        {"even numbers", 5, 0, {}, PageScope::EvenPages, {1, 3}},
+        {"no even number", 1, 0, {}, PageScope::EvenPages, {}},
+        {"odd numbers", 5, 0, {}, PageScope::OddPages, {0, 2, 4}},
+        {"no pages", 0, 0, {}, PageScope::AllPages, {}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        EXPECT_EQ(collect_page_indices_for_scope(c.count, c.current, c.selected, c.scope), c.pages);
+    }
+}
+
+}  // namespace
+}  // namespace lumora::pdf_ops

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "base/image.h"
+#include "store/page_slots.h"
+
+namespace lumora::pdf_ops {
+
+struct ScanCleanOptions {
+    bool normalize_background = false;
+    bool orient_by_source_size = false;  // the shape of the paper is that of the page as it came
+};
+
+struct ScanCleanResult {
+    RgbImage image;
+    SourceRect crop;                             // the part of the page as it came that the image shows
+    float skew_deg = 0;                          // that was undone; positive: the text ran down to the right
+    PageFitMode paper = PageFitMode::FitA4Auto;  // the A4 sheet that suits the page
+    bool needs_reframe = false;                  // borders were cut or margins made anew
+    bool deskewed = false;
+};
+
+// Makes a tidy page of a scanned one: without the scanner's dark borders, straight, and with even
+// margins on paper of A4 proportions. Nothing written is lost, also not a lone page number at
+// the foot. A page that is tidy already keeps its picture.
+[[nodiscard]] ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& options = {});
+
+}  // namespace lumora::pdf_ops
