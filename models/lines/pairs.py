@@ -16,10 +16,10 @@ OLD, NEW = "óa òa ỏa õa ọa óe òe ỏe õe ọe úy ùy ủy ũy ụy".s
 
 
 def usual(word):
-    """"hoá" and "hóa" are one word, and so are all numbers."""
+    """"hoá" and "hóa" are one word, and so are all numbers. "quý" has one spelling."""
     if word.isdecimal():
         return "0"
-    return word[:-2] + OLD[NEW.index(word[-2:])] if word[-2:] in NEW else word
+    return word[:-2] + OLD[NEW.index(word[-2:])] if word[-2:] in NEW and word[-3:-2] != "q" else word
 
 
 def main():

@@ -9,6 +9,7 @@
 
 #include "base/text.h"
 #include "ocr/word_usage.h"
+#include "wording/folding.h"
 
 namespace lumora::ocr {
 namespace {
@@ -105,7 +106,7 @@ void part_words(std::vector<Letter>& letters) {
         for (const Letter& letter : std::span(begin, end)) append_utf8(text, letter.character);
         return end - begin > 2 &&
                std::any_of(begin, end, [](const Letter& l) { return l.character > 127; }) &&
-               usage().knows(usual_spelling(text));
+               usage().knows(wording::usual_spelling(text));
     };
     const auto is_small = [](const Letter& l) { return is_lowercase(l.character); };
     for (std::size_t i = 1; i < letters.size(); ++i) {
@@ -145,10 +146,10 @@ void join_words(std::vector<Letter>& letters) {
         const auto text = [&](std::size_t from, std::size_t to) {
             std::string result;
             for (std::size_t k = from; k < to; ++k) append_utf8(result, letters[k].character);
-            return usual_spelling(result);
+            return wording::usual_spelling(result);
         };
         const std::string first = text(begin, i), second = text(i + 1, end);
-        const std::string whole = usual_spelling(first + second);
+        const std::string whole = wording::usual_spelling(first + second);
         const bool words = i - begin > 1 && usage().knows(first) && end - i > 2 && usage().knows(second);
         const bool marked = std::ranges::any_of(whole, [](char c) { return (c & 0x80) != 0; });
         if (letters[i].character == U' ' && !first.empty() && !second.empty() && !words && marked &&
@@ -221,7 +222,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
         if (word.number) return std::string(any_number);
         std::string text;
         for (std::size_t i = word.begin; i < word.end; ++i) append_utf8(text, letters[i].character);
-        return usual_spelling(text);
+        return wording::usual_spelling(text);
     };
     for (std::size_t n = 0; n < words.size(); ++n) {
         if (words[n].number) continue;

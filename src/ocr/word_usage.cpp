@@ -12,17 +12,6 @@ extern const char lumora_word_pairs[], lumora_word_pairs_end[];
 
 namespace lumora::ocr {
 
-std::string usual_spelling(std::string_view word) {
-    constexpr std::string_view ends[][2] = {{"oá", "óa"}, {"oà", "òa"}, {"oả", "ỏa"}, {"oã", "õa"},
-                                            {"oạ", "ọa"}, {"oé", "óe"}, {"oè", "òe"}, {"oẻ", "ỏe"},
-                                            {"oẽ", "õe"}, {"oẹ", "ọe"}, {"uý", "úy"}, {"uỳ", "ùy"},
-                                            {"uỷ", "ủy"}, {"uỹ", "ũy"}, {"uỵ", "ụy"}};
-    std::string result = to_lower(word);
-    for (const auto& [other, usual] : ends)
-        if (result.ends_with(other)) return result.replace(result.size() - other.size(), other.size(), usual);
-    return result;
-}
-
 WordUsage::WordUsage() {
     const std::string_view text(lumora_word_pairs,
                                 static_cast<std::size_t>(lumora_word_pairs_end - lumora_word_pairs));

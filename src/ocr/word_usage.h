@@ -6,12 +6,10 @@
 
 namespace lumora::ocr {
 
-// In small letters, and with the tone of "hoá" where "hóa" has it: the spelling that WordUsage knows.
-[[nodiscard]] std::string usual_spelling(std::string_view word);
-
 constexpr const char* any_number = "0";  // stands for every number beside a word
 
-// Which word follows which, counted in the wording of offices (word_pairs.txt).
+// Which word follows which, in the usual spelling of wording/folding.h, counted in the wording of offices
+// (word_pairs.txt).
 class WordUsage {
   public:
     [[nodiscard]] static const WordUsage& shared();

@@ -23,9 +23,4 @@ std::optional<WordStyle> parse_word_style_flag(std::string_view flag) {
     return word;
 }
 
-bool detect_national_header(const Line& line) {
-    const std::string upper = to_upper(line.text);
-    return upper.contains("CỘNG HÒA") || upper.contains("CỘNG HOA") || upper.contains("ĐỘC LẬP");
-}
-
 }  // namespace lumora

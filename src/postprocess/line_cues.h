@@ -19,7 +19,4 @@ struct WordStyle {
 
 [[nodiscard]] std::optional<WordStyle> parse_word_style_flag(std::string_view flag);
 
-// Whether the line belongs to the national motto at the head of official papers.
-[[nodiscard]] bool detect_national_header(const Line& line);
-
 }  // namespace lumora

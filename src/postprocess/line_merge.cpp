@@ -6,8 +6,8 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "postprocess/text_tests.h"
 #include "postprocess/word_records.h"
+#include "wording/number_text.h"
 
 namespace lumora {
 namespace {
@@ -37,7 +37,7 @@ float across(Point p, float angle) {
 
 bool is_value(std::string_view text) {
     const auto words = split_words(text);
-    return words.size() == 1 && (is_grouped_number(words[0]) || has_date_token(words[0]));
+    return words.size() == 1 && (wording::is_grouped_number(words[0]) || wording::has_date_token(words[0]));
 }
 
 bool continues(const Line& left, const Line& right, float angle) {

@@ -10,7 +10,7 @@
 #include "layout/page/labelled_rows.h"
 #include "layout/page/official_head.h"
 #include "layout/paragraphs/row_geometry.h"
-#include "layout/wording/leader_line.h"
+#include "wording/leader_line.h"
 
 namespace lumora::layout {
 namespace {
@@ -26,7 +26,7 @@ bool is_remark_with_blanks(const Row& row) {
 // "2. Giới tính: ☐ Nam  ☐ Nữ     Dân tộc: ......"
 bool is_row_to_fill_in(const Row& row) {
     return row.lines.size() > 1 && std::ranges::any_of(row.lines, [](const LineView* line) {
-               return line->text.contains("☐") || !find_blanks(line->text).empty();
+               return line->text.contains("☐") || !wording::find_blanks(line->text).empty();
            });
 }
 

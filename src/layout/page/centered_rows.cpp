@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "layout/lines/first_word.h"
+#include "layout/lines/standalone_line.h"
 #include "layout/paragraphs/text_runs.h"
-#include "layout/wording/heading_text.h"
 
 namespace lumora::layout {
 namespace {
@@ -77,9 +78,7 @@ bool same_look(const Row& above, const Row& row) {
 // Whether the first word of the next row had room at the end of this one.
 bool breaks_early(const Row& row, const Row& next, const SynthesisContext& area) {
     const LineView& line = *next.lines.front();
-    const float letter = line.box.width() / static_cast<float>(std::max(line.characters, 1u));
-    const auto word = static_cast<float>(line.text.substr(0, line.text.find(' ')).size());
-    return row.box().width() + letter * (word + 1) < area.right_x - area.left_x;
+    return had_room({row.box().width(), area.right_x - area.left_x}, line.text, letter_width(line));
 }
 
 }  // namespace

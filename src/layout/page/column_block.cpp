@@ -3,19 +3,17 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "layout/lines/standalone_line.h"
 #include "layout/page/column_gathering.h"
 #include "layout/page/header_block.h"
 #include "layout/paragraphs/row_geometry.h"
-#include "layout/wording/heading_text.h"
-#include "layout/wording/official_text.h"
-#include "postprocess/line_cues.h"
+#include "wording/official_text.h"
 
 namespace lumora::layout {
 namespace {
 
 bool names_the_state(const LineList& lines) {
-    return std::ranges::any_of(lines,
-                               [](const LineView* line) { return detect_national_header(*line->line); });
+    return std::ranges::any_of(lines, [](const LineView* line) { return detect_national_header(*line); });
 }
 
 bool is_document_head(const TwoColumns& columns, float top, float page_height) {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "layout/lines/standalone_line.h"
 #include "layout/paragraphs/row_geometry.h"
-#include "layout/wording/heading_text.h"
-#include "layout/wording/official_text.h"
+#include "wording/official_text.h"
 
 namespace lumora::layout {
 namespace {

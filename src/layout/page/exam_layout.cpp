@@ -7,17 +7,17 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "layout/page/skew.h"
-#include "layout/wording/exam_lines.h"
+#include "wording/exam_text.h"
 
 namespace lumora::layout {
 namespace {
 
 bool is_option(const LineView* line) {
-    return option_letter(line->text).has_value();
+    return wording::option_letter(line->text).has_value();
 }
 
 bool is_question(const LineView* line) {
-    return parse_question_prefix(line->text).has_value();
+    return wording::parse_question_prefix(line->text).has_value();
 }
 
 struct ExamLine {
@@ -29,9 +29,9 @@ struct ExamLine {
 };
 
 ExamLine read_line(const LineView& view, const PageSkew& skew, float left_x) {
-    const auto question = parse_question_prefix(view.text);
+    const auto question = wording::parse_question_prefix(view.text);
     const std::string_view tested = question ? question->rest : view.text;
-    const auto letter = option_letter(tested);
+    const auto letter = wording::option_letter(tested);
     return {&view, skew.center_y_at(view, left_x), question.has_value(), letter, letter && tested.size() < 4};
 }
 

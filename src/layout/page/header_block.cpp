@@ -6,7 +6,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "layout/paragraphs/row_geometry.h"
-#include "layout/wording/official_text.h"
+#include "wording/official_text.h"
 
 namespace lumora::layout {
 namespace {
@@ -128,6 +128,12 @@ void align_column(std::vector<ParagraphBlock>& paragraphs) {
 }
 
 }  // namespace
+
+HeaderLineStyle header_line_style(const TextFacts& text) {
+    if (detect_national_header(text)) return {.bold = true};
+    const bool subject = is_subject_line(text);
+    return {names_office(text), subject || names_date(text), subject ? 20u : 24u};
+}
 
 std::vector<BlockColumn> make_columns(float share, std::uint64_t width_twips) {
     const auto left = to_integer<std::uint64_t>(std::round(share * static_cast<float>(width_twips)));

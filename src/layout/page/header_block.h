@@ -4,6 +4,16 @@
 
 namespace lumora::layout {
 
+// How a line is set in the two columns at the head of an official document.
+struct HeaderLineStyle {
+    bool bold = false;    // the national motto or an issuing body
+    bool italic = false;  // a subject, or place and date
+    std::uint64_t font_size = 24;
+    bool operator==(const HeaderLineStyle&) const = default;
+};
+
+[[nodiscard]] HeaderLineStyle header_line_style(const TextFacts& text);
+
 // The two columns at the head of an official document, one centred paragraph a line.
 // `split_x` is where the columns meet on the page.
 [[nodiscard]] TwoColumnBlock build_header_block(LineList left, LineList right, float top, float split_x,

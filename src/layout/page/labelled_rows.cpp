@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "layout/wording/heading_text.h"
+#include "wording/official_text.h"
 
 namespace lumora::layout {
 namespace {

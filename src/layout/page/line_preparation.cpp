@@ -7,14 +7,14 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "layout/page/pen_marks.h"
-#include "layout/wording/exam_lines.h"
-#include "layout/wording/motto.h"
 #include "postprocess/line_merge.h"
 #include "postprocess/seal_text.h"
 #include "postprocess/word_records.h"
 #include "store/line_flags.h"
 #include "table/cells/cell_lines.h"
 #include "table/record/regions.h"
+#include "wording/exam_text.h"
+#include "wording/official_text.h"
 
 namespace lumora::layout {
 namespace {
@@ -56,7 +56,7 @@ bool lie_on_each_other(const Box& a, const Box& b) {
 }
 
 bool same_question(std::string_view a, std::string_view b) {
-    const auto one = parse_question_prefix(a), other = parse_question_prefix(b);
+    const auto one = wording::parse_question_prefix(a), other = wording::parse_question_prefix(b);
     return one && other ? one->number == other->number : !one && !other;
 }
 
@@ -197,7 +197,7 @@ std::vector<Line> prepare_body_lines(const Page& page, float page_width, float p
     result.reserve(lines.size() + 4);
     for (Line& line : lines) {
         const bool at_top = polygon_box(line.polygon).y0 < 0.28f * page_height;
-        if (const auto motto = at_top ? find_motto_after_text(line.text) : std::nullopt)
+        if (const auto motto = at_top ? wording::find_motto_after_text(line.text) : std::nullopt)
             add_motto_parts(line, *motto, page_width, result);
         else
             result.push_back(std::move(line));

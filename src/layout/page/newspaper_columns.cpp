@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "layout/wording/exam_lines.h"
-#include "layout/wording/official_text.h"
+#include "wording/exam_text.h"
+#include "wording/official_text.h"
 
 namespace lumora::layout {
 namespace {
@@ -19,7 +19,7 @@ struct Item {
 Item make_item(const LineView& line) {
     constexpr std::uint32_t fewest_characters = 20;
     return {line.box, line.has_lower && line.characters >= fewest_characters,
-            parse_question_prefix(line.text).has_value(), line.all_capitals && has_signer_cue(line)};
+            wording::parse_question_prefix(line.text).has_value(), line.all_capitals && has_signer_cue(line)};
 }
 
 using Items = std::vector<Item>;

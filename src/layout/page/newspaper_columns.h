@@ -3,7 +3,7 @@
 #include <optional>
 #include <span>
 
-#include "layout/wording/line_view.h"
+#include "layout/lines/line_view.h"
 
 namespace lumora::layout {
 

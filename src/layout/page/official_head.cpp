@@ -4,10 +4,9 @@
 #include <cmath>
 #include <optional>
 
-#include "base/phrases.h"
 #include "layout/page/header_block.h"
 #include "layout/paragraphs/row_geometry.h"
-#include "layout/wording/official_text.h"
+#include "wording/official_text.h"
 
 namespace lumora::layout {
 namespace {
@@ -23,7 +22,7 @@ std::optional<Motto> find_motto(const LineList& lines, const PageFrame& page) {
     for (const LineView* line : lines)
         // The head of a form can stand below the title of the annex that brings it.
         if (line->box.y0 < 0.4f * page.height && line->center_x() > 0.6f * page.width && !line->indented &&
-            starts_with_any(line->upper, {"CỘNG HÒA XÃ HỘI", "CỘNG HOÀ XÃ HỘI"}))  // two spellings
+            opens_motto(*line))
             return Motto{line, std::max(line->height(), 20.0f)};
     return std::nullopt;
 }

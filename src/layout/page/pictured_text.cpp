@@ -5,7 +5,7 @@
 
 #include "base/numbers.h"
 #include "layout/paragraphs/row_geometry.h"
-#include "layout/wording/official_text.h"
+#include "wording/official_text.h"
 
 namespace lumora::layout {
 namespace {

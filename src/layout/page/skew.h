@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "layout/wording/line_view.h"
+#include "layout/lines/line_view.h"
 
 // Heights along the slope of a page that was scanned at an angle.
 namespace lumora::layout {

@@ -5,14 +5,14 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "layout/lines/standalone_line.h"
 #include "layout/paragraphs/paragraph_builder.h"
 #include "layout/paragraphs/paragraph_flow.h"
 #include "layout/paragraphs/reading_order.h"
 #include "layout/paragraphs/row_geometry.h"
 #include "layout/paragraphs/row_tabs.h"
 #include "layout/paragraphs/text_runs.h"
-#include "layout/wording/heading_text.h"
-#include "layout/wording/leader_line.h"
+#include "wording/leader_line.h"
 
 namespace lumora::layout {
 namespace {
@@ -48,7 +48,8 @@ ParagraphBlock margin_line(const ParagraphFlow& flow, const PlacedLine& line) {
     return paragraph;
 }
 
-ParagraphBlock contents_entry(const ParagraphFlow& flow, const PlacedLine& line, const TextRange& dots) {
+ParagraphBlock contents_entry(const ParagraphFlow& flow, const PlacedLine& line,
+                              const wording::TextRange& dots) {
     ParagraphBlock paragraph = single_line(flow, line, line.place.role);
     paragraph.tabs = {{dots.begin, dots.end, flow.content_width_twips, Tab::Filling::Dots, true}};
     paragraph.left_indent = flow.measures.twips(line.view->box.x0 - flow.measures.left, max_heading_indent);
@@ -134,10 +135,13 @@ ParagraphBlock form_line(const ParagraphFlow& flow, const PlacedLine& line, cons
 // Whether something is to be filled in at this item or the next one above or below. A form keeps its
 // numbers as text, so that all of them look alike.
 bool is_item_of_form(const ParagraphFlow& flow, std::size_t i) {
-    const auto is_item = [&](std::size_t k) { return split_list_marker(flow.line(k).text).has_value(); };
+    const auto is_item = [&](std::size_t k) {
+        return wording::split_list_marker(flow.line(k).text).has_value();
+    };
     const auto has_blank = [&](std::size_t k) {
         const LineView* next = flow.line_after(k);
-        return !find_blanks(flow.line(k).text).empty() || (next && is_blank_line(next->text));
+        return !wording::find_blanks(flow.line(k).text).empty() ||
+               (next && wording::is_blank_line(next->text));
     };
     if (has_blank(i)) return true;
     std::size_t above = i, below = i + 1;
@@ -169,14 +173,15 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
     const PlacedLine& line = flow.lines[i];
     const LineView& view = *line.view;
     if (is_margin_line(line, page, context.in_column)) return ++i, margin_line(flow, line);
-    if (const auto dots = find_entry_leader(view.text)) return ++i, contents_entry(flow, line, *dots);
+    if (const auto dots = wording::find_entry_leader(view.text))
+        return ++i, contents_entry(flow, line, *dots);
     if (stands_aside(flow, i)) return aside_line(flow, i++);
     if (is_centered_heading(flow, i, context)) return ++i, centered_heading(flow, line);
     if (!context.in_column && is_date_line(view, page.width)) return ++i, date_line(flow, line);
     const bool is_heading_to_fill_in = view.all_capitals && is_section_heading(view, line.place.role);
-    if (!find_blanks(view.text).empty() && !is_heading_to_fill_in && !sentence_goes_on(flow, i))
+    if (!wording::find_blanks(view.text).empty() && !is_heading_to_fill_in && !sentence_goes_on(flow, i))
         return ++i, form_line(flow, line, context);
-    if (const auto marker = split_list_marker(view.text))
+    if (const auto marker = wording::split_list_marker(view.text))
         return is_item_of_form(flow, i) ? take_body_paragraph(flow, i) : take_list_item(flow, *marker, i);
     // Regions of headings take in short sentences, too.
     const bool is_sentence =

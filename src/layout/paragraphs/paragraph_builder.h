@@ -3,8 +3,8 @@
 #include <span>
 #include <vector>
 
+#include "layout/lines/line_view.h"
 #include "layout/paragraphs/paragraph.h"
-#include "layout/wording/line_view.h"
 
 namespace lumora::layout {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "layout/paragraphs/paragraph_measures.h"
-#include "layout/wording/list_marker.h"
+#include "wording/list_marker.h"
 
 // Paragraphs that can take several lines: body text and list items.
 namespace lumora::layout {
@@ -42,7 +42,7 @@ struct ParagraphFlow {
 
 // Both begin at line `i` and leave it at the first line that they didn't take.
 [[nodiscard]] ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i);
-[[nodiscard]] ParagraphBlock take_list_item(const ParagraphFlow& flow, const ListMarker& marker,
+[[nodiscard]] ParagraphBlock take_list_item(const ParagraphFlow& flow, const wording::ListMarker& marker,
                                             std::size_t& i);
 
 // Gives the items of every list their indents and levels, by their left edges.

@@ -5,8 +5,8 @@
 #include <span>
 #include <vector>
 
+#include "layout/lines/line_view.h"
 #include "layout/paragraphs/paragraph.h"
-#include "layout/wording/line_view.h"
 
 // What all kinds of paragraphs measure by. Distances are in page pixels.
 namespace lumora::layout {

@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "layout/wording/line_view.h"
+#include "layout/lines/line_view.h"
 
 namespace lumora::layout {
 

@@ -4,8 +4,8 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "layout/wording/leader_line.h"
 #include "postprocess/word_records.h"
+#include "wording/leader_line.h"
 
 namespace lumora::layout {
 namespace {
@@ -18,7 +18,7 @@ std::optional<Box> word_box(const Line& line, std::size_t index) {
 }
 
 // Where the dots end.
-std::optional<float> end_of_blank(const LineView& line, const TextRange& blank) {
+std::optional<float> end_of_blank(const LineView& line, const wording::TextRange& blank) {
     if (blank.end == line.text.size()) return line.box.x1;
     const auto last = word_box(*line.line, count_words(line.text.substr(0, blank.end)) - 1);
     return last ? std::optional(last->x1) : std::nullopt;
@@ -42,7 +42,7 @@ std::vector<Tab> find_row_tabs(std::span<const LineView* const> row, const Synth
             else
                 tabs.push_back({offset - 1, offset, position(line.box.x0)});
         }
-        for (const TextRange& blank : find_blanks(line.text))
+        for (const wording::TextRange& blank : wording::find_blanks(line.text))
             if (const auto end = end_of_blank(line, blank))
                 tabs.push_back({offset + blank.begin, offset + blank.end, position(*end),
                                 filling_at(line.text, blank.begin)});

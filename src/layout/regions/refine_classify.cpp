@@ -2,22 +2,13 @@
 #include <cmath>
 #include <string>
 
-#include "base/phrases.h"
 #include "base/text.h"
+#include "layout/lines/line_view.h"
 #include "layout/regions/refine_groups.h"
-#include "layout/wording/heading_text.h"
+#include "wording/official_text.h"
 
 namespace lumora::layout {
 namespace {
-
-bool is_official_header(std::string_view upper) {
-    return contains_any(upper, {"CỘNG HÒA", "CỘNG HOA", "ĐỘC LẬP"}) ||
-           starts_with_any(upper, {"SỐ:", "V/V"}) || (upper.contains("NGÀY") && upper.contains("THÁNG"));
-}
-
-bool names_a_body(std::string_view upper) {
-    return contains_any(upper, {"CÔNG TY", "ỦY BAN"});
-}
 
 void set_class(BlockGroup& group, std::string_view label, LayoutRole role) {
     group.label = label;
@@ -45,15 +36,15 @@ void classify_block_group(const RefineInput& input, BlockGroup& group) {
     const bool centred =
         std::fabs(box.center().x - 0.5f * width) <= 0.12f * width && box_width <= 0.78f * width;
     // Centred below the letterhead a body is the one that decides, not the one that writes.
-    const bool writes = names_a_body(text.upper) && !(centred && box.y0 > 0.16f * height);
-    if (box.y0 < 0.28f * height && box_width < 0.62f * width && (writes || is_official_header(text.upper)))
+    const bool writes = surely_names_office(text) && !(centred && box.y0 > 0.16f * height);
+    if (box.y0 < 0.28f * height && box_width < 0.62f * width && (writes || is_letterhead(text)))
         return set_class(group, "header", LayoutRole::Header);
 
     if (lines >= 3 && text.has_lower && width_sum / static_cast<float>(lines) > 0.5f * width)
         return set_class(group, "text", LayoutRole::Paragraph);
 
     if (lines <= 3 && centred && text.all_capitals) {
-        if (!opens_section(text.upper) && group.role == LayoutRole::Title)
+        if (!opens_section(text) && group.role == LayoutRole::Title)
             return set_class(group, "doc_title", LayoutRole::Title);
         return set_class(group, "paragraph_title", LayoutRole::Heading);
     }

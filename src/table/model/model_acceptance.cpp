@@ -4,6 +4,8 @@
 #include "base/text.h"
 #include "table/model/model_tables.h"
 #include "table/record/validation.h"
+#include "wording/folding.h"
+#include "wording/statement_text.h"
 
 namespace lumora::table {
 namespace {
@@ -69,13 +71,8 @@ bool shows_columns(const Table& table, std::span<const Line> lines, std::size_t 
 
 // The particulars of a party to a contract or of a person stand in columns, too.
 bool holds_particulars(const Table& table) {
-    constexpr std::string_view labels[] = {
-        "ĐỊA CHỈ", "ĐIỆN THOẠI", "MÃ SỐ THUẾ", "TÀI KHOẢN", "SỐ TÀI KHOẢN", "ĐẠI DIỆN", "CHỨC VỤ",
-        "FAX",     "EMAIL",      "HỌ VÀ TÊN",  "NGÀY SINH", "SỐ CCCD",      "SỐ CMND"};
     const auto count = std::ranges::count_if(table.cells, [&](const TableCell& cell) {
-        const std::string text = to_upper(trim(cell.text));
-        return cell.col_idx == 0 &&
-               std::ranges::any_of(labels, [&](std::string_view label) { return text.starts_with(label); });
+        return cell.col_idx == 0 && wording::labels_particulars(wording::folded(trim(cell.text)));
     });
     return count >= 2 && 2 * static_cast<std::uint64_t>(count) >= table.rows;
 }

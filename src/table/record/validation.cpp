@@ -9,42 +9,17 @@
 #include "base/geometry.h"
 #include "base/numbers.h"
 #include "base/text.h"
-#include "postprocess/exam_text.h"
 #include "table/record/frame_style.h"
 #include "table/record/regions.h"
+#include "wording/exam_text.h"
+#include "wording/folding.h"
+#include "wording/statement_text.h"
 
 namespace lumora::table {
 namespace {
 
-constexpr std::string_view heading_phrases[] = {
-    "CHỈ TIÊU", "CHI TIEU",    "MÃ SỐ",    "MA SO",         "THUYẾT MINH", "THUYET MINH",
-    "SỐ CUỐI",  "SỐ ĐẦU",      "SỐ TIỀN",  "THÀNH TIỀN",    "ĐƠN GIÁ",     "SỐ LƯỢNG",
-    "ĐVT",      "ĐƠN VỊ TÍNH", "STT",      "HÌNH THỨC",     "NGÀY KÝ",     "GIÁ TRỊ",
-    "NỘI DUNG", "UNIT PRICE",  "SUBTOTAL", "SPECIFICATION",
-};
-
-constexpr std::u32string_view heading_words[] = {
-    U"DESCRIPTION", U"LIABILITIES", U"PRICE",   U"TOTAL",   U"VALUE",      U"SCORE", U"AMOUNT",
-    U"ASSETS",      U"EQUITY",      U"RESULT",  U"REMARK",  U"QTY",        U"NO.",   U"QUANTITY",
-    U"REVENUE",     U"BALANCE",     U"MEANING", U"EXAMPLE", U"PARAMETER",  U"ITEM",  U"DATE",
-    U"UNIT",        U"WORD",        U"TERM",    U"NOTE",    U"DEFINITION",
-};
-
 bool has_fill_in_blank(std::string_view text) {
     return text.contains("___") || text.contains("....");
-}
-
-bool has_heading_word(std::string_view upper_text) {
-    const std::u32string text = to_utf32(upper_text);
-    const auto in_token = [](char32_t c) { return c == U'.' || is_alphabetic(c) || is_numeric(c); };
-    for (auto at = text.begin(); at != text.end();) {
-        at = std::find_if(at, text.end(), in_token);
-        const auto end = std::find_if_not(at, text.end(), in_token);
-        if (std::ranges::find(heading_words, std::u32string_view(at, end)) != std::end(heading_words))
-            return true;
-        at = end;
-    }
-    return false;
 }
 
 // What one cell with text looks like.
@@ -70,19 +45,16 @@ bool reads_like_prose(std::string_view text, std::size_t words) {
 
 CellTraits describe_cell(const TableCell& cell, std::string_view text) {
     CellTraits traits{.row = cell.row_idx, .column = cell.col_idx, .words = count_words(text)};
-    traits.option = parse_mcq_option_letter(text).has_value();
-    traits.prompt = is_exam_prompt_text(text);
+    traits.option = wording::parse_mcq_option_letter(text).has_value();
+    traits.prompt = wording::is_exam_prompt_text(text);
     traits.question = traits.prompt && (text.ends_with('?') || has_fill_in_blank(text));
     traits.prose = reads_like_prose(text, traits.words);
     std::size_t position = 0;
     traits.lowercase = is_lowercase(next_character(text, position));
     traits.value = is_data_value_text(text);
-    const std::string upper = to_upper(text);
-    traits.masthead = is_exam_or_official_masthead(upper);
-    traits.heading =
-        cell.row_idx <= 2 && traits.words <= 5 &&
-        (std::ranges::any_of(heading_phrases, [&](auto phrase) { return upper.contains(phrase); }) ||
-         has_heading_word(upper));
+    const std::string folded = wording::folded(text);
+    traits.masthead = wording::is_exam_or_official_masthead(folded);
+    traits.heading = cell.row_idx <= 2 && traits.words <= 5 && wording::names_data_column(folded);
     return traits;
 }
 

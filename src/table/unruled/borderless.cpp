@@ -8,15 +8,15 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "postprocess/text_tests.h"
 #include "table/model/placement.h"
 #include "table/record/frame_style.h"
 #include "table/record/validation.h"
 #include "table/unruled/borderless_blocks.h"
 #include "table/unruled/borderless_columns.h"
-#include "table/unruled/borderless_cues.h"
 #include "table/unruled/borderless_grid.h"
 #include "table/unruled/borderless_rows.h"
+#include "wording/number_text.h"
+#include "wording/statement_text.h"
 
 namespace lumora::table {
 namespace {
@@ -33,7 +33,8 @@ bool is_two_column_prose(const Grid& grid) {
     for (const GridRow& row : grid.rows) {
         const std::string_view text = row[1] ? std::string_view(row[1]->text) : "";
         if (text.empty()) continue;
-        if (text.find_first_not_of("0123456789%-") == text.npos || is_grouped_number(text)) return false;
+        if (text.find_first_not_of("0123456789%-") == text.npos || wording::is_grouped_number(text))
+            return false;
         texts += 1;
         words += count_words(text);
         without_label += !row[0] || row[0]->text.empty();
@@ -47,7 +48,8 @@ bool is_two_column_duration_list(const Grid& grid) {
     std::size_t durations = 0;
     for (const GridRow& row : grid.rows) {
         for (const auto& cell : row)
-            if (cell && (has_date_token(cell->text) || is_unit_label(cell->text) || has_amount(cell->text)))
+            if (cell && (wording::has_date_token(cell->text) || wording::is_unit_label(cell->text) ||
+                         wording::has_amount(cell->text)))
                 return false;
         const std::string text = row[1] ? to_lower(row[1]->text) : "";
         if (text.empty()) continue;
@@ -82,7 +84,7 @@ bool has_column_of_figures(const Grid& grid) {
         const auto words = split_words(text);
         const bool page_number =
             grid.column_count() == 2 && text.find_first_not_of("0123456789") == text.npos;
-        return is_dash(text) || is_percent_word(text) ||
+        return wording::is_dash(text) || wording::is_percent_word(text) ||
                (words.size() <= 2 && !page_number && is_quantity(words.front()));
     };
     for (std::size_t c = 0; c < grid.column_count(); ++c) {

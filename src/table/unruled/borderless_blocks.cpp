@@ -3,32 +3,25 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/phrases.h"
 #include "base/text.h"
-#include "postprocess/exam_text.h"
-#include "postprocess/text_tests.h"
-#include "table/unruled/borderless_cues.h"
+#include "wording/exam_text.h"
+#include "wording/folding.h"
+#include "wording/number_text.h"
+#include "wording/statement_text.h"
 
 namespace lumora::table {
 namespace {
 
 // Text that stands above a statement and never belongs to its table.
 bool is_caption(const RowTraits& row) {
-    const std::string_view text = row.upper_text;
-    if (contains_any(
-            text, {"MẪU B ", "MẪU SỐ B ", "BAN HÀNH THEO THÔNG TƯ", "CỦA BỘ TÀI CHÍNH",
-                   "BÁO CÁO TÌNH HÌNH TÀI CHÍNH", "BÁO CÁO KẾT QUẢ HOẠT ĐỘNG", "BÁO CÁO LƯU CHUYỂN TIỀN TỆ",
-                   "THUYẾT MINH BÁO CÁO TÀI CHÍNH", "NGÀY 27 THÁNG 10 NĂM"}) ||
-        is_exam_or_official_masthead(text))
-        return true;
-    const bool period =
-        text.starts_with("TẠI NGÀY") || text.starts_with("CHO NĂM") || text.starts_with("CHO KỲ");
-    return row.tokens == 1 && (period || starts_with_organisation(text));
+    const std::string_view text = row.folded_text;
+    if (wording::is_statement_caption(text) || wording::is_exam_or_official_masthead(text)) return true;
+    return row.tokens == 1 && (wording::opens_period(text) || wording::starts_with_organisation(text));
 }
 
 // "BẢNG CÂN ĐỐI KẾ TOÁN"
 bool is_title(const RowTraits& row) {
-    return row.tokens == 1 && row.text == row.upper_text && count_words(row.text) >= 3;
+    return row.tokens == 1 && row.text == to_upper(row.text) && count_words(row.text) >= 3;
 }
 
 bool has_separated_tokens(const TokenRow& row) {
@@ -39,20 +32,20 @@ bool has_separated_tokens(const TokenRow& row) {
 
 bool has_value_token(const TokenRow& row) {
     return std::ranges::any_of(row, [&](const Token& token) {
-        const bool nil = is_dash(token.text) || token.text == "(*)" || token.text == "(**)";
-        return has_amount(token.text) || (nil && &token != &row.front());
+        const bool nil = wording::is_dash(token.text) || token.text == "(*)" || token.text == "(**)";
+        return wording::has_amount(token.text) || (nil && &token != &row.front());
     });
 }
 
 bool has_header_cue(const TokenRow& row) {
     return std::ranges::any_of(row, [](const Token& token) {
-        return has_date_token(token.text) || is_unit_label(token.text) ||
-               has_header_block_word(to_upper(token.text));
+        return wording::has_date_token(token.text) || wording::is_unit_label(token.text) ||
+               wording::has_header_block_word(wording::folded(token.text));
     });
 }
 
 bool has_grouped_number(std::string_view text) {
-    return std::ranges::any_of(split_words(text), is_grouped_number);
+    return std::ranges::any_of(split_words(text), wording::is_grouped_number);
 }
 
 }  // namespace
@@ -61,15 +54,16 @@ std::vector<RowTraits> describe_rows(std::span<const TokenRow> rows) {
     std::vector<RowTraits> result;
     for (const TokenRow& row : rows) {
         RowTraits traits{.box = row_box(row), .text = row_text(row), .tokens = row.size()};
-        traits.upper_text = to_upper(traits.text);
+        traits.folded_text = wording::folded(traits.text);
         traits.amounts = static_cast<std::size_t>(
             std::ranges::count_if(row, [](const Token& token) { return has_grouped_number(token.text); }));
         traits.separated = has_separated_tokens(row);
         traits.value = has_value_token(row);
         const bool opens_item = traits.text.starts_with("- ") || traits.text.starts_with(". ") ||
-                                traits.text.starts_with("· ") || starts_with_organisation(traits.upper_text);
+                                traits.text.starts_with("· ") ||
+                                wording::starts_with_organisation(traits.folded_text);
         traits.header_like = row.size() >= 2 && !traits.value && !opens_item && has_header_cue(row);
-        traits.signature = has_signature_role(traits.text);
+        traits.signature = wording::has_signature_role(traits.text);
         result.push_back(std::move(traits));
     }
     return result;
@@ -147,8 +141,8 @@ bool BlockFinder::breaks_group(std::size_t row, std::size_t previous, std::size_
     if (text.ends_with('!') || text.ends_with(':') || text.ends_with('?') ||
         (words >= 6 && text.ends_with('.')))
         return true;
-    if (is_exam_prompt_text(text) || is_note_marker(text)) return true;
-    if (is_numbered_heading(text)) return !(near && is_label_above(row, next));
+    if (wording::is_exam_prompt_text(text) || wording::is_note_marker(text)) return true;
+    if (wording::is_numbered_heading(text)) return !(near && is_label_above(row, next));
     const bool between_values = group_has_value && rows_[next].value && !rows_[next].header_like;
     return words >= 8 && width > 0.6f * page_width_ && !between_values;
 }
@@ -182,7 +176,8 @@ std::size_t BlockFinder::cut_signatures(RowRange group) const {
         end = row;
         break;
     }
-    while (end - group.first > 1 && rows_[end - 1].tokens == 1 && has_written_date(rows_[end - 1].text))
+    while (end - group.first > 1 && rows_[end - 1].tokens == 1 &&
+           wording::has_written_date(rows_[end - 1].text))
         --end;
     return end;
 }
@@ -194,8 +189,9 @@ bool BlockFinder::continues_label(std::size_t row, bool group_has_value) const {
     if (traits.box.y0 - rows_[row - 1].box.y1 > 14 || traits.value || traits.signature) return false;
     const bool page_number =
         text.size() < 4 && std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
-    if (page_number || text.ends_with(':') || starts_new_item(text)) return false;
-    if (traits.box.x0 > 0.35f * page_width_ && has_written_date(text)) return false;  // above signatures
+    if (page_number || text.ends_with(':') || wording::starts_new_item(text)) return false;
+    if (traits.box.x0 > 0.35f * page_width_ && wording::has_written_date(text))
+        return false;  // above signatures
     const bool prose =
         traits.tokens == 1 && traits.box.width() >= 0.58f * page_width_ && count_words(text) > 8;
     return !(prose && group_has_value);
@@ -213,11 +209,12 @@ std::size_t BlockFinder::climb_header(std::size_t first, std::size_t lowest) con
             const std::size_t characters = count_characters(text);
             // "Đơn vị tính: VND" and "Kính gửi: ..." stand above a header, not in it.
             const bool sentence = text.contains(':') || (characters > 14 && text.ends_with('.'));
-            const bool date = has_date_token(text);
-            const bool header_word = has_column_header_word(row.upper_text);
-            if (sentence || is_note_marker(text) || (characters >= 53 && !date) || !(header_word || date))
+            const bool date = wording::has_date_token(text);
+            const bool header_word = wording::has_column_header_word(row.folded_text);
+            if (sentence || wording::is_note_marker(text) || (characters >= 53 && !date) ||
+                !(header_word || date))
                 break;
-            if (is_numbered_heading(text) && header_word) return first - 1;
+            if (wording::is_numbered_heading(text) && header_word) return first - 1;
         }
         --first;
     }

@@ -16,7 +16,7 @@ namespace lumora::table {
 struct RowTraits {
     Box box;
     std::string text;
-    std::string upper_text;
+    std::string folded_text;
     std::size_t tokens = 0;
     std::size_t amounts = 0;  // tokens with an amount in them
     bool separated = false;   // two neighbouring pieces stand apart

@@ -9,9 +9,10 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "postprocess/exam_text.h"
-#include "postprocess/text_tests.h"
-#include "table/unruled/borderless_cues.h"
+#include "wording/exam_text.h"
+#include "wording/folding.h"
+#include "wording/number_text.h"
+#include "wording/statement_text.h"
 
 namespace lumora::table {
 namespace {
@@ -49,16 +50,14 @@ struct Slot {
 
 // What may stand beside a label in the same line of text: a code, a reference, an amount.
 bool stands_alone(std::string_view text) {
-    if (is_grouped_number(text)) return true;
+    if (wording::is_grouped_number(text)) return true;
     const bool plain = std::ranges::all_of(text, [](char c) {
         return is_ascii_digit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') ||
                std::string_view(",-./() ").contains(c);
     });
     if (plain && count_words(text) < 3 && std::ranges::any_of(text, [](char c) { return is_ascii_digit(c); }))
         return true;
-    constexpr std::string_view headings[] = {"MÃ",   "VND",   "USD",    "STT",        "SỐ",
-                                             "MINH", "MÃ SỐ", "THUYẾT", "THUYẾT MINH"};
-    return std::ranges::find(headings, to_upper(text)) != std::end(headings);
+    return wording::is_code_heading(wording::folded(text));
 }
 
 // "Mã số Thuyết minh" is two headings: their words stay together.
@@ -68,7 +67,7 @@ std::vector<PlacedWord> join_headings(const std::vector<PlacedWord>& words) {
         if (!joined.empty()) {
             PlacedWord& last = joined.back();
             const std::string_view both(last.text.data(), word.text.data() + word.text.size());
-            if (const std::string upper = to_upper(both); upper == "MÃ SỐ" || upper == "THUYẾT MINH") {
+            if (wording::is_two_word_heading(wording::folded(both))) {
                 last = {both, last.x0, word.x1};
                 continue;
             }
@@ -90,7 +89,7 @@ std::optional<std::size_t> find_code_column(const PlacedWord& word, const Column
     constexpr std::size_t most_digits = 3;
     const float center = (word.x0 + word.x1) / 2;
     const std::size_t column = columns.column_at(center);
-    const bool code = word.text.size() <= most_digits && is_code_or_note_reference(word.text);
+    const bool code = word.text.size() <= most_digits && wording::is_code_or_note_reference(word.text);
     if (!code || std::abs(center - columns.centers[column]) > height / 2) return std::nullopt;
     return column;
 }
@@ -131,7 +130,8 @@ std::vector<Slot> place_tokens(const TokenRow& row, const ColumnGrid& columns) {
         if (!parts.empty()) continue;
         Slot& slot = slots[columns.column_at(token.box.center().x)];
         slot.pieces.push_back({token.text, token.box.x0, token.box.y0, token.score});
-        if (!has_amount(token.text)) slot.extent = slot.extent ? united(*slot.extent, token.box) : token.box;
+        if (!wording::has_amount(token.text))
+            slot.extent = slot.extent ? united(*slot.extent, token.box) : token.box;
     }
     return slots;
 }
@@ -202,7 +202,7 @@ bool is_short_figure(std::string_view text) {
 
 // "A. TÀI SẢN NGẮN HẠN", "I. Tiền": the title of a section, which may stand behind a column of codes.
 bool is_section_title(std::string_view text) {
-    return is_numbered_heading(text) || parse_mcq_option_letter(text);
+    return wording::is_numbered_heading(text) || wording::parse_mcq_option_letter(text);
 }
 
 // The only text of the row, as a label of the body.
@@ -215,7 +215,7 @@ bool holds_lone_label(const GridRow& row) {
 bool opens_body(const GridRow& row, bool lone_label_counts) {
     for (std::size_t c = 0; c < row.size(); ++c) {
         const std::string_view text = row[c] ? std::string_view(row[c]->text) : "";
-        if (is_dash(text) || (c > 0 && (is_duration(text) || is_short_figure(text)))) return true;
+        if (wording::is_dash(text) || (c > 0 && (is_duration(text) || is_short_figure(text)))) return true;
     }
     return row_has_value(row) || (lone_label_counts && holds_lone_label(row));
 }
@@ -248,8 +248,9 @@ void join_stacked_headings(Grid& grid, std::size_t column, std::size_t first, st
             for (; next < end && is_single(next); ++next) {
                 const std::string_view text = grid.rows[next][column]->text;
                 const bool unit_in_brackets =
-                    is_unit_label(above) && text.starts_with('(') && text.ends_with(')');
-                if (is_unit_label(text) || unit_in_brackets || (has_date_token(above) && !text.empty()))
+                    wording::is_unit_label(above) && text.starts_with('(') && text.ends_with(')');
+                if (wording::is_unit_label(text) || unit_in_brackets ||
+                    (wording::has_date_token(above) && !text.empty()))
                     break;
                 if (!text.empty()) above = text;
             }
@@ -270,7 +271,7 @@ std::size_t find_label_column(const Grid& grid, std::size_t first_body_row) {
     for (const GridRow& row : std::span(grid.rows).subspan(first_body_row)) {
         if (!row[0] || row[0]->text.empty()) continue;
         texts += 1;
-        codes += row[0]->col_span == 1 && is_code_or_note_reference(row[0]->text);
+        codes += row[0]->col_span == 1 && wording::is_code_or_note_reference(row[0]->text);
     }
     return grid.column_count() > 2 && 2 * codes > texts ? 1 : 0;
 }
@@ -330,10 +331,10 @@ class ContinuationRows {
         if (label.empty() || above.ends_with(':') || boxes_[r].y0 - boxes_[r - 1].y1 > 14) return false;
         const bool formula = label.starts_with('(') && label.contains('=');  // "(100 = 110 + 120)"
         const bool in_brackets = std::ranges::count(above, '(') > std::ranges::count(above, ')');
-        if (formula || in_brackets || starts_with_lowercase(label) || above.ends_with(',') ||
+        if (formula || in_brackets || wording::starts_with_lowercase(label) || above.ends_with(',') ||
             above.ends_with('-'))
             return true;
-        return !starts_new_item(label) && pitch_above(r) < 0.88f * usual_pitch_;
+        return !wording::starts_new_item(label) && pitch_above(r) < 0.88f * usual_pitch_;
     }
 
     [[nodiscard]] float pitch_above(std::size_t r) const {
@@ -377,8 +378,8 @@ bool row_has_value(const GridRow& row) {
     for (std::size_t c = 0; c < row.size(); ++c) {
         if (!row[c]) continue;
         const std::string_view text = row[c]->text;
-        if (has_amount(text) || (c > 0 && (is_dash(text) || text == "(*)"))) return true;
-        if ((c == 1 || c == 2) && is_code_or_note_reference(text)) return true;
+        if (wording::has_amount(text) || (c > 0 && (wording::is_dash(text) || text == "(*)"))) return true;
+        if ((c == 1 || c == 2) && wording::is_code_or_note_reference(text)) return true;
     }
     return false;
 }
@@ -388,7 +389,7 @@ std::size_t merge_header_rows(Grid& grid) {
     const auto& rows = grid.rows;
     // A section title may stand above the header.
     const bool titled = rows.size() >= 2 && count_texts(rows[0]) == 1 && rows[0][0] &&
-                        is_numbered_heading(rows[0][0]->text) && count_texts(rows[1]) >= 2 &&
+                        wording::is_numbered_heading(rows[0][0]->text) && count_texts(rows[1]) >= 2 &&
                         !opens_body(rows[1], false);
     const std::size_t first = titled ? 1 : 0;
     const std::size_t limit = std::min(first + max_header_rows, rows.size());

@@ -6,8 +6,8 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "postprocess/text_tests.h"
-#include "table/unruled/borderless_cues.h"
+#include "wording/number_text.h"
+#include "wording/statement_text.h"
 
 namespace lumora::table {
 namespace {
@@ -31,8 +31,9 @@ void add_tokens(const Line& line, float page_width, float page_height, std::vect
         tokens.push_back({std::string(part), line.score, {x0, box.y0, x1, box.y1}, box.center().y});
     };
     const auto words = place_words(text, box.x0, box.x1);
-    if (words.size() >= 2 &&
-        std::ranges::all_of(words, [](const PlacedWord& word) { return is_grouped_number(word.text); }))
+    if (words.size() >= 2 && std::ranges::all_of(words, [](const PlacedWord& word) {
+            return wording::is_grouped_number(word.text);
+        }))
         for (const auto& word : words) add(word.text, word.x0, word.x1);
     else
         add(text, box.x0, box.x1);
@@ -94,12 +95,14 @@ bool is_list_marker(std::string_view text) {
     std::string mark;
     for (const std::string_view word : split_words(text)) mark += word;
     if (mark == "(**)") return true;
-    if (mark.size() == 3 && mark.starts_with('(') && mark.ends_with(')')) return is_note_marker(mark);
-    return mark.size() >= 2 && mark.size() <= 4 && is_numbered_heading(mark + " x");
+    if (mark.size() == 3 && mark.starts_with('(') && mark.ends_with(')'))
+        return wording::is_note_marker(mark);
+    return mark.size() >= 2 && mark.size() <= 4 && wording::is_numbered_heading(mark + " x");
 }
 
 bool is_value(std::string_view text) {
-    return is_dash(text) || text.contains('%') || has_amount(text) || has_date_token(text);
+    return wording::is_dash(text) || text.contains('%') || wording::has_amount(text) ||
+           wording::has_date_token(text);
 }
 
 // "(a)" and "Phải thu khách hàng" become one piece.

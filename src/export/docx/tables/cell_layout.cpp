@@ -7,8 +7,9 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "export/docx/print/type_width.h"
-#include "layout/wording/list_marker.h"
+#include "layout/lines/first_word.h"
 #include "table/cells/cell_lines.h"
+#include "wording/list_marker.h"
 
 namespace lumora::docx {
 namespace {
@@ -68,16 +69,15 @@ std::vector<std::vector<CellLayout::Piece>> CellLayout::spaced_rows() const {
 bool CellLayout::begins_paragraph(std::size_t row) const {
     if (is_spaced_) return true;
     const Row &before = rows_[row - 1], &own = rows_[row];
-    const auto marker = layout::split_list_marker(own.text);
+    const auto marker = wording::split_list_marker(own.text);
     if (marker && marker->marker.size() <= 3) return true;  // "2024." ends a sentence
     if (!begins_capital(own.text)) return false;
     if (own.box.center().y - before.box.center().y > 1.25f * height_) return true;
     if (align() == Align::Center) return false;
     const float letter = own.box.width() / static_cast<float>(count_characters(own.text));
-    const float first_word = letter * static_cast<float>(count_characters(split_words(own.text).front()) + 1);
     float right = 0;
     for (const Row& r : rows_) right = std::max(right, r.box.x1);
-    return before.box.x1 + first_word + height_ < right;
+    return layout::had_room({before.box.x1 + height_, right}, own.text, letter);
 }
 
 bool CellLayout::fills_width() const {

@@ -4,9 +4,10 @@
 
 #include "base/text.h"
 #include "export/docx/tables/column_widths.h"
-#include "postprocess/text_tests.h"
 #include "table/record/continuation.h"
 #include "table/record/frame_style.h"
+#include "wording/number_text.h"
+#include "wording/sentence.h"
 
 namespace lumora::docx {
 namespace {
@@ -52,7 +53,7 @@ std::string text_of(const Paragraph& paragraph) {
 
 bool ends_sentence(const Cell& cell) {
     const std::string end = cell.paragraphs.empty() ? "" : text_of(cell.paragraphs.back());
-    return is_blank(end) || std::string_view(".:;!?").contains(trim(end).back());
+    return is_blank(end) || wording::ends_sentence(end);
 }
 
 void append_text(Cell& cell, std::vector<Paragraph> rest) {
@@ -118,7 +119,7 @@ bool first_row_is_text_header(std::span<const TableCell> cells) {
     std::size_t start = 0;
     if (is_numeric(next_character(trim(first->text), start))) return false;
     const auto is_sum = [&](const TableCell& c) {
-        return in_first_row(c) && is_grouped_number(trim(c.text));
+        return in_first_row(c) && wording::is_grouped_number(trim(c.text));
     };
     if (std::ranges::any_of(cells, is_sum)) return false;
     return std::any_of(first + 1, cells.end(),

@@ -5,6 +5,8 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "layout/lines/first_word.h"
+#include "wording/sentence.h"
 
 namespace lumora::docx {
 namespace {
@@ -21,12 +23,6 @@ std::string_view trim_end(std::string_view text) {
     return text.substr(0, static_cast<std::size_t>(trimmed.data() + trimmed.size() - text.data()));
 }
 
-bool ends_sentence(std::string_view text) {
-    for (const std::string_view end : {"!", "\"", ".", ":", ";", "?", "”"})
-        if (text.ends_with(end)) return true;
-    return false;
-}
-
 // Whether `next` goes on where `last` broke off. `at_the_break`: the one stands at the very end of
 // a page or column, the other at the beginning of the next.
 bool goes_on(const ParagraphBlock& last, const ParagraphBlock& next, bool at_the_break) {
@@ -37,7 +33,7 @@ bool goes_on(const ParagraphBlock& last, const ParagraphBlock& next, bool at_the
     if (stands_alone(last) || stands_alone(next) || next.is_list_item || next.first_line_indent != 0)
         return false;
     const std::string_view end = trim(last.text), start = trim(next.text);
-    if (end.empty() || start.empty() || ends_sentence(end)) return false;
+    if (end.empty() || start.empty() || wording::ends_sentence(end)) return false;
     std::size_t position = 0;
     const char32_t c = next_character(start, position);
     if (is_lowercase(c) || std::u32string_view(U"),.;]").find(c) != std::u32string_view::npos) return true;
@@ -56,9 +52,8 @@ bool ends_early(const PageEntry& page, const ParagraphBlock& last, const Paragra
     if (!end) return false;
     const Box box = polygon_box(end->polygon);
     const float letter = box.width() / static_cast<float>(count_characters(end->text));
-    const auto word = static_cast<float>(count_characters(split_words(next.text).front()) + 1);
-    return box.x1 + letter * word + 0.05f * static_cast<float>(page.page->width) <
-           percentile(std::move(rights), 0.9);
+    const float slack = 0.05f * static_cast<float>(page.page->width);
+    return layout::had_room({box.x1 + slack, percentile(std::move(rights), 0.9)}, next.text, letter);
 }
 
 bool meet_at_page_break(const PageEntry& page, const ParagraphBlock& last, const PageEntry& next_page,

@@ -6,7 +6,7 @@
 #include <map>
 
 #include "base/text.h"
-#include "layout/wording/list_marker.h"
+#include "wording/list_marker.h"
 
 namespace lumora::docx {
 namespace {
@@ -65,7 +65,7 @@ std::optional<ListPlace> DocxNumberingState::place_item(const layout::ParagraphB
             return place_in_running_list(kind, level, std::nullopt);
         }
         case layout::ListKind::Decimal:
-            if (const auto numbers = layout::parse_dotted_heading_number(marker))
+            if (const auto numbers = wording::parse_dotted_heading_number(marker))
                 return place_dotted(*numbers);
             return std::nullopt;
         case layout::ListKind::LowerLetter:

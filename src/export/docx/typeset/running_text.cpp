@@ -12,8 +12,8 @@
 #include "base/text.h"
 #include "export/docx/print/print_size.h"
 #include "export/docx/typeset/page_numbers.h"
-#include "postprocess/line_cues.h"
 #include "store/line_flags.h"
+#include "wording/official_text.h"
 
 namespace lumora::docx {
 namespace {
@@ -227,7 +227,7 @@ bool belongs_to_text(Pages pages, const Repeated& repeated) {
     if (repeat_one_form(own)) return true;
     return !number && std::ranges::all_of(repeated.places, [&](const Occurrence& place) {
         const Line& line = line_at(pages, place);
-        return repeated.band == Band::Top ? detect_national_header(line)
+        return repeated.band == Band::Top ? detect_national_header(wording::make_text_facts(line.text))
                                           : is_name_of_signer(pages[place.page], line);
     });
 }

@@ -8,7 +8,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "export/docx/print/type_width.h"
-#include "layout/wording/line_view.h"
+#include "layout/lines/line_view.h"
 
 namespace lumora::docx {
 namespace {

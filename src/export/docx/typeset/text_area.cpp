@@ -9,7 +9,7 @@
 #include "export/docx/print/type_width.h"
 #include "export/docx/typeset/paragraph.h"
 #include "export/docx/typeset/sections.h"
-#include "layout/wording/leader_line.h"
+#include "wording/leader_line.h"
 
 namespace lumora::docx {
 namespace {
@@ -23,7 +23,7 @@ template <typename Visit>
 void for_each_paragraph(layout::SynthesizedPage& page, Visit visit) {
     for (layout::PageBlock& block : page.blocks)
         if (auto* entry = std::get_if<layout::ParagraphEntry>(&block);
-            entry && entry->paragraph.tabs.empty() && layout::find_blanks(entry->paragraph.text).empty())
+            entry && entry->paragraph.tabs.empty() && wording::find_blanks(entry->paragraph.text).empty())
             visit(entry->paragraph);
 }
 

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "store/records.h"
+#include "wording/text_facts.h"
+
+namespace lumora::layout {
+
+using wording::make_text_facts;
+using wording::TextFacts;
+
+// A line with its facts; it must outlive the view.
+struct LineView : TextFacts {
+    const Line* line = nullptr;
+    Box box;
+
+    [[nodiscard]] float height() const { return box.y1 - box.y0; }
+    [[nodiscard]] float center_x() const { return (box.x0 + box.x1) / 2; }
+};
+
+[[nodiscard]] LineView make_line_view(const Line& line);
+
+// Lines on their way through the builders: pointers to views that the caller owns.
+using LineList = std::vector<const LineView*>;
+
+[[nodiscard]] std::vector<const Line*> lines_of(std::span<const LineView* const> views);
+
+}  // namespace lumora::layout

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string_view>
+
+// Small tests of what a text is, shared by the clean-up and the table recognition.
+namespace lumora::wording {
+
+// An amount with group or decimal separators, as one word: "1.234.567", "(12,345)".
+// Brackets around it may be missing; a sign or a unit makes it no amount.
+[[nodiscard]] bool is_grouped_number(std::string_view word);
+
+// Whether some word is a date of three parts with slashes: "31/12/2023", "1/1/24".
+[[nodiscard]] bool has_date_token(std::string_view text);
+
+}  // namespace lumora::wording

@@ -1,0 +1,19 @@
+#include "wording/number_text.h"
+
+#include <gtest/gtest.h>
+
+namespace lumora::wording {
+namespace {
+
+TEST(TextTests, GroupedNumbersAndDates) {
+    for (const auto amount : {"1.234", "((12,345))", "12.345,67", "(1.234.567)"})
+        EXPECT_TRUE(is_grouped_number(amount)) << amount;
+    for (const auto other : {"1234", "1.23", "-1.234", "1.234đ", ".....", ""})
+        EXPECT_FALSE(is_grouped_number(other)) << other;
+    for (const auto date : {"Ngày 31/12/2023", "1/1/24"}) EXPECT_TRUE(has_date_token(date)) << date;
+    for (const auto other : {"12/2023", "31-12-2023", "31/12/20234", "/1/2", "1//2", "1/2/3/4", "1/2/"})
+        EXPECT_FALSE(has_date_token(other)) << other;
+}
+
+}  // namespace
+}  // namespace lumora::wording

@@ -1,0 +1,47 @@
+#include "wording/official_text.h"
+
+#include <gtest/gtest.h>
+
+namespace lumora::wording {
+
+TEST(OfficialText, KnowsItsLines) {
+    const auto facts = [](const char* text) { return make_text_facts(text); };
+    for (const char* text : {"V/v: tuyển dụng", "VỀ VIỆC TUYỂN DỤNG", "Về kết quả"})
+        EXPECT_TRUE(is_subject_line(facts(text))) << text;
+    EXPECT_FALSE(is_subject_line(facts("VỀ KẾT QUẢ")));
+    EXPECT_TRUE(is_document_number_line(facts("Số: 12/QĐ-UBND")));
+    EXPECT_FALSE(is_document_number_line(facts("SỐ12")));
+    EXPECT_TRUE(is_document_type(facts(" Báo cáo ")));
+    EXPECT_FALSE(is_document_type(facts("BÁO CÁO TỔNG KẾT")));
+
+    EXPECT_TRUE(has_signature_cue(facts(" KT. TRƯỞNG PHÒNG")));
+    EXPECT_FALSE(has_signer_cue(facts(" KT. TRƯỞNG PHÒNG")));
+}
+
+TEST(OfficialText, FindsTheMottoBehindOtherText) {
+    const auto before = [](std::string_view text) {
+        const auto at = find_motto_after_text(text);
+        return at ? std::string(text.substr(0, *at)) : "none";
+    };
+    EXPECT_EQ(before("UBND TỈNH X CỘNG HÒA XÃ HỘI"), "UBND TỈNH X ");
+    EXPECT_EQ(before("UBND TỈNH X CỘNG HOÀ XÃ HỘI"), "UBND TỈNH X ");
+    EXPECT_EQ(before("Sở Y tế Cộng hoa xã hội"), "Sở Y tế ");
+    EXPECT_EQ(before("Cộng hòa xã hội"), "none");
+    EXPECT_EQ(before("Căn cứ Hiến pháp nước Cộng hòa xã hội chủ nghĩa Việt Nam"), "none");
+    EXPECT_EQ(before("Nhà  Nước\u00A0CỘNG HÒA"), "none");
+    // Upper-casing lengthens these letters.
+    EXPECT_EQ(before("ŉ ﬃ ệ CỘNG HÒA"), "ŉ ﬃ ệ ");
+}
+
+TEST(OfficialText, KnowsBothSpellings) {
+    const auto facts = [](const char* text) { return make_text_facts(text); };
+    for (const char* text : {"CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", "CỘNG HOÀ XÃ HỘI CHỦ NGHĨA VIỆT NAM",
+                             "Cộng hoà xã hội chủ nghĩa Việt Nam"}) {
+        EXPECT_TRUE(opens_motto(facts(text))) << text;
+        EXPECT_TRUE(detect_national_header(facts(text))) << text;
+    }
+    EXPECT_TRUE(names_office(facts("UỶ BAN NHÂN DÂN")));
+    EXPECT_FALSE(detect_national_header(facts("Kiểm toán viên độc lập")));
+}
+
+}  // namespace lumora::wording

@@ -1,0 +1,28 @@
+#include "wording/sentence.h"
+
+#include "base/phrases.h"
+#include "base/text.h"
+
+namespace lumora::wording {
+
+bool ends_sentence(std::string_view text) {
+    text = trim(text);
+    for (const std::string_view closing : {"\"", "”"})
+        if (text.ends_with(closing)) text.remove_suffix(closing.size());
+    return ends_with_any(text, {".", ":", ";", "!", "?"});
+}
+
+bool begins_anew(std::string_view text) {
+    for (const std::string_view opening : {"(", "[", "“"})
+        if (text.starts_with(opening)) text.remove_prefix(opening.size());
+    std::size_t next = 0;
+    const char32_t first = text.empty() ? U' ' : next_character(text, next);
+    return is_uppercase(first) || is_ascii_digit(first);
+}
+
+bool breaks_off(std::string_view text) {
+    return ends_with_any(
+        text, {",", " và", " hoặc", " của", " tại", " theo", " về", " để", " là", " trong", " có", " đề"});
+}
+
+}  // namespace lumora::wording

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string_view>
+
+// Where sentences begin and end, as far as signs and small words tell.
+namespace lumora::wording {
+
+// With a full stop, a colon or the like, also before closing quotation marks. An empty text ends none.
+[[nodiscard]] bool ends_sentence(std::string_view text);
+
+// With a capital or a number, also in brackets or quotation marks: "(2) Ghi tên cơ quan".
+[[nodiscard]] bool begins_anew(std::string_view text);
+
+// With a word or a comma that something must follow: "Phạm vi của".
+[[nodiscard]] bool breaks_off(std::string_view text);
+
+}  // namespace lumora::wording
