@@ -81,6 +81,7 @@ struct SignaturePlacement {
     std::string label;
     NormRect rect;
     SignaturePayload payload;
+    std::uint8_t rotation = 0;  // clockwise quarter turns of the payload within `rect`
     bool operator==(const SignaturePlacement&) const = default;
 };
 

@@ -1,15 +1,15 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <filesystem>
-#include <memory>
+#include <map>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
 #include "gui/state/history.h"
-#include "store/page_slots.h"
+#include "store/page_list.h"
 
 namespace lumora::gui {
 
@@ -27,20 +27,30 @@ struct DocumentTab {
 
     // Positions in the page list, from 0.
     std::size_t current_page = 0;
-    std::set<std::size_t> selected_pages;
+    PagePositions selected_pages;
     std::optional<std::size_t> selection_anchor;
 
     bool show_processed_image = false;
     bool show_page_grid = false;
+
+    // Quarter turns by the user that the processed picture already has, by slot: it was recognised
+    // as the page stood then.
+    std::map<std::uint64_t, std::uint8_t> recognized_turns;
     History history;
 
     [[nodiscard]] const PageList& pages() const { return *content.pages; }
     [[nodiscard]] std::size_t page_count() const { return content.pages->size(); }
     [[nodiscard]] bool has_unsaved_changes() const { return !(content == saved); }
 
+    [[nodiscard]] bool needs_file(const std::filesystem::path& path) const {
+        return source_path == path || history.needs_file(path) ||
+               std::ranges::any_of(pages(),
+                                   [&](const SlotPointer& page) { return page->source.path == path; });
+    }
+
     // What an action on "the selected pages" means.
-    [[nodiscard]] std::set<std::size_t> chosen_pages() const {
-        return selected_pages.empty() ? std::set{current_page} : selected_pages;
+    [[nodiscard]] PagePositions chosen_pages() const {
+        return selected_pages.empty() ? PagePositions{current_page} : selected_pages;
     }
 };
 

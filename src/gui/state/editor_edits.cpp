@@ -21,6 +21,13 @@ void EditorState::set_focus(const EditFocus& focus) {
     const auto text = record_ && focus ? text_at(*record_, focus) : std::nullopt;
     focus_ = text ? focus : EditFocus{};
     edit_text_ = text.value_or("");
+    if (focus_.is_cell()) active_table_ = focus_.table_id;
+    // Of several selected cells those stay that are still there.
+    std::erase_if(selected_cells_, [&](const std::string& cell) {
+        return !focus_.is_cell() || !find_table_cell(*record_, focus_.table_id, cell);
+    });
+    if (focus_.is_cell() && !std::ranges::count(selected_cells_, focus_.cell_id))
+        selected_cells_ = {focus_.cell_id};
     edit_error_.clear();
 }
 
@@ -33,12 +40,31 @@ void EditorState::begin_line_text_edit(std::string_view line_id) {
 }
 
 void EditorState::begin_table_cell_edit(std::string_view table_id, std::string_view cell_id) {
-    const EditFocus focus{{}, std::string(table_id), std::string(cell_id)};
-    if (focus_ == focus || !commit_pending_text_edit()) return;
-    if (!record_ || !find_table_cell(*record_, table_id, cell_id)) return;
+    select_cells(table_id, {std::string(cell_id)});
+}
+
+void EditorState::select_table_cell(std::string_view table_id, std::string_view cell_id) {
+    std::vector<std::string> cells;
+    if (focus_.table_id == table_id) cells = selected_cells_;
+    if (const auto known = std::ranges::find(cells, cell_id); known == cells.end())
+        cells.emplace_back(cell_id);
+    else if (cells.size() > 1)
+        cells.erase(known);
+    select_cells(table_id, std::move(cells));
+}
+
+void EditorState::select_cells(std::string_view table_id, std::vector<std::string> cells) {
+    const EditFocus focus{{}, std::string(table_id), cells.back()};
+    if ((focus_ == focus && selected_cells_ == cells) || !commit_pending_text_edit()) return;
+    if (!record_ || !find_table_cell(*record_, table_id, focus.cell_id)) return;
     if (is_closed(*record_ref_)) return set_status("Trang này đang được nhận diện.");
+    selected_cells_ = std::move(cells);
     set_focus(focus);
     on_changed(ChangedEdit);
+}
+
+bool EditorState::is_table_cell_selected(std::string_view table_id, std::string_view cell_id) const {
+    return focus_.table_id == table_id && std::ranges::count(selected_cells_, cell_id) > 0;
 }
 
 void EditorState::set_edit_text(std::string text) {
@@ -61,9 +87,12 @@ bool EditorState::commit_pending_text_edit() {
 
 bool EditorState::commit_text_edit(std::string label) {
     const bool cell = focus_.is_cell();
-    const bool saved = edit_record(std::move(label), cell ? "Lỗi lưu ô bảng: " : "Lỗi lưu dòng chữ: ",
-                                   [&](Page& page) { return edit_text_at(page, focus_, edit_text_); });
-    if (!saved) return false;
+    reload_current_page();  // a job or another program may have written it
+    if (!focus_) return false;
+    const Result<> saved =
+        edit_record(std::move(label), [&](Page& page) { return edit_text_at(page, focus_, edit_text_); });
+    if (!saved)
+        return report_edit_error((cell ? "Lỗi lưu ô bảng: " : "Lỗi lưu dòng chữ: ") + saved.error().message);
     journal_.forget(record_ref_->project_id);
     set_status(cell ? "Đã lưu thay đổi ô bảng." : "Đã lưu thay đổi dòng chữ.");
     return true;
@@ -98,9 +127,9 @@ bool EditorState::delete_ocr_line() {
     if (!edited_line()) return false;
     const std::string line_id = focus_.line_id;
     const EditFocus next{.line_id = line_after_deletion(*record_, line_id)};
-    const bool deleted = edit_record(
-        "Xóa dòng OCR", "Lỗi xóa dòng OCR: ", [&](Page& page) { return delete_line(page, line_id); }, next);
-    if (!deleted) return false;
+    const Result<> deleted = edit_record(
+        "Xóa dòng OCR", [&](Page& page) { return delete_line(page, line_id); }, next);
+    if (!deleted) return report_edit_error("Lỗi xóa dòng OCR: " + deleted.error().message);
     journal_.forget(record_ref_->project_id);
     notify(NoticeKind::Success, "Đã xóa dòng OCR.");
     return true;
@@ -113,40 +142,33 @@ void EditorState::select_next_review_line() {
     begin_line_text_edit(record_->lines[*next].id);
 }
 
-void EditorState::adjust_ocr_line_box(std::string_view line_id, const Box& box) {
-    if (!commit_pending_text_edit()) return;
-    edit_record("Chỉnh khung dòng chữ", "Lỗi lưu khung dòng chữ: ", [&](Page& page) {
-        return move_line_box(page, line_id, box_polygon(box));
-    });
+bool EditorState::report_edit_error(std::string message) {
+    edit_error_ = std::move(message);
+    notify(NoticeKind::Error, edit_error_);
+    return false;
 }
 
-bool EditorState::edit_record(std::string label, std::string_view failure,
-                              const std::function<Result<>(Page&)>& change,
-                              const std::optional<EditFocus>& focus_after) {
-    if (!record_ || is_closed(*record_ref_)) return false;
-    const auto changed =
-        [&]() -> Result<std::pair<std::shared_ptr<const Page>, std::shared_ptr<const Page>>> {
-        Page page = TRY(context_.store->load_page(record_ref_->project_id, record_ref_->index));
-        // Mostly the page that is shown, which steps of the history then share.
-        auto before = page == *record_ ? record_ : std::make_shared<const Page>(page);
-        TRY(change(page));
-        TRY(context_.store->save_page(record_ref_->project_id, page));
-        return std::pair(std::move(before), std::make_shared<const Page>(std::move(page)));
-    }();
-    if (!changed) {
-        edit_error_ = std::string(failure) + changed.error().message;
-        notify(NoticeKind::Error, edit_error_);
-        return false;
-    }
-    edit_error_.clear();
-    record_ = changed->second;
+Result<> EditorState::edit_record(std::string label, const std::function<Result<>(Page&)>& change,
+                                  const std::optional<EditFocus>& focus_after) {
+    if (!record_) return fail("Trang chưa được nhận diện.");
+    if (is_closed(*record_ref_)) return fail("Trang này đang được nhận diện.");
+    const PageRef ref = *record_ref_;
+    Page page = TRY(context_.store->load_page(ref.project_id, ref.index));
+    // Mostly the page that is shown, which the steps of the history then share.
+    auto before = page == *record_ ? record_ : std::make_shared<const Page>(page);
+    TRY(change(page));
+    preview_.reset();
+    if (page == *before) return {};
+    TRY(context_.store->save_page(ref.project_id, page));
+    record_ = std::make_shared<const Page>(std::move(page));
+    sources_.refresh(*context_.store, ref);
     const EditFocus focus_before = focus_;
-    if (focus_after) set_focus(*focus_after);
+    set_focus(focus_after.value_or(focus_));
     tab_for_change()->history.record(
-        {std::move(label), RecordStep{*record_ref_, changed->first, record_, focus_before, focus_}});
-    sources_.refresh(*context_.store, *record_ref_);
-    on_changed(ChangedRecord | ChangedSummaries | (focus_after ? ChangedEdit : 0u));
-    return true;
+        {std::move(label), RecordStep{ref, std::move(before), record_, focus_before, focus_}});
+    on_changed(ChangedRecord | ChangedSummaries | ChangedStatus |
+               (focus_ == focus_before ? 0u : unsigned{ChangedEdit}));
+    return {};
 }
 
 std::string EditorState::undo_label() const {
@@ -174,7 +196,7 @@ bool EditorState::travel(bool undo) {
     const HistoryStep step = *next;
     if (const auto* pages = std::get_if<ArrangementStep>(&step.change)) {
         if (ocr_.running()) return false;
-        restore_arrangement(*pages, undo);
+        show_arrangement(undo ? pages->before : pages->after, undo ? pages->view_before : pages->view_after);
     } else {
         const auto& record = std::get<RecordStep>(step.change);
         if (is_closed(record.page)) return false;
@@ -208,21 +230,6 @@ bool EditorState::travel(bool undo) {
     undo ? history.undone() : history.redone();
     notify(NoticeKind::Neutral, (undo ? "Đã hoàn tác: " : "Đã làm lại: ") + step.label);
     return true;
-}
-
-void EditorState::restore_arrangement(const ArrangementStep& step, bool undo) {
-    DocumentTab& tab = *tab_for_change();
-    tab.content = undo ? step.before : step.after;
-    const PageView& view = undo ? step.view_before : step.view_after;
-    const std::size_t count = tab.page_count();
-    tab.current_page = count ? std::min(view.current_page, count - 1) : 0;
-    tab.selected_pages = view.selected_pages;
-    std::erase_if(tab.selected_pages, [&](std::size_t position) { return position >= count; });
-    if (tab.selected_pages.empty() && count) tab.selected_pages = {tab.current_page};
-    tab.selection_anchor = tab.current_page;
-    set_focus({});
-    reload_current_page();
-    on_changed(ChangedPages | ChangedPage | ChangedRecord | ChangedEdit | ChangedSummaries);
 }
 
 std::optional<std::size_t> EditorState::find_page(const PageRef& page) const {

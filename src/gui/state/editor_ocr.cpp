@@ -2,6 +2,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <utility>
 
@@ -29,7 +30,13 @@ void EditorState::start_ocr_for_current_page() {
     if (tab()) start_ocr({current_page()});
 }
 
-void EditorState::start_ocr(std::vector<std::size_t> positions) {
+void EditorState::reprocess_current_page() {
+    const float skew = record_ ? record_->effective_skew_angle() : 0;
+    start_ocr({current_page()}, skew);
+    if (ocr_.running() && std::abs(skew) > 0.05f) set_show_processed_image(true);
+}
+
+void EditorState::start_ocr(std::vector<std::size_t> positions, float skew_angle) {
     if (ocr_.running() || !commit_pending_text_edit()) return;
     const std::size_t asked = positions.size();
     // One page that the user asks for is recognised whatever it holds.
@@ -42,12 +49,17 @@ void EditorState::start_ocr(std::vector<std::size_t> positions) {
     if (!jobs) return notify(NoticeKind::Error, jobs.error().message);
     if (jobs->empty()) return;
 
+    if (skew_angle != 0) {
+        jobs->front().options.user_skew_angle = skew_angle;
+        jobs->front().options.options->fine_deskew = false;
+    }
+
     ocr_ = {.queue = std::move(*jobs)};
     for (const OcrPageJob& job : ocr_.queue) {
         ocr_.total += job.pages().size();
-        for (const std::uint64_t page : job.pages()) ocr_.closed_pages.insert({job.project_id, page});
+        for (const std::uint64_t page : job.pages()) closed_pages_.insert({job.project_id, page});
     }
-    for (DocumentTab& tab : tabs_) tab.history.forget_records(ocr_.closed_pages);
+    for (DocumentTab& tab : tabs_) tab.history.forget_records(closed_pages_);
     if (record_ref_ && is_closed(*record_ref_)) set_focus({});
     start_next_ocr_job();
     on_changed(ChangedEdit | ChangedOcr);
@@ -74,10 +86,23 @@ Result<std::deque<OcrPageJob>> EditorState::build_ocr_page_jobs(
         }
         if (std::ranges::count(job->pages(), page->index)) continue;  // shown twice
         job->options.pages->push_back(page->index);
-        if (const int turns = tab()->pages()[position]->rotation & 3)
-            job->options.rotation_overrides[page->index] = 90 * turns;
+        if (const auto rotation = recognition_rotation(position, *page))
+            job->options.rotation_overrides[page->index] = *rotation;
     }
     return jobs;
+}
+
+// None: the recognition finds out itself how the page stands.
+std::optional<std::int32_t> EditorState::recognition_rotation(std::size_t position,
+                                                              const PageRef& page) const {
+    const PageSlot& slot = *tab()->pages()[position];
+    if (slot.rotation == 0 && !tab()->recognized_turns.contains(slot.slot_id)) return std::nullopt;
+    // The user turned what was to be seen: the processed picture, which may have been turned before, ...
+    if (tab()->show_processed_image)
+        if (const auto record = context_.store->load_page(page.project_id, page.index);
+            record && record->status == "done")
+            return (record->orientation + 90 * picture_turns(position, true)) % 360;
+    return 90 * slot.rotation;  // ... or the page as it came
 }
 
 void EditorState::start_next_ocr_job() {
@@ -121,15 +146,29 @@ void EditorState::take_ended_pages(std::size_t count) {
     unsigned changed = ChangedOcr | ChangedSummaries;
     for (; ocr_.pages_seen < count; ++ocr_.pages_seen) {
         const PageRef page{ocr_.job->project_id, ocr_.job->pages()[ocr_.pages_seen]};
-        ocr_.closed_pages.erase(page);
+        closed_pages_.erase(page);
         sources_.refresh(*context_.store, page);
-        (!job->error.empty() || job->failures.contains(page.index) ? ocr_.failed : ocr_.done) += 1;
+        const bool failed = !job->error.empty() || job->failures.contains(page.index);
+        ++(failed ? ocr_.failed : ocr_.done);
+        if (!failed) remember_turns(page);
         if (page != record_ref_) continue;
         reload_current_page();
         changed |= ChangedRecord | ChangedPage;
     }
     set_status(fmt::format("Đang nhận diện {}/{} trang…", ocr_.done, ocr_.total));
     on_changed(changed);
+}
+
+void EditorState::remember_turns(const PageRef& page) {
+    DocumentTab& tab = *tab_for_change();
+    for (std::size_t position = 0; position < tab.page_count(); ++position) {
+        const PageSlot& slot = *tab.pages()[position];
+        if (page_ref(position) != page) continue;
+        if (slot.rotation)
+            tab.recognized_turns[slot.slot_id] = slot.rotation;
+        else
+            tab.recognized_turns.erase(slot.slot_id);
+    }
 }
 
 void EditorState::cancel_ocr_job() {
@@ -143,7 +182,7 @@ void EditorState::cancel_ocr_job() {
 void EditorState::finish_ocr_run() {
     ocr_.job.reset();
     ocr_.queue.clear();
-    ocr_.closed_pages.clear();
+    closed_pages_.clear();
     ocr_.page_in_progress.reset();
     if (ocr_.stop_requested) {
         notify(NoticeKind::Notice, "Đã hủy OCR.");
@@ -156,7 +195,7 @@ void EditorState::finish_ocr_run() {
                fmt::format("Đã nhận diện {} trang, {} trang bị lỗi.", ocr_.done, ocr_.failed));
     }
     on_changed(ChangedOcr | ChangedStatus);
-    open_next_document();
+    take_next_request();
 }
 
 }  // namespace lumora::gui

@@ -5,16 +5,9 @@
 
 namespace lumora::gui {
 
-std::shared_ptr<const PageList> share_pages(std::vector<PageSlot> slots) {
-    PageList pages;
-    for (PageSlot& slot : slots) pages.push_back(std::make_shared<const PageSlot>(std::move(slot)));
-    return std::make_shared<const PageList>(std::move(pages));
-}
-
 bool operator==(const Arrangement& a, const Arrangement& b) {
-    const auto same_page = [](const SlotPointer& x, const SlotPointer& y) { return x == y || *x == *y; };
-    return (a.pages == b.pages || std::ranges::equal(*a.pages, *b.pages, same_page)) &&
-           a.watermark == b.watermark && a.page_numbers == b.page_numbers;
+    return (a.pages == b.pages || same_pages(*a.pages, *b.pages)) && a.watermark == b.watermark &&
+           a.page_numbers == b.page_numbers;
 }
 
 void History::record(HistoryStep step) {
@@ -32,6 +25,16 @@ void History::redone() {
     if (undo_.size() == max_steps) undo_.erase(undo_.begin());
     undo_.push_back(std::move(redo_.back()));
     redo_.pop_back();
+}
+
+bool History::needs_file(const std::filesystem::path& path) const {
+    const auto from_file = [&](const SlotPointer& page) { return page->source.path == path; };
+    const auto needs_it = [&](const HistoryStep& step) {
+        const auto* change = std::get_if<ArrangementStep>(&step.change);
+        return change && (std::ranges::any_of(*change->before.pages, from_file) ||
+                          std::ranges::any_of(*change->after.pages, from_file));
+    };
+    return std::ranges::any_of(undo_, needs_it) || std::ranges::any_of(redo_, needs_it);
 }
 
 void History::clear() {

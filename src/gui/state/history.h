@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <memory>
 #include <optional>
 #include <set>
@@ -8,17 +9,10 @@
 #include <variant>
 #include <vector>
 
-#include "store/page_slots.h"
+#include "store/page_list.h"
 #include "store/records.h"
 
 namespace lumora::gui {
-
-// Pages are never changed in place: lists share those that stayed the same. So fifty steps of a
-// document of thousands of pages cost little, and other threads may read a list without a lock.
-using SlotPointer = std::shared_ptr<const PageSlot>;
-using PageList = std::vector<SlotPointer>;
-
-[[nodiscard]] std::shared_ptr<const PageList> share_pages(std::vector<PageSlot> slots);
 
 // All that a PDF is written from, beside the sources.
 struct Arrangement {
@@ -48,7 +42,7 @@ struct EditFocus {
 
 struct PageView {
     std::size_t current_page = 0;
-    std::set<std::size_t> selected_pages;
+    PagePositions selected_pages;
 };
 
 struct ArrangementStep {
@@ -84,6 +78,9 @@ class History {
 
     // Forgets what was done to the texts of these pages: they are being recognised anew.
     void forget_records(const std::set<PageRef>& pages);
+
+    // Whether undoing or doing again could bring back pages of this file.
+    [[nodiscard]] bool needs_file(const std::filesystem::path& path) const;
 
     [[nodiscard]] const HistoryStep* last_undo() const { return undo_.empty() ? nullptr : &undo_.back(); }
     [[nodiscard]] const HistoryStep* last_redo() const { return redo_.empty() ? nullptr : &redo_.back(); }

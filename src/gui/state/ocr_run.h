@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <deque>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -34,8 +33,7 @@ struct OcrRun {
     std::deque<OcrPageJob> queue;
     std::optional<OcrPageJob> job;  // the running one
     std::string job_id;
-    std::size_t pages_seen = 0;      // of the running job: these have ended
-    std::set<PageRef> closed_pages;  // still to be written: nobody else may change them
+    std::size_t pages_seen = 0;  // of the running job: these have ended
     std::uint64_t total = 0;
     std::uint64_t done = 0;
     std::uint64_t failed = 0;

@@ -90,4 +90,25 @@ Result<> edit_text_at(Page& page, const EditFocus& focus, std::string text) {
                            : edit_line_text(page, focus.line_id, std::move(text));
 }
 
+EditFocus find_same_place(const Page& before, const EditFocus& focus, const Page& now) {
+    const Line* line = find_line(before, focus.line_id);
+    const TableCell* cell = find_table_cell(before, focus.table_id, focus.cell_id);
+    if (!line && !cell) return {};
+    const Box place = polygon_box(line ? line->polygon : cell->polygon);
+    EditFocus found;
+    float most = place.width() * place.height() / 2;
+    const auto consider = [&](const Polygon& polygon, EditFocus candidate) {
+        const float shared = shared_area(polygon_box(polygon), place);
+        if (shared < most || (shared == most && found)) return;
+        most = shared;
+        found = std::move(candidate);
+    };
+    if (line)
+        for (const Line& other : now.lines) consider(other.polygon, {.line_id = other.id});
+    else
+        for (const Table& table : now.tables)
+            for (const TableCell& other : table.cells) consider(other.polygon, {{}, table.id, other.id});
+    return found;
+}
+
 }  // namespace lumora::gui

@@ -30,4 +30,8 @@ namespace lumora::gui {
 [[nodiscard]] std::optional<std::string_view> text_at(const Page& page, const EditFocus& focus);
 [[nodiscard]] Result<> edit_text_at(Page& page, const EditFocus& focus, std::string text);
 
+// The line or cell that stands in the same place on a page that was recognised anew; none when nothing
+// does.
+[[nodiscard]] EditFocus find_same_place(const Page& before, const EditFocus& focus, const Page& now);
+
 }  // namespace lumora::gui
