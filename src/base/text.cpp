@@ -210,6 +210,12 @@ std::string to_utf8(std::u32string_view text) {
     return result;
 }
 
+std::string to_utf8(std::u16string_view text) {
+    std::string result;
+    icu::UnicodeString(false, text.data(), static_cast<int32_t>(text.size())).toUTF8String(result);
+    return result;
+}
+
 std::u16string to_utf16(std::string_view text) {
     const icu::UnicodeString units = icu::UnicodeString::fromUTF8(piece(text));
     return {units.getBuffer(), static_cast<std::size_t>(units.length())};

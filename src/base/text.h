@@ -50,6 +50,7 @@ namespace lumora {
 [[nodiscard]] std::u32string to_utf32(std::string_view text);
 [[nodiscard]] std::string to_utf8(std::u32string_view text);
 void append_utf8(std::string& text, char32_t character);
+[[nodiscard]] std::string to_utf8(std::u16string_view text);
 [[nodiscard]] std::u16string to_utf16(std::string_view text);
 
 // At most `bytes` bytes of the text, cut between two characters.

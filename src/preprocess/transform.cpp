@@ -64,6 +64,18 @@ RgbImage apply_page_rotation_and_skew(RgbImage image, int rotation, float skew) 
     return image;
 }
 
+Point raw_page_point(Point point, ImageSize turned, ImageSize raw, int rotation, float skew) {
+    const auto middle = [](ImageSize size) {
+        return Point{static_cast<float>(size.width) / 2, static_cast<float>(size.height) / 2};
+    };
+    const Point from = middle(turned), to = middle(raw);
+    const double degrees = rotation + (std::abs(skew) >= least_skew ? -skew : 0);
+    const double angle = degrees * std::numbers::pi / 180, sine = std::sin(angle), cosine = std::cos(angle);
+    const double x = point.x - from.x, y = point.y - from.y;
+    return {to.x + static_cast<float>(cosine * x + sine * y),
+            to.y + static_cast<float>(cosine * y - sine * x)};
+}
+
 std::vector<float> build_layout_model_tensor(const RgbImage& image, const std::array<float, 3>& mean,
                                              const std::array<float, 3>& deviation) {
     const std::size_t count = std::size_t{image.width()} * image.height();

@@ -26,6 +26,14 @@ enum class ResizeFilter { Bilinear, CatmullRom, Lanczos3 };
 // angle (clockwise), then the skew is undone when it is at least 0.1 degrees.
 [[nodiscard]] RgbImage apply_page_rotation_and_skew(RgbImage image, int rotation, float skew);
 
+// Where a point of an image made by apply_page_rotation_and_skew, of the size `turned`, lies in
+// the raw page.
+struct ImageSize {
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+};
+[[nodiscard]] Point raw_page_point(Point point, ImageSize turned, ImageSize raw, int rotation, float skew);
+
 // Planes red, green, blue of the image as it is; see the model's page for mean and deviation.
 [[nodiscard]] std::vector<float> build_layout_model_tensor(const RgbImage& image,
                                                            const std::array<float, 3>& mean,

@@ -44,6 +44,24 @@ TEST(Resize, EnlargingInterpolates) {
     EXPECT_EQ(pixel(wide, 3, 2), (std::array{255, 255, 255}));
 }
 
+TEST(Rotate, PointsFindBackToTheRawPage) {
+    RgbImage page = white(400, 300);
+    for (std::uint32_t y = 50; y < 54; ++y)
+        for (std::uint32_t x = 320; x < 324; ++x) paint(page, x, y, red);
+    for (const int rotation : {0, 90, 180, 270})
+        for (const float skew : {0.0f, 4.0f}) {
+            const RgbImage turned = apply_page_rotation_and_skew(page.clone(), rotation, skew);
+            Point mark;
+            for (std::uint32_t y = 0; y < turned.height(); ++y)
+                for (std::uint32_t x = 0; x < turned.width(); ++x)
+                    if (pixel(turned, x, y)[1] < 60) mark = {static_cast<float>(x), static_cast<float>(y)};
+            const Point raw =
+                raw_page_point(mark, {turned.width(), turned.height()}, {400, 300}, rotation, skew);
+            EXPECT_NEAR(raw.x, 322, 3);
+            EXPECT_NEAR(raw.y, 52, 3);
+        }
+}
+
 TEST(Rotate, RightAnglesTurnClockwise) {
     RgbImage page = white(5, 3);
     paint(page, 0, 0, red);

@@ -110,6 +110,7 @@ class Reading {
     Result<PdfClassification> classify() const;
     Result<PdfPageSpans> spans(std::uint32_t index) const;
     Result<std::vector<PdfPageSpans>> words(std::uint32_t index) const;
+    Result<std::vector<PdfPageSpans>> extras(std::uint32_t index) const;
     Result<std::vector<PdfPageSpans>> all_spans() const;
     Result<std::vector<PdfPageSpans>> range_spans(std::uint32_t first, std::uint32_t count) const;
 
@@ -122,6 +123,7 @@ class Reading {
     std::array<float, 4> place_on_page(PdfiumPage& page, const Box& box) const;
     std::vector<PdfPageSpans> collect_words(PdfiumPage& page) const;
     PdfPageSpans collect_spans(PdfiumPage& page) const;
+    bool is_picture(PdfiumObject* object, int depth = 0) const;
 
     const Pdfium& pdfium_;
     std::unique_ptr<OpenDocument> document_;
@@ -265,6 +267,57 @@ Result<PdfPageSpans> Reading::spans(std::uint32_t index) const {
     return collect_spans(*page);
 }
 
+bool Reading::is_picture(PdfiumObject* object, int depth) const {
+    constexpr int deepest = 12;  // a file may put groups into each other without end
+    if (!object) return false;
+    const int type = pdfium_.FPDFPageObj_GetType(object);
+    if (type != pdfium_group) return type == pdfium_image;
+    if (depth == deepest) return true;
+    for (int i = 0; i < pdfium_.FPDFFormObj_CountObjects(object); ++i)
+        if (is_picture(pdfium_.FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), depth + 1))
+            return true;
+    return false;
+}
+
+Result<std::vector<PdfPageSpans>> Reading::extras(std::uint32_t index) const {
+    const auto page = TRY(this->page(index, "Lỗi lấy trang {}: {}"));
+    const PdfTextSpan picture{.bounds_norm = {0, 0, 1, 1}};
+    PdfPageSpans notes, pictures;
+    for (int i = 0; i < pdfium_.FPDFPage_CountObjects(page.get()) && pictures.empty(); ++i)
+        if (is_picture(pdfium_.FPDFPage_GetObject(page.get(), i))) pictures.push_back(picture);
+
+    PdfiumFormCallbacks callbacks;
+    const Handle<PdfiumForm> form(
+        pdfium_.FPDFDOC_InitFormFillEnvironment(document_->handle.get(), &callbacks),
+        pdfium_.FPDFDOC_ExitFormFillEnvironment);
+    for (int i = 0; i < pdfium_.FPDFPage_GetAnnotCount(page.get()); ++i) {
+        const Handle<PdfiumAnnotation> note(pdfium_.FPDFPage_GetAnnot(page.get(), i),
+                                            pdfium_.FPDFPage_CloseAnnot);
+        if (!note) continue;
+        const int kind = pdfium_.FPDFAnnot_GetSubtype(note.get());
+        if (kind != pdfium_link && kind != pdfium_popup) pictures.push_back(picture);
+        PdfiumRect rect{};
+        pdfium_.FPDFAnnot_GetRect(note.get(), &rect);
+        const auto bounds = place_on_page(*page, {rect.left, rect.bottom, rect.right, rect.top});
+        const auto add = [&](const auto& read) {
+            std::u16string text(read(nullptr, 0) / 2, u'\0');
+            if (text.size() < 2) return;
+            read(text.data(), static_cast<unsigned long>(text.size() * 2));
+            text.pop_back();
+            notes.push_back({to_nfc(to_utf8(text)), bounds});
+        };
+        add([&](char16_t* buffer, unsigned long size) {
+            return pdfium_.FPDFAnnot_GetStringValue(note.get(), "Contents", buffer, size);
+        });
+        if (form)
+            add([&](char16_t* buffer, unsigned long size) {
+                return pdfium_.FPDFAnnot_GetFormFieldValue(form.get(), note.get(), buffer, size);
+            });
+    }
+    if (form) pdfium_.FORM_OnBeforeClosePage(page.get(), form.get());
+    return std::vector{std::move(notes), std::move(pictures)};
+}
+
 Result<std::vector<PdfPageSpans>> Reading::all_spans() const {
     std::vector<PdfPageSpans> pages(std::min(page_count(), max_pdf_pages));
     for (std::uint32_t i = 0; i < pages.size(); ++i) pages[i] = TRY(spans(i));
@@ -282,7 +335,9 @@ Result<std::vector<PdfPageSpans>> Reading::range_spans(std::uint32_t first, std:
 Result<> check_request(const PdfWorkerRequest& request) {
     if (request.kind == Kind::RangeText) return check_text_range(request.page, request.count);
     const bool page_in_range = request.page < max_pdf_pages;
-    if ((request.kind == Kind::PageText || request.kind == Kind::PageWords) && !page_in_range)
+    if ((request.kind == Kind::PageText || request.kind == Kind::PageWords ||
+         request.kind == Kind::PageExtras) &&
+        !page_in_range)
         return fail("Chỉ số trang vượt giới hạn xử lý PDF");
     if (request.kind == Kind::RenderPage && !(page_in_range && request.dpi >= 36 && request.dpi <= 600))
         return fail("Trang hoặc DPI nằm ngoài giới hạn xử lý PDF");
@@ -315,6 +370,8 @@ Result<PdfAnswer> run_pdf_request(const Pdfium& pdfium, const std::filesystem::p
             return reading.words(request.page);
         case Kind::PageSizes:
             return reading.page_sizes();
+        case Kind::PageExtras:
+            return reading.extras(request.page);
     }
     return fail("Yêu cầu xử lý PDF không hợp lệ");
 }

@@ -82,6 +82,38 @@ TEST(PdfOperations, DrawsFieldsAndTheTextBeneathThem) {
     EXPECT_EQ(color(70, 6), (std::vector{255, 255, 255}));
 }
 
+TEST(PdfOperations, ReadsWhatStandsBesideThePagesOwnText) {
+    const std::string form =
+        "/Type /XObject /Subtype /Form /BBox [0 0 72 72] /Resources << /XObject << /I 8 0 R >> >>";
+    const TestPdfFile pdf(assemble_test_pdf({
+        "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R] >> >>",
+        "<< /Type /Pages /Count 3 /MediaBox [0 0 100 100] /Kids [3 0 R 6 0 R 9 0 R] >>",
+        "<< /Type /Page /Parent 2 0 R /Annots [5 0 R 10 0 R] >>",
+        "<< /FT /Tx /T (a) /V <FEFF00300039> /Kids [5 0 R] >>",  // "09", which the field inherits
+        "<< /Type /Annot /Subtype /Widget /Parent 4 0 R /Rect [10 20 60 40] >>",
+        "<< /Type /Page /Parent 2 0 R /Contents 11 0 R /Resources << /XObject << /G 7 0 R >> >> >>",
+        test_pdf_stream("/I Do", form),
+        test_pdf_stream("0",
+                        "/Type /XObject /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 "
+                        "/ColorSpace /DeviceGray"),
+        "<< /Type /Page /Parent 2 0 R /Contents 12 0 R >>",
+        "<< /Type /Annot /Subtype /Text /Rect [0 0 10 10] /Contents (call me) >>",
+        test_pdf_stream("/G Do"),
+        test_pdf_stream("0 0 10 10 re f"),
+    }));
+    const auto read = [&](std::uint32_t page) {
+        return isolated_pdf_reader().read_pdf_page_extras(pdf.path, page).value();
+    };
+    const auto fields = read(0);
+    EXPECT_TRUE(fields.has_pictures);
+    ASSERT_EQ(fields.notes.size(), 2u);
+    EXPECT_EQ(fields.notes[0].text, "09");
+    EXPECT_NEAR(fields.notes[0].bounds_norm[1], 0.6f, 0.001f);
+    EXPECT_EQ(fields.notes[1].text, "call me");
+    EXPECT_TRUE(read(1).has_pictures);
+    EXPECT_FALSE(read(2).has_pictures);
+}
+
 TEST(PdfOperations, LimitsAreCheckedBeforeTheFile) {
     PdfReader& reader = isolated_pdf_reader();
     const char* missing = "/missing.pdf";

@@ -46,7 +46,8 @@ TEST(PdfProtocol, RequestsKeepTheirPathAndFields) {
                                          {.kind = Kind::DocumentText},
                                          {.kind = Kind::RangeText, .page = 3, .count = 32},
                                          {.kind = Kind::PageWords, .page = 4},
-                                         {.kind = Kind::PageSizes}};
+                                         {.kind = Kind::PageSizes},
+                                         {.kind = Kind::PageExtras, .page = 5}};
     // Linux names are bytes: some are no text, some only look like the escapes of those.
     for (const char* path : {"/a", "/Quyết định 𝟙.pdf", "/\xFF\xC3(\x80", "/\xED\xB2\x80"})
         for (const PdfWorkerRequest& request : requests) {
@@ -70,7 +71,7 @@ TEST(PdfProtocol, WorkerEndsQuietlyOrSaysWhatIsWrongWithARequest) {
     };
     EXPECT_EQ(message("\x01\0\0\0\0"s), "Độ dài đường dẫn PDF không hợp lệ");
     EXPECT_EQ(message("\x01\x01\x80\0\0"s), "Độ dài đường dẫn PDF không hợp lệ");
-    EXPECT_EQ(message("\x09\x01\0\0\0a\0"s), "Mã lệnh xử lý PDF không hợp lệ");
+    EXPECT_EQ(message("\x0a\x01\0\0\0a\0"s), "Mã lệnh xử lý PDF không hợp lệ");
     EXPECT_EQ(message("\x01\x02\0\0\0a\0"s), "cut off");
 }
 

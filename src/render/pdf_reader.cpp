@@ -47,6 +47,13 @@ Result<std::vector<PdfPageSpans>> PdfReader::extract_pdf_page_words(const std::f
     return ask<std::vector<PdfPageSpans>>(path, {.kind = PdfWorkerRequest::Kind::PageWords, .page = page});
 }
 
+Result<PdfPageExtras> PdfReader::read_pdf_page_extras(const std::filesystem::path& path, std::uint32_t page) {
+    auto lists =
+        TRY(ask<std::vector<PdfPageSpans>>(path, {.kind = PdfWorkerRequest::Kind::PageExtras, .page = page}));
+    if (lists.size() != 2) return fail("Sai định dạng dữ liệu text PDF");
+    return PdfPageExtras{std::move(lists[0]), !lists[1].empty()};
+}
+
 Result<std::vector<PdfPageSpans>> PdfReader::extract_pdf_range_text(const std::filesystem::path& path,
                                                                     std::uint32_t first,
                                                                     std::uint32_t count) {

@@ -42,6 +42,10 @@ class PdfReader {
     [[nodiscard]] Result<std::vector<std::vector<PdfTextSpan>>> extract_pdf_page_words(
         const std::filesystem::path& path, std::uint32_t page);
 
+    // What extract_pdf_page_words leaves out.
+    [[nodiscard]] Result<PdfPageExtras> read_pdf_page_extras(const std::filesystem::path& path,
+                                                             std::uint32_t page);
+
     // One list for each of 1 to 32 pages; a page that cannot be read has an empty one.
     [[nodiscard]] Result<std::vector<std::vector<PdfTextSpan>>> extract_pdf_range_text(
         const std::filesystem::path& path, std::uint32_t first, std::uint32_t count);

@@ -41,6 +41,17 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDFDOC_ExitFormFillEnvironment);
     BIND(FPDF_FFLDraw);
     BIND(FORM_OnBeforeClosePage);
+    BIND(FPDFPage_GetAnnot);
+    BIND(FPDFPage_CloseAnnot);
+    BIND(FPDFAnnot_GetSubtype);
+    BIND(FPDFAnnot_GetRect);
+    BIND(FPDFAnnot_GetStringValue);
+    BIND(FPDFAnnot_GetFormFieldValue);
+    BIND(FPDFPage_CountObjects);
+    BIND(FPDFPage_GetObject);
+    BIND(FPDFPageObj_GetType);
+    BIND(FPDFFormObj_CountObjects);
+    BIND(FPDFFormObj_GetObject);
     BIND(FPDFText_LoadPage);
     BIND(FPDFText_ClosePage);
     BIND(FPDFText_CountChars);

@@ -11,9 +11,15 @@ struct PdfiumPage;
 struct PdfiumTextPage;
 struct PdfiumBitmap;
 struct PdfiumForm;
+struct PdfiumAnnotation;
+struct PdfiumObject;
 
 struct PdfiumSize {
     float width, height;
+};
+
+struct PdfiumRect {
+    float left, top, right, bottom;
 };
 
 struct PdfiumFileAccess {
@@ -29,6 +35,10 @@ struct PdfiumFormCallbacks {
     void* functions[32]{};
 };
 
+inline constexpr int pdfium_link = 2;    // kinds of annotations
+inline constexpr int pdfium_popup = 16;  // the window of a comment, which is not drawn
+inline constexpr int pdfium_image = 3;   // kinds of objects
+inline constexpr int pdfium_group = 5;
 inline constexpr int pdfium_bitmap_bgr = 2;             // three bytes a pixel
 inline constexpr int pdfium_draw_annotations = 0x01;    // FPDF_ANNOT
 inline constexpr int pdfium_reverse_byte_order = 0x10;  // FPDF_REVERSE_BYTE_ORDER: red first
@@ -68,6 +78,22 @@ struct Pdfium {
     void (*FPDF_FFLDraw)(PdfiumForm*, PdfiumBitmap*, PdfiumPage*, int left, int top, int width, int height,
                          int rotate, int flags);
     void (*FORM_OnBeforeClosePage)(PdfiumPage*, PdfiumForm*);
+
+    PdfiumAnnotation* (*FPDFPage_GetAnnot)(PdfiumPage*, int index);
+    void (*FPDFPage_CloseAnnot)(PdfiumAnnotation*);
+    int (*FPDFAnnot_GetSubtype)(PdfiumAnnotation*);
+    int (*FPDFAnnot_GetRect)(PdfiumAnnotation*, PdfiumRect*);
+    // Both write UTF-16 with a closing 0 and give the number of bytes that they need.
+    unsigned long (*FPDFAnnot_GetStringValue)(PdfiumAnnotation*, const char* key, char16_t* buffer,
+                                              unsigned long size);
+    unsigned long (*FPDFAnnot_GetFormFieldValue)(PdfiumForm*, PdfiumAnnotation*, char16_t* buffer,
+                                                 unsigned long size);
+
+    int (*FPDFPage_CountObjects)(PdfiumPage*);
+    PdfiumObject* (*FPDFPage_GetObject)(PdfiumPage*, int index);
+    int (*FPDFPageObj_GetType)(PdfiumObject*);
+    int (*FPDFFormObj_CountObjects)(PdfiumObject*);  // of a group; its members are objects too
+    PdfiumObject* (*FPDFFormObj_GetObject)(PdfiumObject*, unsigned long index);
 
     PdfiumTextPage* (*FPDFText_LoadPage)(PdfiumPage*);
     void (*FPDFText_ClosePage)(PdfiumTextPage*);

@@ -163,10 +163,12 @@ RgbImage put_on_sheet(const RgbImage& page, const cv::Rect& content, cv::Size sh
     auto result =
         RgbImage::create(static_cast<std::uint64_t>(sheet.width), static_cast<std::uint64_t>(sheet.height));
     if (!result) return {};
-    // The soft edges of the letters come along.
     const cv::Rect all(0, 0, static_cast<int>(page.width()), static_cast<int>(page.height()));
-    const cv::Rect block =
-        cv::Rect(content.x - 2, content.y - 2, content.width + 4, content.height + 4) & all;
+    // Soft edges of letters come along, and a full stop that no strip and no mark told of.
+    const int around = std::max(nearest(0.008 * preprocess::page_side(all.width, all.height)), 2);
+    const cv::Rect block = cv::Rect(content.x - around, content.y - around, content.width + 2 * around,
+                                    content.height + 2 * around) &
+                           all;
     const cv::Point corner(std::max(place.x - (content.x - block.x), 0),
                            std::max(place.y - (content.y - block.y), 0));
     const cv::Rect target = cv::Rect(corner, block.size()) & cv::Rect({0, 0}, sheet);

@@ -1,7 +1,6 @@
 #include "pdf_ops/redaction/detection_item.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 
 #include "base/text.h"
@@ -24,7 +23,7 @@ float weight(char32_t c) {
     return is_uppercase(c) ? 1.22f : 0.9f;
 }
 
-SourceRect estimate_by_width(const DetectionItem& item, std::size_t start, std::size_t end) {
+Box estimate_by_width(const DetectionItem& item, std::size_t start, std::size_t end) {
     float before_start = 0, before_end = 0, total = 0;
     for (std::size_t at = 0; at < item.text.size();) {
         const std::size_t begin = at;
@@ -41,13 +40,9 @@ SourceRect estimate_by_width(const DetectionItem& item, std::size_t start, std::
             between(item.bounds.y1 + margin_y, 0.01f, 1)};
 }
 
-SourceRect united(const SourceRect& a, const SourceRect& b) {
-    return {std::fmin(a.x0, b.x0), std::fmin(a.y0, b.y0), std::fmax(a.x1, b.x1), std::fmax(a.y1, b.y1)};
-}
-
 }  // namespace
 
-DetectionItem build_detection_item(std::string_view text, const SourceRect& bounds,
+DetectionItem build_detection_item(std::string_view text, const Box& bounds,
                                    std::span<const PdfTextSpan> words) {
     DetectionItem item{.text = to_nfc(text), .bounds = bounds};
     for (std::size_t at = 0; at < item.text.size();) {
@@ -71,10 +66,10 @@ DetectionItem build_detection_item(std::string_view text, const SourceRect& boun
     return item;
 }
 
-SourceRect map_range_to_rect(const DetectionItem& item, std::size_t start, std::size_t end) {
+Box map_range_to_rect(const DetectionItem& item, std::size_t start, std::size_t end) {
     start = std::min(start, item.text.size());
     end = std::min(std::max(start, end), item.text.size());
-    std::optional<SourceRect> words;
+    std::optional<Box> words;
     std::size_t known = start;  // every character before it is white or lies in a word
     const auto is_white = [&](std::size_t from, std::size_t to) {
         return from >= to || is_blank(std::string_view(item.text).substr(from, to - from));
@@ -86,11 +81,10 @@ SourceRect map_range_to_rect(const DetectionItem& item, std::size_t start, std::
         complete = complete && is_white(known, part.start);
         known = part.end;
     }
-    const SourceRect estimate = estimate_by_width(item, start, end);
+    const Box estimate = estimate_by_width(item, start, end);
     if (!words || !(words->x0 < words->x1 && words->y0 < words->y1)) return estimate;
-    const SourceRect covered{between(words->x0 - margin_x, 0, 0.99f), between(words->y0 - margin_y, 0, 0.99f),
-                             between(words->x1 + margin_x, 0.01f, 1),
-                             between(words->y1 + margin_y, 0.01f, 1)};
+    const Box covered{between(words->x0 - margin_x, 0, 0.99f), between(words->y0 - margin_y, 0, 0.99f),
+                      between(words->x1 + margin_x, 0.01f, 1), between(words->y1 + margin_y, 0.01f, 1)};
     // A word that was not found in the text must not stay readable.
     return complete && is_white(known, end) ? covered : united(covered, estimate);
 }

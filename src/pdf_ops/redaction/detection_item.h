@@ -6,17 +6,19 @@
 #include <string_view>
 #include <vector>
 
-#include "store/page_slots.h"
+#include "base/geometry.h"
 #include "store/records.h"
 
 namespace lumora::pdf_ops {
 
 // A word found again in the text of its line. Offsets are bytes.
 struct DetectionPart {
-    SourceRect bounds;
+    Box bounds;
     std::size_t start = 0;
     std::size_t end = 0;
 };
+
+// All boxes here are fractions, 0 to 1, of the picture or page that the text was read from.
 
 // A line of a page's text, ready to be searched for personal data.
 struct DetectionItem {
@@ -26,15 +28,15 @@ struct DetectionItem {
     // for the end.
     std::vector<std::size_t> offset_map;
     std::vector<DetectionPart> parts;
-    SourceRect bounds;
+    Box bounds;
 };
 
 // Words in reading order; those that the text does not hold are left out.
-[[nodiscard]] DetectionItem build_detection_item(std::string_view text, const SourceRect& bounds,
+[[nodiscard]] DetectionItem build_detection_item(std::string_view text, const Box& bounds,
                                                  std::span<const PdfTextSpan> words = {});
 
 // The rectangle that covers bytes of the text, with a margin. Words are covered whole; where
 // their places are not known, the width of the characters decides.
-[[nodiscard]] SourceRect map_range_to_rect(const DetectionItem& item, std::size_t start, std::size_t end);
+[[nodiscard]] Box map_range_to_rect(const DetectionItem& item, std::size_t start, std::size_t end);
 
 }  // namespace lumora::pdf_ops

@@ -64,6 +64,9 @@ struct Rules {
         &tax_code, &account, &phone, &labelled_id, &grouped_id, &bare_id, &phone_before_number};
     const NumberRule* with_label[3] = {&tax_code, &account, &labelled_id};
 
+    Pattern number_label{
+        R"((tai\s*khoan|\bs?tk\b)|(ma\s*so\s*thue|\bmst\b)|(dien\s*thoai|\bs?dt\b|phone|di\s*dong)|(cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh|\bso\b))"};
+
     // For folded text. Forms number their lines or put a dash before them.
     static Pattern label(std::string_view words) {
         return Pattern{R"(^[^\w]*(?:\d{1,2}[^\w]+)?)" + std::string(words)};
@@ -71,12 +74,13 @@ struct Rules {
     Pattern full_name = label(
         R"((?:ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem\s*va\s*ten(?:\s*khai\s*sinh)?|full\s*name)(?:\s*/\s*full\s*name)?\b[:.;\s\-]*(.*)$)");
     Pattern birth_date = label(
-        R"((?:sinh\s*ngay|ngay\s*sinh|ngay\s*thang\s*nam\s*sinh|date\s*of\s*birth)(?:\s*/\s*date\s*of\s*birth)?\b[:.;\s\-]*(.*)$)");
+        R"((?:sinh\s*ngay|ngay\s*sinh|ngay,?\s*thang,?\s*nam\s*sinh|date\s*of\s*birth)(?:\s*/\s*date\s*of\s*birth)?\b[:.;\s\-]*(.*)$)");
     Pattern address = label(
         R"((?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|dia\s*chi(?:\s*(?:thuong\s*tru|hien\s*nay))?|cho\s*o\s*hien\s*(?:nay|tai)|place\s*of\s*(?:origin|residence))(?:\s*/\s*place\s*of\s*(?:origin|residence))?\b[:.;\s\-]*(.*)$)");
     // Where the value of another label ends.
     Pattern stop = label(
-        R"((?:co\s*gia\s*tri|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\s*quan|noi\s*(?:dkhk|thuong|tam|cu)|date\s*of\s*birth|full\s*name|place\s*of\b))");
+        R"((?:co\s*gia\s*tri|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\s*quan|noi\s*(?:dkhk|thuong|tam|cu)|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh))");
+    Pattern numbered{R"(^\s*(?:\d{1,2}|[ivx]+)[.)]\s)"};
 };
 
 const Rules& rules() {
@@ -114,25 +118,21 @@ std::vector<Range> find_numbers(std::string_view text, const NumberRule& rule) {
     return found;
 }
 
-float height(const SourceRect& r) {
-    return std::max(r.y1 - r.y0, 0.01f);
+float line_height(const Box& line) {
+    return std::max(line.height(), 0.01f);
 }
 
-float middle(const SourceRect& r) {
-    return (r.y0 + r.y1) * 0.5f;
-}
-
-bool on_one_row(const SourceRect& a, const SourceRect& b) {
-    const float shared = std::max(0.0f, std::min(a.y1, b.y1) - std::max(a.y0, b.y0));
-    return shared >= 0.35f * std::min(height(a), height(b)) ||
-           std::abs(middle(a) - middle(b)) <= 0.65f * std::max(height(a), height(b));
+bool on_one_row(const Box& a, const Box& b) {
+    const float shared = shared_length(a.y0, a.y1, b.y0, b.y1);
+    return shared >= 0.35f * std::min(line_height(a), line_height(b)) ||
+           std::abs(a.center().y - b.center().y) <= 0.65f * std::max(line_height(a), line_height(b));
 }
 
 class Search {
   public:
     Search(std::uint64_t page, std::vector<DetectionItem> items) : page_(page) {
         std::ranges::stable_sort(items, [](const DetectionItem& a, const DetectionItem& b) {
-            const auto by_row = std::strong_order(middle(a.bounds), middle(b.bounds));
+            const auto by_row = std::strong_order(a.bounds.center().y, b.bounds.center().y);
             return by_row != 0 ? by_row < 0 : std::strong_order(a.bounds.x0, b.bounds.x0) < 0;
         });
         for (DetectionItem& item : items) units_.push_back({std::move(item), {}, false});
@@ -141,6 +141,7 @@ class Search {
     std::vector<SensitiveRegion> run() {
         for (Unit& unit : units_) find_values(unit);
         for (Unit& unit : units_) find_values_beside_label(unit);
+        for (const Unit& unit : units_) find_boxed_number(unit);
         for (std::size_t i = 0; i < units_.size(); ++i) find_labelled(i);
         return std::move(found_);
     }
@@ -161,7 +162,7 @@ class Search {
         add(unit, category, range, map_range_to_rect(unit.item, range.start, range.end));
     }
 
-    void add(const Unit& unit, Category category, Range range, const SourceRect& rect) {
+    void add(const Unit& unit, Category category, Range range, const Box& rect) {
         const auto text = std::string_view(unit.item.text).substr(range.start, range.end - range.start);
         found_.push_back({std::string(trim(text)), page_, rect, true, category});
     }
@@ -178,24 +179,77 @@ class Search {
                 add_sensitive_match(unit, rule->category, range);
     }
 
+    // The unit that a number's label may stand in: the nearest to its left, or the head of its column.
+    const Unit* find_neighbor(const Unit& unit, bool above) const {
+        const Unit* nearest = nullptr;
+        const Box& own = unit.item.bounds;
+        for (const Unit& other : units_) {
+            const Box& box = other.item.bounds;
+            if (&other == &unit || count_letters(other.item.text) < 2) continue;
+            const bool fits =
+                above ? box.y1 <= own.center().y && 2 * shared_length(box.x0, box.x1, own.x0, own.x1) >
+                                                        std::min(box.width(), own.width())
+                      : box.x0 < own.x0 && box.x1 <= own.x0 + 0.03f && on_one_row(box, own);
+            const auto end = [&](const Unit& u) { return above ? u.item.bounds.y1 : u.item.bounds.x1; };
+            if (fits && (!nearest || end(other) > end(*nearest))) nearest = &other;
+        }
+        return nearest;
+    }
+
     // Columns and table cells part a number from the label that tells what it is.
     void find_values_beside_label(Unit& unit) {
-        if (count_digits(unit.item.text) == 0) return;
-        const Unit* label = nullptr;
-        for (const Unit& other : units_) {
-            const SourceRect &left = other.item.bounds, &right = unit.item.bounds;
-            if (&other != &unit && left.x1 <= right.x0 + 0.03f && left.x0 < right.x0 &&
-                on_one_row(left, right) && (!label || left.x1 > label->item.bounds.x1))
-                label = &other;
+        if (count_digits(unit.item.text) < 8) return;
+        for (const bool above : {false, true}) {
+            const Unit* label = find_neighbor(unit, above);
+            if (!label) continue;
+            const std::string before = label->item.text + " ";
+            const std::string both = before + unit.item.text;
+            for (const NumberRule* rule : rules().with_label)
+                for (const Range range : find_numbers(both, *rule))
+                    if (range.start >= before.size())
+                        add_sensitive_match(unit, rule->category,
+                                            {range.start - before.size(), range.end - before.size()});
         }
-        if (!label) return;
-        const std::string before = label->item.text + " ";
-        const std::string both = before + unit.item.text;
-        for (const NumberRule* rule : rules().with_label)
-            for (const Range range : find_numbers(both, *rule))
-                if (range.start >= before.size())
-                    add_sensitive_match(unit, rule->category,
-                                        {range.start - before.size(), range.end - before.size()});
+    }
+
+    // Forms have a box for every digit of a number. Single digits are easily misread or missed, so
+    // only their row counts, and it reaches a box further at both ends.
+    void find_boxed_number(const Unit& label) {
+        const auto words = rules().number_label.find(label.item.folded);
+        if (!words) return;
+        const Box& bounds = label.item.bounds;
+        std::vector<Unit*> boxes;
+        for (Unit& unit : units_)
+            if (count_characters(unit.item.text) <= 2 && unit.item.bounds.x0 > bounds.x1 &&
+                on_one_row(unit.item.bounds, bounds))
+                boxes.push_back(&unit);
+        std::ranges::stable_sort(boxes, TotalOrder{}, [](const Unit* unit) { return unit->item.bounds.x0; });
+        constexpr std::size_t least_boxes = 6;
+        if (boxes.size() < least_boxes) return;
+        const auto step = [&](std::size_t i) {
+            return boxes[i]->item.bounds.x0 - boxes[i - 1]->item.bounds.x0;
+        };
+        float pitch = 1;
+        for (std::size_t i = 1; i < boxes.size(); ++i) pitch = std::min(pitch, step(i));
+        std::string digits = boxes[0]->item.text;
+        Box row = boxes[0]->item.bounds;
+        std::size_t count = 1;
+        for (; count < boxes.size() && step(count) < 2.5f * pitch; ++count) {
+            digits += boxes[count]->item.text;
+            row = united(row, boxes[count]->item.bounds);
+        }
+        if (count < least_boxes || pitch > 0.06f) return;
+        for (std::size_t i = 0; i < count; ++i) boxes[i]->is_value = true;
+        constexpr Category categories[] = {Category::BankAccount, Category::TaxCode, Category::Phone,
+                                           Category::IdNumber};
+        std::size_t group = 0;
+        while (group < 3 && (*words)[group + 1].empty()) ++group;
+        found_.push_back({digits,
+                          page_,
+                          {std::max(row.x0 - pitch, bounds.x1), std::max(row.y0 - 0.006f, 0.0f),
+                           std::min(row.x1 + pitch, 1.0f), std::min(row.y1 + 0.006f, 1.0f)},
+                          true,
+                          categories[group]});
     }
 
     struct Label {
@@ -246,6 +300,11 @@ class Search {
         }
     }
 
+    // Forms leave lines empty: what follows then is the next question.
+    static bool begins_other_field(const Unit& unit) {
+        return rules().stop.matches(unit.item.folded) || rules().numbered.matches(unit.item.folded);
+    }
+
     static bool can_be_value(const Unit& unit) {
         return !unit.is_value && count_letters_and_digits(unit.item.text) >= 2;
     }
@@ -256,10 +315,10 @@ class Search {
     }
 
     Unit* find_value_on_row(const Unit& label) {
-        const SourceRect& bounds = label.item.bounds;
+        const Box& bounds = label.item.bounds;
         for (Unit& unit : units_)
             if (&unit != &label && can_be_value(unit) && unit.item.bounds.x0 >= bounds.x1 - 0.03f &&
-                on_one_row(unit.item.bounds, bounds) && !rules().stop.matches(unit.item.folded))
+                on_one_row(unit.item.bounds, bounds) && !begins_other_field(unit))
                 return &unit;
         return nullptr;
     }
@@ -278,18 +337,18 @@ class Search {
         take_lines_below(index, beside ? beside->item.bounds : unit.item.bounds, label->category, lines);
     }
 
-    void take_lines_below(std::size_t index, SourceRect above, Category category, int count) {
-        const SourceRect label = units_[index].item.bounds;
+    void take_lines_below(std::size_t index, Box above, Category category, int count) {
+        const Box label = units_[index].item.bounds;
         for (std::size_t i = index + 1; i < units_.size() && count > 0; ++i) {
             Unit& unit = units_[i];
-            const SourceRect& bounds = unit.item.bounds;
-            const float line = std::max(above.y1 - above.y0, height(label));
+            const Box& bounds = unit.item.bounds;
+            const float line = std::max(above.height(), line_height(label));
             if (unit.is_value) continue;
             if (bounds.y0 > above.y1 + 1.65f * line) return;
             if (bounds.y0 - above.y1 < -0.25f * line) continue;
             if (bounds.x1 <= label.x0 + 0.03f || bounds.x0 < label.x0 - 0.08f || bounds.x0 > above.x1 + 0.1f)
                 continue;
-            if (rules().stop.matches(unit.item.folded)) return;
+            if (begins_other_field(unit)) return;
             if (!can_be_value(unit)) continue;
             take_whole(unit, category);
             above = bounds;

@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
+#include "base/geometry.h"
 #include "pdf_ops/redaction/detection_item.h"
 #include "store/overlays.h"
-#include "store/page_slots.h"
 #include "store/records.h"
 
 namespace lumora::pdf_ops {
@@ -29,7 +29,7 @@ enum class SensitiveCategory : std::uint8_t {
 struct SensitiveRegion {
     std::string label;  // the text to be covered
     std::uint64_t page = 0;
-    SourceRect rect;
+    Box rect;
     bool selected = true;  // only these are covered
     SensitiveCategory category = SensitiveCategory::IdNumber;
 };
@@ -37,7 +37,7 @@ struct SensitiveRegion {
 // A line as it was read from a picture of the page.
 struct OcrDetectionLine {
     std::string text;
-    SourceRect bounds;
+    Box bounds;
     std::vector<PdfTextSpan> words;  // in reading order
 };
 
