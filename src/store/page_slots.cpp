@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <utility>
+
+#include "base/numbers.h"
 
 namespace lumora {
 namespace {
@@ -55,6 +58,26 @@ std::optional<NormRect> rotate_normalized_rect(const SourceRect& rect, std::uint
     const auto [y0, y1] = std::minmax({inside(a[1]), inside(b[1])});
     if (!(x1 > x0 && y1 > y0)) return {};
     return NormRect{x0, y0, x1, y1};
+}
+
+RgbImage apply_normalized_crop(RgbImage image, const std::optional<SourceRect>& crop) {
+    if (!crop || image.width() <= 1 || image.height() <= 1) return image;
+    struct Span {
+        int start;
+        int length;
+    };
+    const auto span = [](float from, float to, std::uint32_t side) {
+        constexpr float least = 0.01f;
+        from = clamp_to(from, 0.0f, 1 - least);
+        to = clamp_to(to, from + least, 1.0f);
+        const auto pixel = [&](float share) {
+            return to_integer<int>(std::round(share * static_cast<float>(side)));
+        };
+        const int last = static_cast<int>(side), start = std::min(pixel(from), last - 1);
+        return Span{start, std::max(std::min(pixel(to), last) - start, 1)};
+    };
+    const Span x = span(crop->x0, crop->x1, image.width()), y = span(crop->y0, crop->y1, image.height());
+    return cut_out(image, {x.start, y.start, x.length, y.length});
 }
 
 }  // namespace lumora

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/image.h"
 #include "store/overlays.h"
 #include "store/page_source.h"
 
@@ -67,5 +68,9 @@ struct PageDocument {
 [[nodiscard]] std::optional<NormRect> rotate_normalized_rect(const SourceRect& rect,
                                                              std::uint8_t quarter_turns,
                                                              const std::optional<SourceRect>& crop = {});
+
+// The part of a picture of the source page that the crop leaves: at least a hundredth of each
+// side, and one pixel.
+[[nodiscard]] RgbImage apply_normalized_crop(RgbImage image, const std::optional<SourceRect>& crop);
 
 }  // namespace lumora

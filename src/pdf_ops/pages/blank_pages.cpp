@@ -1,0 +1,83 @@
+#include "pdf_ops/pages/blank_pages.h"
+
+#include <fmt/format.h>
+
+#include <functional>
+#include <utility>
+
+#include "pdf_ops/clean/scan_borders.h"
+#include "pdf_ops/pages/slot_image.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+constexpr float blank_dpi = 72;
+constexpr float margin_dpi = 96;
+constexpr float blank_ink = 0.002f;
+constexpr std::uint32_t thumbnail_side = 140;
+
+// `go_on` is asked before each page; without its consent there is no result.
+Result<std::optional<BlankScanResult>> examine(PdfReader& pdf, std::vector<PageSlot> slots,
+                                               const std::function<bool(std::size_t done)>& go_on) {
+    BlankScanResult result;
+    for (std::size_t i = 0; i < slots.size(); ++i) {
+        if (!go_on(i)) return std::nullopt;
+        auto candidate = TRY(detect_blank_page_slot(pdf, slots[i], i));
+        result.is_blank.push_back(candidate.has_value());
+        if (candidate) result.candidates.push_back(std::move(*candidate));
+    }
+    result.slots = std::move(slots);
+    return std::optional(std::move(result));
+}
+
+}  // namespace
+
+Result<std::optional<BlankPageCandidate>> detect_blank_page_slot(PdfReader& pdf, const PageSlot& slot,
+                                                                 std::size_t page_index) {
+    if (!slot.text_overlays.empty() || !slot.signatures.empty() || !slot.redactions.empty())
+        return std::nullopt;
+    RgbImage page = TRY(load_source_image(pdf, slot.source, blank_dpi));
+    const auto analysis =
+        preprocess::analyze_blank_page(apply_normalized_crop(page.clone(), slot.crop), blank_ink);
+    if (!analysis.blank) return std::nullopt;
+    return BlankPageCandidate{page_index, analysis,
+                              fit_image(apply_slot_geometry(std::move(page), slot), thumbnail_side, 16)};
+}
+
+Result<BlankScanResult> detect_blank_pages(PdfReader& pdf, std::vector<PageSlot> slots) {
+    return TRY(examine(pdf, std::move(slots), [](std::size_t) { return true; })).value();
+}
+
+Result<BlankScanJob> start_blank_page_detection_job(CommandContext& context, std::vector<PageSlot> slots) {
+    BlankScanJob job{fmt::format("blank-scan-{}", take_job_number()),
+                     std::make_shared<Guarded<std::optional<Result<BlankScanResult>>>>()};
+    const std::size_t total = slots.size();
+    const CancelFlag cancel = context.jobs->create_job(job.id, total);
+    auto work = [jobs = context.jobs, &pdf = context.pdf, slots = std::move(slots), job, cancel,
+                 total]() mutable {
+        auto found = examine(pdf, std::move(slots), [&](std::size_t done) {
+            if (done > 0) jobs->update_job_progress(job.id, done, done);
+            return !*cancel;
+        });
+        const bool failed = !found;
+        const std::string reason = failed ? found.error().with_causes() : "";
+        if (failed)
+            *job.result->lock() = std::unexpected(std::move(found).error());
+        else if (*found) {
+            jobs->update_job_progress(job.id, total, total);
+            *job.result->lock() = std::move(**found);
+        }
+        jobs->finish_job(job.id, !failed, reason);
+    };
+    if (auto started = context.start_thread(std::move(work)); !started) {
+        context.jobs->finish_job(job.id, false, started.error().message);
+        return std::unexpected(started.error());
+    }
+    return job;
+}
+
+Result<std::optional<SourceRect>> detect_page_slot_margins(PdfReader& pdf, const PageSlot& slot) {
+    return detect_scan_border_margins(TRY(load_source_image(pdf, slot.source, margin_dpi)));
+}
+
+}  // namespace lumora::pdf_ops

@@ -1,0 +1,35 @@
+#include "pdf_ops/pages/edited_image_cache.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+
+#include "base/file_write.h"
+#include "store/image_file.h"
+
+namespace lumora::pdf_ops {
+
+Result<std::filesystem::path> store_edited_page_image(const std::filesystem::path& projects_root,
+                                                      const RgbImage& image, std::string_view tag,
+                                                      float dpi) {
+    static std::atomic<std::uint64_t> sequence = 0;
+    const auto folder = projects_root / ".orvi_edited_cache";
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    if (error) return std::unexpected(system_error(error.value()));
+    using namespace std::chrono;
+    const auto now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    const auto path = folder / fmt::format("{}_{}_{}.png", tag, std::max<std::int64_t>(now, 0), ++sequence);
+    const auto failed = [&](const Error& cause) {
+        return fail("Không thể lưu ảnh đã xử lý: " + path.string(), cause);
+    };
+    const auto png = encode_png(image, dpi);
+    if (!png) return failed(png.error());
+    if (const auto written = write_file_atomic(path, *png); !written) return failed(written.error());
+    return path;
+}
+
+}  // namespace lumora::pdf_ops

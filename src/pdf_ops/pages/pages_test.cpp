@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "base/file_write.h"
+#include "base/test_folder.h"
+#include "pdf_ops/pages/blank_pages.h"
+#include "pdf_ops/pages/scan_edit.h"
+#include "pdf_ops/pages/sensitive_scan.h"
+#include "pdf_ops/pages/slot_image.h"
+#include "preprocess/page_test.h"
+#include "render/test_pdf.h"
+#include "store/image_file.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+class Pages : public testing::Test {
+  protected:
+    PageSlot save(const RgbImage& page, const std::string& name) {
+        const auto path = folder / name;
+        EXPECT_TRUE(write_file_atomic(path, encode_png(page, 150).value(), Durability::Cached));
+        return {.source = {path}};
+    }
+
+    TestFolder folder;
+    std::unique_ptr<CommandContext> context = create_command_context(folder / "projects");
+};
+
+RgbImage written_page() {
+    auto page = preprocess::test::white_page();
+    preprocess::test::write_prose(page);
+    return page;
+}
+
+TEST(FrameOnA4, PutsThePictureInTheMiddle) {
+    struct Case {
+        std::uint32_t width, height;
+        PageFitMode mode;
+        std::uint32_t sheet_width, sheet_height;
+    };
+    for (const Case& c : {Case{1030, 1000, PageFitMode::FitA4Auto, 1414, 1000},
+                          {1020, 1000, PageFitMode::FitA4Auto, 1020, 1443},
+                          {1020, 1000, PageFitMode::KeepOriginal, 1020, 1000},
+                          {595, 842, PageFitMode::FitA4Portrait, 595, 842}}) {
+        const auto framed = frame_image_on_a4_paper(RgbImage::create(c.width, c.height, 0).value(), c.mode);
+        EXPECT_EQ(framed.image.width(), c.sheet_width);
+        EXPECT_EQ(framed.image.height(), c.sheet_height);
+        const auto x =
+            static_cast<std::uint32_t>(framed.placement.x0 * static_cast<float>(c.sheet_width) + 0.5f);
+        EXPECT_EQ(x, (c.sheet_width - c.width) / 2);
+        EXPECT_EQ(framed.image.row(c.sheet_height / 2)[std::size_t{x} * 3], 0);
+    }
+}
+
+TEST_F(Pages, CleanedPagesGetANewSourceInTheirOldSize) {
+    auto dark = written_page();
+    preprocess::test::fill(dark, 0, 0, 60, 1754, 0x101010);
+    PageSlot slot = save(dark, "page.png");
+    slot.crop = SourceRect{0, 0, 1, 0.9f};
+
+    const auto framed = apply_page_slot_operation(*context, slot, ScanEditKind::BalanceFrame).value();
+    EXPECT_NE(framed.source.path, slot.source.path);
+    EXPECT_FALSE(framed.crop);
+    EXPECT_EQ(framed.fit_mode, PageFitMode::FitA4Portrait);
+    EXPECT_NEAR(read_png_dpi(framed.source.path), 150, 0.1f);
+
+    // What lies over the page must not lose its place.
+    slot.redactions = {{.id = 1, .rect = {0.1f, 0.1f, 0.2f, 0.2f}}};
+    EXPECT_FALSE(apply_page_slot_operation(*context, slot, ScanEditKind::BalanceFrame));
+    const auto whitened = apply_page_slot_operation(*context, slot, ScanEditKind::Beautify).value();
+    EXPECT_EQ(whitened.crop, slot.crop);
+    const auto image = load_image_with_limits(whitened.source.path).value();
+    EXPECT_EQ(image.width(), dark.width());
+    EXPECT_EQ(image.height(), dark.height());
+
+    const auto preview = render_page_slot_final_image(*context, slot, ScanEditKind::Beautify).value();
+    EXPECT_EQ(preprocess::test::color_at(preview.after, 100, 140), 0x121212u);
+    EXPECT_EQ(preprocess::test::color_at(preview.before, 100, 140), 0x121212u);
+}
+
+TEST_F(Pages, FindsBlankPagesAlsoAsAJob) {
+    auto short_line = preprocess::test::white_page();
+    preprocess::test::write(short_line, "Phong Noi vu", 150, 200, 16);
+    const auto blank = save(preprocess::test::white_page(), "blank.png");
+    auto covered = blank;
+    covered.redactions = {{.id = 1}};
+    auto turned = blank;
+    turned.rotation = 1;
+    const std::vector slots{save(short_line, "short.png"), blank, covered, turned};
+    const std::vector expected{false, true, false, true};
+
+    const auto found = detect_blank_pages(context->pdf, slots).value();
+    EXPECT_EQ(found.is_blank, expected);
+    ASSERT_EQ(found.candidates.size(), 2u);
+    EXPECT_EQ(found.candidates[1].page_index, 3u);
+    EXPECT_EQ(found.candidates[1].thumbnail.width(), 140u);
+
+    const auto job = start_blank_page_detection_job(*context, slots).value();
+    while (context->jobs->get_job_snapshot(job.id)->status == "running") std::this_thread::yield();
+    EXPECT_EQ(context->jobs->get_job_snapshot(job.id)->status, "done");
+    EXPECT_EQ((*job.result->lock())->value().is_blank, expected);
+
+    auto missing = slots;
+    missing[1].source.path = folder / "missing.png";
+    EXPECT_EQ(detect_blank_pages(context->pdf, missing).error().message,
+              "Không thể đọc ảnh: " + (folder / "missing.png").string());
+}
+
+// The same number as text, as a picture beside a stamped page number, and in a turned photograph.
+TEST_F(Pages, FindsPersonalDataHoweverAPageShowsIt) {
+    const TestPdfFile pdf(make_test_pdf({{test_pdf_text("Lien he: 0912 345 678 hoac", 60, 700)}}));
+    const auto picture = context->pdf.render_pdf_page(pdf.path, 0, 150).value();
+    const std::string pixels(reinterpret_cast<const char*>(picture.data()), picture.bytes().size());
+    const TestPdfFile stamped(assemble_test_pdf({
+        "<< /Type /Catalog /Pages 2 0 R >>",
+        "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595.28 841.89] /Contents 4 0 R "
+        "/Resources << /Font << /F 5 0 R >> /XObject << /I 6 0 R >> >> >>",
+        test_pdf_stream("q 595.28 0 0 841.89 0 0 cm /I Do Q " + test_pdf_text("Trang 1/1", 480, 20, 10)),
+        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+        test_pdf_stream(pixels, fmt::format("/Type /XObject /Subtype /Image /Width {} /Height {} "
+                                            "/BitsPerComponent 8 /ColorSpace /DeviceRGB",
+                                            picture.width(), picture.height())),
+    }));
+    auto turned = save(apply_slot_geometry(picture.clone(), {.rotation = 1}), "turned.png");
+    turned.rotation = 3;
+    auto cropped = PageSlot{.slot_id = 7, .source = {pdf.path, 0, true}, .crop = SourceRect{0, 0.5f, 1, 1}};
+    const std::vector<PageSlot> slots{
+        {.source = {pdf.path, 0, true}}, {.source = {stamped.path, 0, true}}, turned, cropped};
+
+    const auto found = scan_page_for_sensitive_info(context->pdf, slots).value();
+    ASSERT_EQ(found.size(), 4u);
+    for (std::size_t i = 0; i < 3; ++i) {
+        SCOPED_TRACE(i);
+        EXPECT_EQ(found[i].page, i);
+        EXPECT_EQ(found[i].text, "0912 345 678");
+        EXPECT_EQ(found[i].category, SensitiveCategory::Phone);
+        EXPECT_NEAR(found[i].rect.x0, found[0].rect.x0, 0.01f);
+        EXPECT_NEAR(found[i].rect.y0, found[0].rect.y0, 0.01f);
+        EXPECT_NEAR(found[i].rect.x1, found[0].rect.x1, 0.01f);
+        EXPECT_NEAR(found[i].rect.y1, found[0].rect.y1, 0.01f);
+    }
+    // Cut off, but still in the file.
+    EXPECT_EQ(found[3].slot_id, 7u);
+    EXPECT_EQ(make_redaction_area(found[3], 1).kind, RedactionStyle::PaperColor);
+
+    EXPECT_FALSE(
+        scan_page_for_sensitive_info(context->pdf, {slots[0], {.source = {folder / "missing.png"}}}));
+}
+
+}  // namespace
+}  // namespace lumora::pdf_ops

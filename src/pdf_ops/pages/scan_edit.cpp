@@ -1,0 +1,161 @@
+#include "pdf_ops/pages/scan_edit.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "base/log.h"
+#include "pdf_ops/clean/scan_background.h"
+#include "pdf_ops/clean/scan_page.h"
+#include "pdf_ops/pages/edited_image_cache.h"
+#include "pdf_ops/pages/slot_image.h"
+#include "pdf_ops/redaction/burn_in.h"
+#include "platform/files.h"
+#include "preprocess/blank_page.h"
+#include "preprocess/page_angle.h"
+#include "preprocess/transform.h"
+#include "store/image_file.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+constexpr float edit_dpi = 180;
+constexpr float blank_ink = 0.002f;
+
+bool has_overlays(const PageSlot& slot) {
+    return !slot.text_overlays.empty() || !slot.signatures.empty() || !slot.redactions.empty() ||
+           !slot.text_marks.empty();
+}
+
+bool changes_paper_only(ScanEditKind kind) {
+    return kind < ScanEditKind::Beautify;
+}
+
+// The new picture keeps it, and with it the size of the page.
+float source_dpi(const PageSource& source) {
+    if (source.is_pdf_page) return edit_dpi;
+    constexpr std::uint64_t max_bytes = 256 * 1024 * 1024;
+    auto file = open_regular_file_limited(source.path, max_bytes);
+    if (!file) return 0;
+    const auto bytes = read_file(std::move(*file), max_bytes);
+    return bytes ? read_image_dpi(*bytes) : 0;
+}
+
+int turn_by_text(const RgbImage& image) {
+    auto engine = OneOcrEngine::create();
+    const auto lines = engine ? engine->recognize_with_superscripts(image) : std::unexpected(engine.error());
+    if (lines) return preprocess::infer_rotation_from_line_directions(*lines);
+    log(LogLevel::Debug, "lumora_ocr::command::slot_ops",
+        "Không xác minh được chiều chữ khi cân khung scan: " + lines.error().with_causes());
+    return 0;
+}
+
+// A page after cleaning.
+struct CleanedPage {
+    RgbImage image;  // empty: the page was tidy already and keeps its source
+    PageFitMode fit_mode = PageFitMode::KeepOriginal;
+    bool keeps_geometry = false;  // crop and turns of the slot still have to be applied
+    bool crop_only = false;
+    SourceRect crop;  // what is left of the page as shown
+    float skew_deg = 0;
+};
+
+Result<CleanedPage> clean_page(RgbImage page, const PageSlot& slot, ScanEditKind kind) {
+    const bool beautify = kind == ScanEditKind::Beautify;
+    if (beautify && has_overlays(slot))
+        return CleanedPage{normalize_scan_background(std::move(page)), slot.fit_mode, true};
+
+    auto [upright, rotated] = auto_orient_page_image(apply_slot_geometry(std::move(page), slot), slot);
+    auto cleaned = clean_scan_page_image(
+        std::move(upright), {.normalize_background = beautify, .orient_by_source_size = rotated});
+    const bool turned = slot.rotation % 4 != 0 || rotated;
+    const bool changed = turned || slot.crop || cleaned.needs_reframe || cleaned.deskewed;
+    CleanedPage result{.fit_mode = changed || !beautify ? cleaned.paper : slot.fit_mode,
+                       .crop = cleaned.crop,
+                       .skew_deg = cleaned.skew_deg};
+    if (!changed && !beautify) return result;
+    if (has_overlays(slot))
+        return fail(
+            "Trang có chữ chèn, chữ ký, vùng che hoặc đánh dấu. Hãy dùng Đổi khổ giấy để giữ vị trí các "
+            "lớp này.");
+    result.image = std::move(cleaned.image);
+    result.crop_only = !beautify && slot.fit_mode == PageFitMode::KeepOriginal && !cleaned.deskewed &&
+                       !rotated && cleaned.crop != SourceRect{};
+    return result;
+}
+
+// A part of a picture, as a part of the paper that the picture lies on.
+NormRect on_paper(const SourceRect& part, const NormRect& placement) {
+    const float width = placement.x1 - placement.x0, height = placement.y1 - placement.y0;
+    return {placement.x0 + part.x0 * width, placement.y0 + part.y0 * height, placement.x0 + part.x1 * width,
+            placement.y0 + part.y1 * height};
+}
+
+float shrink_factor(const RgbImage& a, const RgbImage& b, float max_side) {
+    const auto longest = std::max({a.width(), a.height(), b.width(), b.height(), 1u});
+    return std::min(max_side / static_cast<float>(longest), 1.0f);
+}
+
+}  // namespace
+
+OrientedImage auto_orient_page_image(RgbImage image, const PageSlot& slot) {
+    if (slot.rotation % 4 != 0 || has_overlays(slot) || preprocess::is_blank_page(image, blank_ink))
+        return {std::move(image)};
+    const int by_ink = preprocess::detect_page_rotation(image);
+    RgbImage copy = fit_image(image.clone(), 2000);
+    if (by_ink != 0) copy = preprocess::rotate_image_by_right_angle(copy, by_ink);
+    const int turn = (by_ink + turn_by_text(copy) + 360) % 360;
+    if (turn == 0) return {std::move(image)};
+    return {preprocess::rotate_image_by_right_angle(image, turn), true};
+}
+
+Result<PageSlot> apply_page_slot_operation(CommandContext& context, const PageSlot& slot, ScanEditKind kind) {
+    PageSlot edited = slot;
+    if (changes_paper_only(kind)) {
+        edited.fit_mode = static_cast<PageFitMode>(kind);
+        return edited;
+    }
+    RgbImage page = TRY(load_source_image(context.pdf, slot.source, edit_dpi));
+    const CleanedPage cleaned = TRY(clean_page(std::move(page), slot, kind));
+    edited.fit_mode = cleaned.fit_mode;
+    if (cleaned.image.empty()) return edited;
+    const char* tag = kind == ScanEditKind::Beautify ? "beautify" : "a4frame";
+    edited.source = {
+        TRY(store_edited_page_image(context.store->root(), cleaned.image, tag, source_dpi(slot.source)))};
+    edited.blank_verdict = BlankVerdict::NotTested;
+    if (!cleaned.keeps_geometry) {
+        edited.crop.reset();
+        edited.rotation = 0;
+    }
+    return edited;
+}
+
+Result<SlotBeforeAfter> render_page_slot_final_image(CommandContext& context, const PageSlot& slot,
+                                                     ScanEditKind kind) {
+    RgbImage page = TRY(load_source_image(context.pdf, slot.source, edit_dpi));
+    SlotBeforeAfter result{.before = apply_slot_geometry(page.clone(), slot)};
+    CleanedPage cleaned{.fit_mode = static_cast<PageFitMode>(kind)};
+    if (!changes_paper_only(kind)) cleaned = TRY(clean_page(std::move(page), slot, kind));
+    result.after = cleaned.image.empty()    ? result.before.clone()
+                   : cleaned.keeps_geometry ? apply_slot_geometry(std::move(cleaned.image), slot)
+                                            : std::move(cleaned.image);
+    result.skew_deg = cleaned.skew_deg;
+    for (RgbImage* image : {&result.before, &result.after})
+        burn_redactions_into_image(*image, slot.redactions);
+
+    const float factor = shrink_factor(result.before, result.after, 900);
+    auto before =
+        frame_image_on_a4_paper(scale_image_by_factor(std::move(result.before), factor), slot.fit_mode);
+    auto after =
+        frame_image_on_a4_paper(scale_image_by_factor(std::move(result.after), factor), cleaned.fit_mode);
+    const float last_factor = shrink_factor(before.image, after.image, 1000);
+    result.before = scale_image_by_factor(std::move(before.image), last_factor);
+    result.after = scale_image_by_factor(std::move(after.image), last_factor);
+    if (cleaned.crop_only) result.kept = on_paper(cleaned.crop, before.placement);
+    result.content = after.placement;
+    return result;
+}
+
+}  // namespace lumora::pdf_ops

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "base/result.h"
+#include "pdf_ops/redaction/sensitive_data.h"
+#include "render/pdf_reader.h"
+#include "store/page_slots.h"
+
+namespace lumora::pdf_ops {
+
+// Personal data on a page that a user arranged.
+struct SensitiveDetection {
+    std::string text;
+    std::uint64_t page = 0;     // position in the list that was scanned; pages move,
+    std::uint64_t slot_id = 0;  // so go by this one later
+    // On the page as shown. Empty at its corner for what the crop hides: the area that comes of it
+    // makes the page a picture, without which the data would stay in the file.
+    NormRect rect;
+    bool selected = true;  // to be covered
+    SensitiveCategory category = SensitiveCategory::IdNumber;
+};
+
+// Reads the text of PDF pages, their form fields and comments, and recognises whatever pages show
+// as pictures. Fails when any page cannot be read: never take that for "nothing found".
+// `cancel` is looked at before each page.
+[[nodiscard]] Result<std::vector<SensitiveDetection>> scan_page_for_sensitive_info(
+    PdfReader& pdf, const std::vector<PageSlot>& slots, const std::atomic<bool>* cancel = nullptr);
+
+// `id`: see PageDocument::take_overlay_id.
+[[nodiscard]] RedactionArea make_redaction_area(const SensitiveDetection& detection, std::uint64_t id,
+                                                RedactionStyle style = RedactionStyle::Black);
+
+}  // namespace lumora::pdf_ops
