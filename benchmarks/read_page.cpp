@@ -10,6 +10,7 @@
 #include <iostream>
 #include <nlohmann/json.hpp>
 
+#include "base/thread_pool.h"
 #include "ocr/engine.h"
 #include "store/image_file.h"
 
@@ -41,7 +42,8 @@ int main(int argc, char** argv) {
         return 2;
     }
     const std::filesystem::path folder = argv[first];
-    Result<OneOcrEngine> engine = OneOcrEngine::create(threads);
+    Result<OneOcrEngine> engine = OneOcrEngine::create();
+    ThreadPool pool(static_cast<std::size_t>(std::max(threads, 1) - 1));
     if (!engine) {
         std::cerr << engine.error().with_causes() << '\n';
         return 1;
@@ -53,7 +55,7 @@ int main(int argc, char** argv) {
             return 1;
         }
         const std::clock_t start = std::clock();
-        const auto lines = engine->run_pipeline(*image);
+        const auto lines = engine->run_pipeline(*image, {.pool = &pool});
         const double time = 1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
         if (!lines) {
             std::cerr << argv[i] << ": " << lines.error().with_causes() << '\n';

@@ -6,7 +6,10 @@
 namespace lumora {
 
 Error::Error(std::string text, const Error& cause)
-    : message(std::move(text)), missing_file(cause.missing_file), invalid_content(cause.invalid_content) {
+    : message(std::move(text)),
+      missing_file(cause.missing_file),
+      invalid_content(cause.invalid_content),
+      cancelled(cause.cancelled) {
     causes.reserve(cause.causes.size() + 1);
     causes.push_back(cause.message);
     causes.insert(causes.end(), cause.causes.begin(), cause.causes.end());

@@ -15,6 +15,7 @@ struct Error {
     std::vector<std::string> causes;
     bool missing_file = false;     // the failure is that a file does not exist
     bool invalid_content = false;  // the file was read, but what it holds is of no use
+    bool cancelled = false;        // nothing went wrong: the result is no longer wanted
 
     Error() = default;
     explicit Error(std::string text) : message(std::move(text)) {}

@@ -11,8 +11,7 @@ namespace lumora {
 CommandContext::CommandContext(std::filesystem::path projects_root, PdfReader& pdf_reader)
     : store(std::make_shared<ProjectStore>(std::move(projects_root))),
       jobs(std::make_shared<JobRegistry>()),
-      pdf(pdf_reader),
-      cleaner_patterns(build_cleaner_patterns()) {}
+      pdf(pdf_reader) {}
 
 CommandContext::~CommandContext() {
     jobs->cancel_all_jobs();

@@ -12,10 +12,10 @@
 #include "base/guarded.h"
 #include "base/image.h"
 #include "base/result.h"
+#include "base/thread_pool.h"
 #include "jobs/job_registry.h"
-#include "layout/regions/layout_model.h"
-#include "ocr/engine.h"
-#include "postprocess/text_cleaner.h"
+#include "jobs/pixel_budget.h"
+#include "recognition/models.h"
 #include "render/pdf_reader.h"
 #include "store/project_store.h"
 
@@ -40,15 +40,17 @@ struct CommandContext {
     // Runs `work` on a thread of its own. Fails when the system gives no more threads.
     [[nodiscard]] Result<> start_thread(std::function<void()> work);
 
+    // The task of a call that the user waits for in front of the page.
+    [[nodiscard]] Task editor_task(const std::atomic<bool>* cancel = nullptr) {
+        return {cancel, &pool, Urgency::Editor};
+    }
+
     std::shared_ptr<ProjectStore> store;
     std::shared_ptr<JobRegistry> jobs;
     PdfReader& pdf;
-    CleanerPatterns cleaner_patterns;
-
-    // For recognition on demand; runs over documents have engines of their own. Empty until
-    // first used.
-    Guarded<std::optional<OneOcrEngine>> ocr_engine;
-    Guarded<std::optional<layout::LayoutModel>> layout_model;
+    const recognition::Models models;
+    ThreadPool pool;     // all recognition of the process works on it,
+    PixelBudget budget;  // and all runs share this memory
     Guarded<std::optional<RegionImage>> region_image_cache;
 
   private:

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <filesystem>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -21,6 +22,7 @@ struct JobSnapshot {
     std::uint64_t current = 0;                      // index of the item being worked on
     std::map<std::uint64_t, std::string> failures;  // why an item failed, by its index
     std::string error;                              // why the job could not work at all
+    std::filesystem::path output;                   // the file that it wrote, if that is its purpose
     bool operator==(const JobSnapshot&) const = default;
 };
 
@@ -34,6 +36,8 @@ class JobRegistry {
     void update_job_progress(const std::string& id, std::uint64_t done, std::uint64_t current);
 
     void report_failure(const std::string& id, std::uint64_t item, std::string reason);
+
+    void report_output(const std::string& id, std::filesystem::path file);
 
     // The last step of a job. One that was cancelled ends "cancelled", whatever `success` says.
     void finish_job(const std::string& id, bool success, std::string error = {});

@@ -9,9 +9,14 @@
 #include "base/geometry.h"
 #include "base/image.h"
 #include "base/result.h"
+#include "base/task.h"
 #include "store/records.h"
 
 namespace lumora {
+
+namespace ocr {
+class LineReader;
+}
 
 struct RawOcrWord {
     std::string text;
@@ -32,30 +37,28 @@ struct RawOcrLine {
 // columns of a letterhead come as lines of their own. Lines have the full height of their
 // row, text is in NFC, at most 1000 lines come back, top to bottom and left to right.
 //
-// One object serves one thread at a time; several objects work side by side.
+// Any number of threads may use one object. Copies share the model, which the first one loads.
 class OneOcrEngine {
   public:
-    // `threads`: how many cores one call may use. A run over many pages takes engines of
-    // one thread each; a single page in the editor may use them all.
-    [[nodiscard]] static Result<OneOcrEngine> create(int threads = 1);
-    OneOcrEngine(OneOcrEngine&&) noexcept;
-    OneOcrEngine& operator=(OneOcrEngine&&) noexcept;
-    ~OneOcrEngine();
+    [[nodiscard]] static Result<OneOcrEngine> create();
 
-    [[nodiscard]] Result<std::vector<RawOcrLine>> run_pipeline(const RgbImage& image);
+    // Rows are read on the free threads of the task's pool.
+    [[nodiscard]] Result<std::vector<RawOcrLine>> run_pipeline(const RgbImage& image,
+                                                               const Task& task = {}) const;
 
     // Lines with word records, ids for the page, and raised digits as characters (m²).
     [[nodiscard]] Result<std::vector<Line>> recognize_with_superscripts(const RgbImage& image,
-                                                                        std::uint64_t page_index = 0);
+                                                                        std::uint64_t page_index = 0,
+                                                                        const Task& task = {}) const;
 
     // The same, with the style of single words marked.
     [[nodiscard]] Result<std::vector<Line>> recognize_with_typography(const RgbImage& image,
-                                                                      std::uint64_t page_index = 0);
+                                                                      std::uint64_t page_index = 0,
+                                                                      const Task& task = {}) const;
 
   private:
-    struct Impl;
-    explicit OneOcrEngine(std::unique_ptr<Impl> impl);
-    std::unique_ptr<Impl> impl_;
+    explicit OneOcrEngine(std::shared_ptr<const ocr::LineReader> reader) : reader_(std::move(reader)) {}
+    std::shared_ptr<const ocr::LineReader> reader_;
 };
 
 }  // namespace lumora

@@ -56,6 +56,10 @@ void fill_standard_descriptors();
 // people's files, network drives.
 [[nodiscard]] std::optional<bool> is_being_written(const File& file);
 
+// The same for one of the many things that the file stands for, told apart by `number`. Also holds
+// against other threads. Gives up after ten seconds.
+[[nodiscard]] Result<File> lock_file_part(const std::filesystem::path& path, std::uint64_t number);
+
 // 64 lower-case hex digits over the rest of the file, with the same limit.
 [[nodiscard]] Result<std::string> hash_file_sha256_hex(File file, std::uint64_t limit);
 [[nodiscard]] std::string sha256_hex(std::string_view bytes);

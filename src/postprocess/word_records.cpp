@@ -155,6 +155,25 @@ std::vector<WordConfidenceSample> collect_word_scores(std::span<const std::strin
     return scores;
 }
 
+void map_line(Line& line, const std::function<Point(Point)>& map) {
+    const auto map_box = [&](const Box& box) {
+        const Point first = map({box.x0, box.y0}), last = map({box.x1, box.y1});
+        return Box{first.x, first.y, last.x, last.y};
+    };
+    for (Point& point : line.polygon) point = map(point);
+    for (std::string& flag : line.flags) {
+        auto span = parse_word_span_flag(flag);
+        if (!span) continue;
+        const Box box = map_box(span->box());
+        span->x0 = box.x0, span->y0 = box.y0, span->x1 = box.x1, span->y1 = box.y1;
+        flag = format_word_span_flag(*span);
+    }
+    if (const auto rule = parse_rule_below_flag(line))
+        *std::ranges::find_if(line.flags, [](const std::string& flag) {
+            return flag.starts_with(flag::rule_below_prefix);
+        }) = format_rule_below_flag(map_box(*rule));
+}
+
 std::vector<WordRecord> take_word_records(Line& line) {
     // An index beyond what a line can hold comes from a damaged file.
     constexpr std::uint64_t max_words = 10'000;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -72,6 +73,9 @@ struct OcrRetryEvidence {
 // In the order of the flags; malformed records are skipped.
 [[nodiscard]] std::vector<WordSpan> collect_word_spans(std::span<const std::string> flags);
 [[nodiscard]] std::vector<WordConfidenceSample> collect_word_scores(std::span<const std::string> flags);
+
+// Brings a line with all its boxes to other coordinates, as from a part of a page to the page.
+void map_line(Line& line, const std::function<Point(Point)>& map);
 
 // All that the flags of a line say of one word. Its place in a list is its index.
 struct WordRecord {

@@ -184,6 +184,19 @@ Result<Page> ProjectStore::load_page(std::string_view project_id, std::uint64_t 
     return std::move(page.record);
 }
 
+std::uint64_t ProjectStore::page_version(std::string_view project_id, std::uint64_t index) const {
+    const auto path = page_file(project_id, index, ".json");
+    struct stat status {};
+    if (!path || lstat(path->c_str(), &status) != 0) return 0;
+    std::uint64_t version = 1;
+    const Stamp stamp = stamp_of(status);
+    for (const std::uint64_t part :
+         {std::uint64_t{stamp.file}, std::uint64_t{stamp.size}, static_cast<std::uint64_t>(stamp.seconds),
+          static_cast<std::uint64_t>(stamp.nanoseconds)})
+        version = (version ^ part) * 0x100000001b3;  // spreads each part over all bits
+    return version;
+}
+
 Result<PageSummary> ProjectStore::load_page_summary(std::string_view project_id, std::uint64_t index) const {
     const fs::path path = TRY(page_file(project_id, index, ".json"));
     if (const auto cached = cache_->find(cache_->summaries, path)) return cached->record;
@@ -193,7 +206,46 @@ Result<PageSummary> ProjectStore::load_page_summary(std::string_view project_id,
     return summary.record;
 }
 
+Result<File> ProjectStore::lock_page(std::string_view project_id, std::uint64_t index) const {
+    const fs::path folder = TRY(project_folder(project_id));
+    auto lock = lock_file_part(folder / "pages.lock", index);
+    if (!lock) return fail(fmt::format("Trang {} đang được nơi khác ghi", index + 1), lock.error());
+    return lock;
+}
+
+Result<Page> ProjectStore::change_page(std::string_view project_id, std::uint64_t index, Page page,
+                                       const PageChange& change) {
+    const Page before = page;
+    TRY(change(page));
+    page.index = index;
+    if (page != before) TRY(write_page(project_id, page));
+    return page;
+}
+
+Result<Page> ProjectStore::update_page(std::string_view project_id, std::uint64_t index,
+                                       const PageChange& change) {
+    if (auto page = load_page(project_id, index); !page) return page;  // nothing to lock
+    const File lock = TRY(lock_page(project_id, index));
+    return change_page(project_id, index, TRY(load_page(project_id, index)), change);
+}
+
+Result<Page> ProjectStore::update_or_begin_page(std::string_view project_id, std::uint64_t index,
+                                                const PageChange& change) {
+    TRY(make_folders(TRY(project_folder(project_id))));
+    const File lock = TRY(lock_page(project_id, index));
+    auto page = load_page(project_id, index);
+    // A record that just cannot be read now may hold texts: leave it alone.
+    if (!page && !page.error().is_not_found() && !page.error().invalid_content) return page;
+    return change_page(project_id, index, page ? std::move(*page) : Page{.index = index}, change);
+}
+
 Result<> ProjectStore::save_page(std::string_view project_id, const Page& page) {
+    TRY(make_folders(TRY(project_folder(project_id))));
+    const File lock = TRY(lock_page(project_id, page.index));
+    return write_page(project_id, page);
+}
+
+Result<> ProjectStore::write_page(std::string_view project_id, const Page& page) {
     const fs::path path = TRY(page_file(project_id, page.index, ".json"));
     const std::string json = to_json(page, JsonStyle::Compact);
     // Once written it could never be read again.

@@ -3,12 +3,14 @@
 #include <atomic>
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
 
 #include "base/image.h"
 #include "base/result.h"
+#include "platform/files.h"
 #include "store/records.h"
 
 namespace lumora {
@@ -18,6 +20,7 @@ enum class PageImageKind { Raw, Processed };
 // The folder of all projects. Each source that was opened has a project in it:
 //
 //   <root>/<project id>/document.json
+//   <root>/<project id>/pages.lock
 //   <root>/<project id>/pages/0000.json            the page's record
 //   <root>/<project id>/pages/0000.png             the page as it came
 //   <root>/<project id>/pages/0000.processed.png   turned, straightened, cleaned
@@ -44,7 +47,26 @@ class ProjectStore {
     [[nodiscard]] Result<> save_document(const Document& document);
 
     [[nodiscard]] Result<Page> load_page(std::string_view project_id, std::uint64_t index) const;
+
+    // Another number for each state that the page's record was ever in; 0: there is none.
+    [[nodiscard]] std::uint64_t page_version(std::string_view project_id, std::uint64_t index) const;
+
+    // The last writer wins: for a page that nobody else can know yet, or that goes back to an
+    // earlier state. Every other change goes through update_page.
     [[nodiscard]] Result<> save_page(std::string_view project_id, const Page& page);
+
+    // Changes a page as it is stored now, and gives the new state. Nobody can write the page
+    // between, neither a thread of this program nor another program, so no change is ever lost.
+    // An error of `change` comes back and leaves the page alone, as does a change to nothing new.
+    // `change` must be short and must not write the same page itself.
+    using PageChange = std::function<Result<>(Page&)>;
+    [[nodiscard]] Result<Page> update_page(std::string_view project_id, std::uint64_t index,
+                                           const PageChange& change);
+
+    // The same for a page that may have no record yet, or a damaged one: `change` then gets an empty
+    // one without a status.
+    [[nodiscard]] Result<Page> update_or_begin_page(std::string_view project_id, std::uint64_t index,
+                                                    const PageChange& change);
     [[nodiscard]] Result<PageSummary> load_page_summary(std::string_view project_id,
                                                         std::uint64_t index) const;
 
@@ -65,6 +87,10 @@ class ProjectStore {
   private:
     struct Cache;
 
+    [[nodiscard]] Result<File> lock_page(std::string_view project_id, std::uint64_t index) const;
+    [[nodiscard]] Result<> write_page(std::string_view project_id, const Page& page);
+    [[nodiscard]] Result<Page> change_page(std::string_view project_id, std::uint64_t index, Page page,
+                                           const PageChange& change);
     [[nodiscard]] Result<std::filesystem::path> project_folder(std::string_view project_id) const;
     [[nodiscard]] Result<std::filesystem::path> page_file(std::string_view project_id, std::uint64_t index,
                                                           std::string_view ending) const;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <thread>
 
 #include "base/test_folder.h"
 #include "store/image_file.h"
@@ -54,6 +55,37 @@ TEST_F(ProjectStoreTest, SeesWhatAnotherProgramWrote) {
         EXPECT_EQ(ours.load_page("a", 0)->status, status);
         EXPECT_EQ(ours.load_page_summary("a", 0)->status, status);
     }
+}
+
+TEST_F(ProjectStoreTest, LosesNoChangeOfSeveralWriters) {
+    ASSERT_TRUE(ProjectStore(root_.path()).save_page("a", {.index = 3}));
+    constexpr int changes = 40;
+    const auto write = [&] {
+        ProjectStore store(root_.path());  // as another program would
+        for (int i = 0; i < changes; ++i)
+            ASSERT_TRUE(store.update_page("a", 3, [](Page& page) -> Result<> {
+                ++page.width;
+                return {};
+            }));
+    };
+    {
+        std::jthread other(write);
+        write();
+    }
+    ProjectStore store(root_.path());
+    const auto version = store.page_version("a", 3);
+    const auto refuse = [](Page& page) -> Result<> {
+        page.width = 0;
+        return fail("nein");
+    };
+    EXPECT_EQ(store.update_page("a", 3, refuse).error().message, "nein");
+    EXPECT_EQ(store.load_page("a", 3)->width, 2u * changes);
+    EXPECT_EQ(store.page_version("a", 3), version);
+
+    EXPECT_TRUE(store.update_page("b", 0, refuse).error().is_not_found());
+    EXPECT_FALSE(fs::exists(root_ / "b"));
+    EXPECT_EQ(store.page_version("b", 0), 0u);
+    EXPECT_EQ(store.update_or_begin_page("b", 7, [](Page&) { return Result<>(); })->index, 7u);
 }
 
 TEST_F(ProjectStoreTest, RefusesWhatLeadsOutOfTheProject) {

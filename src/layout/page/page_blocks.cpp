@@ -28,10 +28,6 @@ struct Zone {
     float top, bottom;
 };
 
-bool is_manual(const LayoutRegion& region) {
-    return region.role == LayoutRole::Figure && region.label == manual_image_label;
-}
-
 // Pictures that the user marked. The smallest ones can't be written to a file, and must
 // not hide the text below them.
 Pictures collect_manual_images(const Page& page, bool has_page_image) {
@@ -39,7 +35,7 @@ Pictures collect_manual_images(const Page& page, bool has_page_image) {
     Pictures pictures;
     for (const LayoutRegion& region : page.layout_regions) {
         const Box box = polygon_box(region.polygon);
-        if (has_page_image && is_manual(region) && box.width() >= min_side && box.height() >= min_side)
+        if (has_page_image && is_manual_image(region) && box.width() >= min_side && box.height() >= min_side)
             pictures.push_back(&region);
     }
     return pictures;
@@ -136,7 +132,8 @@ std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictur
         regions = refine_layout_regions(page.layout_regions, page.lines, page.tables, width, height);
     std::erase_if(regions, [&](const LayoutRegion& region) {
         const bool picture = region.role == LayoutRole::Figure || region.role == LayoutRole::Seal;
-        return is_manual(region) || (picture && table::any_region_contains_center(pictures, region.polygon));
+        return is_manual_image(region) ||
+               (picture && table::any_region_contains_center(pictures, region.polygon));
     });
     for (const LayoutRegion* picture : pictures) regions.push_back(*picture);
     return regions;
@@ -166,7 +163,7 @@ bool covers(const Box& other, const Box& picture, float share) {
 // Seals always count. A figure that lies on a table or under a seal is part of it.
 bool is_picture(const LayoutRegion& region, const Box& box, std::span<const LayoutRegion> regions,
                 std::span<const PlacedTable> tables) {
-    if (is_manual(region)) return true;
+    if (is_manual_image(region)) return true;
     constexpr float min_side = 48;
     if (!(box.width() >= min_side && box.height() >= min_side)) return false;
     if (region.role == LayoutRole::Seal) return true;

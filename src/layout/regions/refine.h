@@ -7,6 +7,11 @@
 
 namespace lumora::layout {
 
+// Whether the user drew the region: it outlives every new recognition.
+[[nodiscard]] inline bool is_manual_image(const LayoutRegion& region) {
+    return region.role == LayoutRole::Figure && region.label == manual_image_label;
+}
+
 // Makes the final regions of a page out of those the model detected, now that its lines and
 // tables are known.
 //

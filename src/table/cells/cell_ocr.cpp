@@ -3,8 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <future>
-#include <thread>
 
 #include "base/log.h"
 #include "base/numbers.h"
@@ -18,7 +16,6 @@ namespace lumora::table {
 namespace {
 
 constexpr std::string_view log_target = "lumora_ocr::table::cell_ocr";
-constexpr std::size_t large_table = 64;
 
 PixelRect cell_rect(const TableCell& cell, const RgbImage& page) {
     const Box box = polygon_box(cell.polygon);
@@ -59,25 +56,13 @@ class CellToPage {
                 clamp_to(source.y + origin_.y, inside_.y0, inside_.y1)};
     }
 
-    void move(Line& line) const {
-        for (Point& point : line.polygon) point = (*this)(point);
-        for (std::string& flag : line.flags) {
-            auto span = parse_word_span_flag(flag);
-            if (!span) continue;
-            const Point first = (*this)({span->x0, span->y0});
-            const Point last = (*this)({span->x1, span->y1});
-            span->x0 = first.x, span->y0 = first.y, span->x1 = last.x, span->y1 = last.y;
-            flag = format_word_span_flag(*span);
-        }
-    }
-
   private:
     const PreparedCellImage& prepared_;
     Point origin_;
     Box inside_;
 };
 
-Result<std::vector<Line>> read_cell(const TableCell& cell, const RgbImage& page, OneOcrEngine& engine,
+Result<std::vector<Line>> read_cell(const TableCell& cell, const RgbImage& page, const OneOcrEngine& engine,
                                     std::uint64_t page_index) {
     const PixelRect rect = cell_rect(cell, page);
     if (rect.width < 10 || rect.height < 8) return {};
@@ -89,7 +74,7 @@ Result<std::vector<Line>> read_cell(const TableCell& cell, const RgbImage& page,
     std::vector<Line> lines = TRY(engine.recognize_with_superscripts(prepared.image, page_index));
     merge_line_fragments(lines);
     const CellToPage to_page(prepared, inner, rect);
-    for (Line& line : lines) to_page.move(line);
+    for (Line& line : lines) map_line(line, to_page);
     return lines;
 }
 
@@ -117,63 +102,41 @@ void take_lines(std::vector<Line> lines, std::string_view prefix, TableCell& cel
     cell.score = std::isfinite(score) ? score : 0;
 }
 
-void append(std::vector<Line>& lines, std::vector<Line> more) {
-    lines.insert(lines.end(), std::move_iterator(more.begin()), std::move_iterator(more.end()));
-}
-
-}  // namespace
-
-CellOcrParallelState::CellOcrParallelState() : parallel_enabled(std::thread::hardware_concurrency() >= 4) {}
-
-std::vector<Line> ocr_table_cells(std::string_view table_id, std::span<TableCell> cells,
-                                  const RgbImage& page_image, OneOcrEngine& engine,
-                                  std::uint64_t page_index) {
+std::vector<Line> read_cells(std::string_view table_id, std::span<TableCell* const> cells,
+                             const RgbImage& page_image, const OneOcrEngine& engine, std::uint64_t page_index,
+                             const Task& task) {
+    std::vector<Result<std::vector<Line>>> read(cells.size());
+    task.for_each(cells.size(),
+                  [&](std::size_t i) { read[i] = read_cell(*cells[i], page_image, engine, page_index); });
     std::vector<Line> result;
-    for (TableCell& cell : cells) {
-        auto lines = read_cell(cell, page_image, engine, page_index);
-        if (lines)
-            take_lines(std::move(*lines), cell_line_prefix(page_index, table_id, cell.id), cell, result);
+    for (std::size_t i = 0; i < cells.size(); ++i) {
+        TableCell& cell = *cells[i];
+        if (read[i])
+            take_lines(std::move(*read[i]), cell_line_prefix(page_index, table_id, cell.id), cell, result);
         else
             log(LogLevel::Warn, log_target,
                 fmt::format("Trang {} bảng {} ô {}: Lỗi OCR: {}", page_index + 1, table_id, cell.id,
-                            lines.error().with_causes()));
+                            read[i].error().with_causes()));
     }
     return result;
 }
 
-std::vector<Line> ocr_table_cells_parallel(CellOcrParallelState& state, Table& table,
-                                           const RgbImage& page_image, OneOcrEngine& engine,
-                                           std::uint64_t page_index) {
-    const std::span<TableCell> cells = table.cells;
-    const auto read = [&](std::span<TableCell> part, OneOcrEngine& reader) {
-        return ocr_table_cells(table.id, part, page_image, reader, page_index);
-    };
-    if (state.parallel_enabled && cells.size() >= large_table && !state.second_engine) {
-        if (auto second = OneOcrEngine::create()) {
-            state.second_engine = std::move(*second);
-        } else {
-            log(LogLevel::Warn, log_target,
-                "Không thể khởi tạo OneOCR song song: " + second.error().with_causes());
-            state.parallel_enabled = false;
-        }
-    }
-    if (!state.parallel_enabled || cells.size() < large_table) return read(cells, engine);
+}  // namespace
 
-    const std::size_t half = cells.size() / 2;
-    // Without the launch policy "async" alone a machine out of threads reads on this one.
-    auto second = std::async(read, cells.subspan(half), std::ref(*state.second_engine));
-    std::vector<Line> lines = read(cells.first(half), engine);
-    append(lines, second.get());
-    return lines;
+std::vector<Line> ocr_table_cells(std::string_view table_id, std::span<TableCell> cells,
+                                  const RgbImage& page_image, const OneOcrEngine& engine,
+                                  std::uint64_t page_index, const Task& task) {
+    std::vector<TableCell*> all;
+    for (TableCell& cell : cells) all.push_back(&cell);
+    return read_cells(table_id, all, page_image, engine, page_index, task);
 }
 
-std::vector<Line> gather_cell_ocr_lines(Table& table, const RgbImage& page_image, OneOcrEngine& engine,
-                                        std::uint64_t page_index) {
-    std::vector<Line> lines;
+std::vector<Line> gather_cell_ocr_lines(Table& table, const RgbImage& page_image, const OneOcrEngine& engine,
+                                        std::uint64_t page_index, const Task& task) {
+    std::vector<TableCell*> empty;
     for (TableCell& cell : table.cells)
-        if (is_blank(cell.text))
-            append(lines, ocr_table_cells(table.id, {&cell, 1}, page_image, engine, page_index));
-    return lines;
+        if (is_blank(cell.text)) empty.push_back(&cell);
+    return read_cells(table.id, empty, page_image, engine, page_index, task);
 }
 
 }  // namespace lumora::table

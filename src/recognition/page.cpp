@@ -1,4 +1,4 @@
-#include "command/page_recognition.h"
+#include "recognition/page.h"
 
 #include <fmt/format.h>
 
@@ -15,11 +15,11 @@
 #include "preprocess/prepare_page.h"
 #include "preprocess/transform.h"
 #include "preprocess/typography.h"
+#include "recognition/tables.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
-#include "table/recognize.h"
 
-namespace lumora::command {
+namespace lumora::recognition {
 namespace {
 
 constexpr std::string_view log_target = "lumora_ocr::command";
@@ -29,9 +29,9 @@ using preprocess::PreparedPage;
 
 // A page on its way through the steps.
 struct PageWork {
-    RunTools& tools;
-    PageReader& reader;
-    std::uint64_t index;
+    const Models& models;
+    const PageRequest& request;
+    const Task& task;
     RgbImage raw;  // gone once the tables have been read
     PreparedPage prepared;
     std::vector<Line> lines;
@@ -45,26 +45,28 @@ struct PageWork {
 
 Page page_record(const PageWork& work) {
     Page page;
-    page.index = work.index;
+    page.index = work.request.index;
     page.width = work.prepared.image.width();
     page.height = work.prepared.image.height();
     page.orientation = work.prepared.orientation;
     page.auto_skew_angle = work.prepared.auto_skew_angle;
-    page.user_skew_angle = work.tools.user_skew_angle;
+    page.user_skew_angle = work.request.user_skew_angle;
     page.status = "done";
     return page;
 }
 
 Result<> prepare(PageWork& work, std::optional<int> rotation, const char* message) {
-    auto prepared =
-        preprocess::preprocess_page_image(work.raw, work.tools.options, work.tools.user_skew_angle, rotation);
+    auto prepared = preprocess::preprocess_page_image(work.raw, work.request.options,
+                                                      work.request.user_skew_angle, rotation);
     if (!prepared) return fail(message, prepared.error());
     work.prepared = std::move(*prepared);
     return {};
 }
 
 Result<> read_lines(PageWork& work, const char* message) {
-    auto lines = work.reader.engine.recognize_with_typography(work.prepared.image, work.index);
+    TRY(work.task.go_on());
+    const OneOcrEngine engine = TRY(work.models.engine());
+    auto lines = engine.recognize_with_typography(work.prepared.image, work.request.index, work.task);
     if (!lines) return fail(message, lines.error());
     work.lines = std::move(*lines);
     return {};
@@ -76,16 +78,22 @@ Result<> turn_by_text(PageWork& work) {
     if (turn == 0) return {};
     const int orientation = (turn + work.prepared.orientation) % 360;
     log(LogLevel::Info, log_target,
-        fmt::format("Trang {}: Hiệu chỉnh hướng trang theo OCR ({}° -> {}°)", work.index + 1,
+        fmt::format("Trang {}: Hiệu chỉnh hướng trang theo OCR ({}° -> {}°)", work.request.index + 1,
                     work.prepared.orientation, orientation));
     TRY(prepare(work, orientation, "Lỗi tiền xử lý sau khi xoay chỉnh hướng"));
     return read_lines(work, "Lỗi OCR sau khi xoay chỉnh hướng");
 }
 
 void find_regions(PageWork& work) {
-    if (!work.tools.layout_warning.empty()) work.warnings.push_back(work.tools.layout_warning);
-    if (!work.tools.layout_model) return;
-    auto regions = layout::detect_layout_regions(*work.tools.layout_model, work.prepared.image);
+    if (!work.request.options.detect_layout) return;
+    const auto model = work.models.layout();
+    if (!model) {
+        log(LogLevel::Debug, log_target,
+            "Không thể khởi tạo nhận diện bố cục: " + model.error().with_causes());
+        work.warnings.emplace_back("Không thể khởi động nhận diện bố cục.");
+        return;
+    }
+    auto regions = layout::detect_layout_regions(**model, work.prepared.image);
     if (regions) {
         work.regions = std::move(*regions);
         return;
@@ -95,17 +103,16 @@ void find_regions(PageWork& work) {
 }
 
 void find_tables(PageWork& work, const RgbImage& oriented_raw) {
-    auto tables = table::recognize_page_tables(work.tools.table_model, work.prepared.image, oriented_raw,
-                                               work.index, work.lines, work.regions);
-    if (!tables) {
-        log(LogLevel::Debug, log_target, "Lỗi nhận diện bảng: " + tables.error().with_causes());
-        work.warnings.emplace_back("Không thể nhận diện bảng trên trang này.");
+    auto tables = recognize_tables(
+        work.models,
+        {work.request.index, work.prepared.image, oriented_raw, work.prepared.seal_removed, work.regions},
+        work.lines, work.task);
+    if (tables) {
+        work.tables = std::move(*tables);
         return;
     }
-    work.tables = std::move(*tables);
-    read_table_cells(
-        {work.index, work.prepared.image, oriented_raw, work.prepared.seal_removed, work.regions},
-        work.reader, work.tables, work.lines);
+    log(LogLevel::Debug, log_target, "Lỗi nhận diện bảng: " + tables.error().with_causes());
+    work.warnings.emplace_back("Không thể nhận diện bảng trên trang này.");
 }
 
 // The raw image in the geometry of the processed one. Without cleaning they are the same. Streaks
@@ -143,16 +150,16 @@ void find_structure(PageWork& work) {
                                           work.width(), work.height());
     merge_line_fragments(work.lines);
     // Without any text, straight edges belong to a picture.
-    if (work.tools.options.detect_tables && !work.lines.empty()) find_tables(work, oriented_raw);
+    if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work, oriented_raw);
     drop_lone_dashes(work.lines);
 }
 
 void finish_texts(PageWork& work) {
     table::sort_lines_into_rows(work.lines, row_tolerance);
     preprocess::tag_line_styles(work.prepared.image, work.lines);
-    const float threshold = work.tools.options.confidence_threshold;
-    for (Line& line : work.lines) clean_ocr_lines(work.tools.cleaner_patterns, line, threshold);
-    table::clean_auto_cell_texts(work.tools.cleaner_patterns, work.index, work.tables, threshold);
+    const float threshold = work.request.options.confidence_threshold;
+    for (Line& line : work.lines) clean_ocr_lines(work.models.cleaner(), line, threshold);
+    table::clean_auto_cell_texts(work.models.cleaner(), work.request.index, work.tables, threshold);
     if (!work.regions.empty())
         work.regions =
             layout::refine_layout_regions(work.regions, work.lines, work.tables, work.width(), work.height());
@@ -160,24 +167,26 @@ void finish_texts(PageWork& work) {
 
 }  // namespace
 
-Result<RecognizedPage> recognize_page(RunTools& tools, PageReader& reader, RgbImage raw, std::uint64_t index,
-                                      std::optional<int> rotation) {
-    PageWork work{tools, reader, index, std::move(raw)};
-    TRY(prepare(work, rotation, "Lỗi tiền xử lý"));
+Result<RecognizedPage> recognize_page(const Models& models, RgbImage raw, const PageRequest& request,
+                                      const Task& task) {
+    PageWork work{models, request, task, std::move(raw)};
+    TRY(prepare(work, request.rotation, "Lỗi tiền xử lý"));
     if (work.prepared.blank) {
         log(LogLevel::Info, log_target,
-            fmt::format("Trang {}: Phát hiện trang trắng, bỏ qua OCR và bóc tách bảng", index + 1));
+            fmt::format("Trang {}: Phát hiện trang trắng, bỏ qua OCR và bóc tách bảng", request.index + 1));
         Page page = page_record(work);
         return RecognizedPage{std::move(page), std::move(work.prepared.image)};
     }
     TRY(read_lines(work, "Lỗi OCR"));
-    if (!rotation && tools.options.auto_orientation) TRY(turn_by_text(work));
+    if (!request.rotation && request.options.auto_orientation) TRY(turn_by_text(work));
+    TRY(task.go_on());
     find_structure(work);
+    TRY(task.go_on());
     finish_texts(work);
 
     Page page = page_record(work);
     for (const std::string& warning : work.warnings) {
-        log(LogLevel::Warn, log_target, fmt::format("Trang {}: {}", index + 1, warning));
+        log(LogLevel::Warn, log_target, fmt::format("Trang {}: {}", request.index + 1, warning));
         page.error = page.error ? *page.error + "\n" + warning : warning;
     }
     page.lines = std::move(work.lines);
@@ -186,4 +195,4 @@ Result<RecognizedPage> recognize_page(RunTools& tools, PageReader& reader, RgbIm
     return RecognizedPage{std::move(page), std::move(work.prepared.image)};
 }
 
-}  // namespace lumora::command
+}  // namespace lumora::recognition

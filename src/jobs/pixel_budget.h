@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <mutex>
 
-namespace lumora::command {
+namespace lumora {
 
 // Pixels of all pages in work at once. A page takes some 13 bytes a pixel while it is worked
 // on: this keeps a run under 2 GB, whatever the size of its pages.
@@ -41,4 +41,4 @@ class PixelShare {
     std::uint64_t pixels_;
 };
 
-}  // namespace lumora::command
+}  // namespace lumora

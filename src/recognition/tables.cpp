@@ -1,11 +1,15 @@
+#include "recognition/tables.h"
+
 #include <algorithm>
 #include <iterator>
 
-#include "command/page_recognition.h"
 #include "table/cells/cell_filling.h"
+#include "table/cells/cell_lines.h"
+#include "table/cells/cell_ocr.h"
 #include "table/cells/matcher.h"
+#include "table/recognize.h"
 
-namespace lumora::command {
+namespace lumora::recognition {
 namespace {
 
 bool has_text(const Table& table) {
@@ -14,27 +18,31 @@ bool has_text(const Table& table) {
 
 }  // namespace
 
-void read_table_cells(const TablePage& page, PageReader& reader, std::vector<Table>& tables,
-                      std::vector<Line>& lines) {
+Result<std::vector<Table>> recognize_tables(const Models& models, const TablePage& page,
+                                            std::vector<Line>& lines, const Task& task) {
+    std::vector<Table> tables = TRY(table::recognize_page_tables(
+        models.tables(), page.processed, page.oriented_raw, page.index, lines, page.regions));
+    if (tables.empty()) return tables;
+    const OneOcrEngine engine = TRY(models.engine());
     std::vector<Line> cell_lines;
     const auto add = [&](std::vector<Line> more) { std::ranges::move(more, std::back_inserter(cell_lines)); };
     for (Table& table : tables) {
         if (!has_text(table)) {
-            add(table::ocr_table_cells_parallel(reader.cells, table, page.processed, reader.engine,
-                                                page.index));
+            add(table::ocr_table_cells(table.id, table.cells, page.processed, engine, page.index, task));
             continue;
         }
         add(table::make_cell_lines(page.index, table, lines));
         if (table::is_cell_ocr_eligible(table))
             add(table::gather_cell_ocr_lines(table, page.seal_removed ? page.processed : page.oriented_raw,
-                                             reader.engine, page.index));
+                                             engine, page.index, task));
     }
+    TRY(task.go_on());
     if (page.seal_removed || !page.regions.empty())
         table::fill_cells_from_cell_ocr_lines(page.processed, &page.oriented_raw, page.regions, tables,
                                               cell_lines, page.index);
-    if (tables.empty()) return;
     table::drop_lines_in_filled_cells(lines, tables);
     std::ranges::move(cell_lines, std::back_inserter(lines));
+    return tables;
 }
 
-}  // namespace lumora::command
+}  // namespace lumora::recognition

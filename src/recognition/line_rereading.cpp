@@ -1,0 +1,103 @@
+#include <algorithm>
+#include <cmath>
+
+#include "base/text.h"
+#include "postprocess/rereading.h"
+#include "postprocess/word_records.h"
+#include "recognition/region.h"
+#include "table/cells/cell_image.h"
+#include "table/cells/cell_lines.h"
+
+namespace lumora::recognition {
+namespace {
+
+constexpr int least_side = 4;
+constexpr float row_tolerance = 14;
+
+// What a former reading left among the flags. The style of the line stays.
+void drop_reading_flags(Line& line) {
+    for (const std::string_view name :
+         {flag::confidence_unavailable, flag::low_confidence, flag::word_spans_stale,
+          flag::confidence_partial, flag::ocr_retry_disagreement, flag::ocr_region_changed,
+          flag::ocr_reread_kept_previous})
+        remove_flag(line, name);
+    std::erase_if(line.flags, [](const std::string& text) {
+        return std::ranges::any_of(
+            std::initializer_list<std::string_view>{flag::word_span_prefix, flag::word_score_prefix,
+                                                    flag::word_count_prefix, flag::retry_prefix,
+                                                    flag::retry_fragment_prefix, flag::reread_prefix},
+            [&](std::string_view prefix) { return text.starts_with(prefix); });
+    });
+}
+
+// Lines of the page's own pixels, in reading order.
+Result<std::vector<Line>> read_part(const Models& models, const RgbImage& page, const PixelRect& part,
+                                    std::uint64_t page_index, const Task& task) {
+    const table::PreparedCellImage prepared = table::prepare_cell_image(cut_out(page, part));
+    const OneOcrEngine engine = TRY(models.engine());
+    std::vector<Line> lines = TRY(engine.recognize_with_superscripts(prepared.image, page_index, task));
+    std::erase_if(lines, [](const Line& line) { return is_blank(line.text); });
+    table::sort_lines_into_rows(lines, row_tolerance);
+    const auto to_page = [&](Point p) {
+        const Point source = prepared.to_source(p);
+        return Point{static_cast<float>(part.x) + std::min(source.x, static_cast<float>(part.width)),
+                     static_cast<float>(part.y) + std::min(source.y, static_cast<float>(part.height))};
+    };
+    for (Line& line : lines) map_line(line, to_page);
+    return lines;
+}
+
+// Joins what was read into `line`, which keeps its id and its style.
+void put_reading(std::vector<Line> read, Line& line) {
+    drop_reading_flags(line);
+    std::vector<WordRecord> words;
+    std::vector<float> scores;
+    std::uint64_t count = 0;
+    line.text.clear();
+    for (Line& part : read) {
+        if (!line.text.empty()) line.text += ' ';
+        line.text += trim(part.text);
+        if (!has_flag(part, flag::confidence_unavailable)) scores.push_back(part.score);
+        count += take_word_count(part).value_or(0);
+        std::ranges::move(take_word_records(part), std::back_inserter(words));
+    }
+    line.auto_text = line.text;
+    line.status = "auto";
+    const float lowest = min_valid_confidence(scores);
+    line.score = std::isfinite(lowest) ? lowest : 0;
+    if (!std::isfinite(lowest)) return add_flag(line, flag::confidence_unavailable);
+    put_word_records(line, words);
+    put_word_count(line, count);
+    if (count > words.size()) add_flag(line, flag::confidence_partial);
+}
+
+}  // namespace
+
+Result<Line> reread_line(const Models& models, const RgbImage& page, const Line& line,
+                         std::uint64_t page_index, float threshold, const Task& task) {
+    if (std::min(page.width(), page.height()) < least_side)
+        return fail("Ảnh trang quá nhỏ để nhận diện lại.");
+    const Box ink = compute_ink_bounds(page, polygon_box(line.polygon));
+    const PixelRect part = pixels_of(ink, page.width(), page.height());
+    if (part.width < least_side || part.height < least_side)
+        return fail("Vùng khung quá nhỏ (< 4px) để đọc lại.");
+    std::vector<Line> read = TRY(read_part(models, page, part, page_index, task));
+    if (read.empty()) return fail("Không nhận diện được chữ trong vùng khung này.");
+
+    Line fresh = line;
+    put_reading(std::move(read), fresh);
+    fit_quad_to_box(fresh.polygon, ink, page.width(), page.height());
+    clean_ocr_lines(models.cleaner(), fresh, threshold);
+    const auto reason = decide_reread_acceptance(line, fresh);
+    if (!reason) return fresh;
+
+    Line kept = line;
+    remove_flag(kept, flag::ocr_reread_kept_previous);
+    std::erase_if(kept.flags, [](const std::string& text) { return text.starts_with(flag::reread_prefix); });
+    add_flag(kept, flag::ocr_reread_kept_previous);
+    kept.flags.push_back(
+        format_reread_flag({{fresh.text, fresh.score, collect_word_scores(fresh.flags)}, *reason}));
+    return kept;
+}
+
+}  // namespace lumora::recognition

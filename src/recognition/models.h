@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "base/guarded.h"
+#include "base/result.h"
+#include "layout/regions/layout_model.h"
+#include "ocr/engine.h"
+#include "postprocess/text_cleaner.h"
+#include "table/model/slanet.h"
+
+namespace lumora::recognition {
+
+// What recognition needs beside a picture. One for the whole process, shared by all its threads:
+// everything here is loaded by whoever needs it first, and constant from then on.
+class Models {
+  public:
+    // A load that fails is tried again by the next caller.
+    [[nodiscard]] Result<OneOcrEngine> engine() const { return OneOcrEngine::create(); }
+    [[nodiscard]] Result<std::shared_ptr<const layout::LayoutModel>> layout() const;
+
+    [[nodiscard]] table::LazySlanetModel& tables() const { return tables_; }
+    [[nodiscard]] const CleanerPatterns& cleaner() const { return cleaner_; }
+
+  private:
+    mutable Guarded<std::shared_ptr<const layout::LayoutModel>> layout_;
+    mutable table::LazySlanetModel tables_;
+    CleanerPatterns cleaner_ = build_cleaner_patterns();
+};
+
+}  // namespace lumora::recognition

@@ -1,0 +1,91 @@
+#include "recognition/region.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "postprocess/word_records.h"
+#include "recognition/tables.h"
+#include "table/cells/cell_filling.h"
+#include "table/cells/cell_lines.h"
+
+namespace lumora::recognition {
+namespace {
+
+// A table that leads to nothing but one row and one column is a frame around text.
+bool is_frame(const Table& table) {
+    return table.rows < 2 && table.cols < 2;
+}
+
+void replace_start(std::string& text, const std::string& old_start, const std::string& new_start) {
+    if (text.starts_with(old_start)) text.replace(0, old_start.size(), new_start);
+}
+
+// The lines of cells name their table.
+void rename_table(Table& table, std::string id, std::uint64_t page_index, std::vector<Line>& lines) {
+    const std::string old_start = table::cell_line_prefix(page_index, table.id, "");
+    const std::string new_start = table::cell_line_prefix(page_index, id, "");
+    const std::size_t common = old_start.size() - 1;  // without the "-" after the empty id of a cell
+    for (Line& line : lines)
+        replace_start(line.id, old_start.substr(0, common), new_start.substr(0, new_start.size() - 1));
+    table.id = std::move(id);
+}
+
+Result<RecognizedRegion> read_tables(const Models& models, const RgbImage& part, const RegionRequest& request,
+                                     std::vector<Line> lines, const Task& task) {
+    RecognizedRegion result{std::move(lines), {}};
+    result.tables = TRY(recognize_tables(models, {request.page_index, part, part, true}, result.lines, task));
+    for (const Table& table : result.tables) {
+        if (!is_frame(table)) continue;
+        for (Line& line : result.lines)
+            if (std::ranges::any_of(table.cells, [&](const TableCell& cell) {
+                    return table::line_in_cell(request.page_index, table.id, cell, line);
+                }))
+                line.kind = "print";
+    }
+    std::erase_if(result.tables, is_frame);
+    if (result.tables.empty())
+        return fail("Không nhận dạng được hàng và cột trong khung. Hãy khoanh trọn bảng.");
+    for (std::size_t i = 0; i < result.tables.size(); ++i)
+        rename_table(result.tables[i], fmt::format("{}-table-{}", request.name, i), request.page_index,
+                     result.lines);
+    return result;
+}
+
+}  // namespace
+
+Result<RecognizedRegion> recognize_region(const Models& models, const RgbImage& page,
+                                          const RegionRequest& request, const Task& task) {
+    const RgbImage part = cut_out(page, request.region);
+    const OneOcrEngine engine = TRY(models.engine());
+    std::vector<Line> lines = TRY(engine.recognize_with_typography(part, request.page_index, task));
+    std::erase_if(lines, [](const Line& line) { return is_blank(line.text); });
+    RecognizedRegion result;
+    if (request.content == RegionContent::Table)
+        result = TRY(read_tables(models, part, request, std::move(lines), task));
+    else if (lines.empty())
+        return fail("Không tìm thấy chữ trong khung đã chọn");
+    else
+        result.lines = std::move(lines);
+
+    const auto to_page = [&](Point p) {
+        return Point{p.x + static_cast<float>(request.region.x), p.y + static_cast<float>(request.region.y)};
+    };
+    const auto move = [&](Polygon& polygon) { std::ranges::transform(polygon, polygon.begin(), to_page); };
+    for (std::size_t i = 0; i < result.lines.size(); ++i) {
+        Line& line = result.lines[i];
+        if (line.kind != "cell_print")
+            line.id = fmt::format("p{}-{}-{}", request.page_index, request.name, i);
+        map_line(line, to_page);
+        clean_ocr_lines(models.cleaner(), line, request.threshold);
+    }
+    for (Table& table : result.tables) {
+        move(table.polygon);
+        for (TableCell& cell : table.cells) move(cell.polygon);
+    }
+    table::clean_auto_cell_texts(models.cleaner(), request.page_index, result.tables, request.threshold);
+    return result;
+}
+
+}  // namespace lumora::recognition

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "base/image.h"
+#include "base/result.h"
+#include "base/task.h"
+#include "recognition/models.h"
+#include "store/records.h"
+
+namespace lumora::recognition {
+
+// A page on which tables are sought.
+struct TablePage {
+    std::uint64_t index = 0;
+    const RgbImage& processed;
+    const RgbImage& oriented_raw;  // in the same geometry; the processed one where there is none
+    bool seal_removed = false;     // then the raw image still shows the seal
+    std::span<const LayoutRegion> regions;
+};
+
+// Finds the tables of a page and reads their cells: from `lines` where these fill them, else one
+// by one out of the picture. In `lines` the lines of cells take the place of the page's lines
+// that they are made of. On an error `lines` are as before.
+[[nodiscard]] Result<std::vector<Table>> recognize_tables(const Models& models, const TablePage& page,
+                                                          std::vector<Line>& lines, const Task& task = {});
+
+}  // namespace lumora::recognition
