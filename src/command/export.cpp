@@ -22,20 +22,22 @@ std::vector<Page> collect_pages(const ProjectStore& store, const Document& docum
     return pages;
 }
 
-Result<> export_docx(CommandContext& context, std::span<const Page> pages,
-                     std::span<const PageOrigin> origins, const fs::path& path) {
+Result<> export_docx(CommandContext& context, std::vector<Page> pages, std::span<const PageOrigin> origins,
+                     const fs::path& path, const ExportProgress& progress) {
     std::vector<docx::StoredPicture> pictures;
     for (const PageOrigin& origin : origins)
         pictures.push_back({TRY(context.store->project_subdir(origin.project_id, "pages")), origin.index});
-    return docx::write_docx_file(pages, describe_paper(context.pdf, pages, origins),
-                                 docx::stored_page_images(pages, pictures), path);
+    const auto paper = describe_paper(context.pdf, pages, origins);
+    const auto images = docx::stored_page_images(pages, std::move(pictures));
+    return docx::write_docx_file(std::move(pages), paper, images, path, progress);
 }
 
 }  // namespace
 
-Result<fs::path> export_document(CommandContext& context, const Document& document,
-                                 std::span<const Page> pages, std::string_view format, const fs::path& path,
-                                 std::span<const PageOrigin> origins) {
+Result<fs::path> export_document(CommandContext& context, const Document& document, std::vector<Page> pages,
+                                 std::string_view format, const fs::path& path,
+                                 std::span<const PageOrigin> origins, const ExportProgress& progress) {
+    if (progress) TRY(progress(0));
     const std::string word = to_lower(format);
     fs::path target = path;
     if (word == "txt") {
@@ -50,7 +52,7 @@ Result<fs::path> export_document(CommandContext& context, const Document& docume
             for (const Page& page : pages) own.push_back({document.doc_id, page.index, document.source_path});
             origins = own;
         }
-        TRY(export_docx(context, pages, origins, target.replace_extension("docx")));
+        TRY(export_docx(context, std::move(pages), origins, target.replace_extension("docx"), progress));
     } else {
         return fail("Định dạng xuất không được hỗ trợ: " + std::string(format));
     }
@@ -68,9 +70,10 @@ Result<std::pair<fs::path, std::size_t>> export_current_document(CommandContext&
                                                                  const Document& document,
                                                                  std::string_view format,
                                                                  const fs::path& path) {
-    const std::vector<Page> pages = collect_finished_pages(context, document);
+    std::vector<Page> pages = collect_finished_pages(context, document);
     if (pages.empty()) return fail("Chưa có trang OCR hoàn tất để xuất.");
-    return std::pair(TRY(export_document(context, document, pages, format, path)), pages.size());
+    const std::size_t count = pages.size();
+    return std::pair(TRY(export_document(context, document, std::move(pages), format, path)), count);
 }
 
 std::vector<Page> collect_finished_pages(const CommandContext& context, const Document& document) {

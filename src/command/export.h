@@ -9,6 +9,7 @@
 
 #include "base/result.h"
 #include "command/docx_sheets.h"
+#include "export/docx/builder.h"
 #include "jobs/command_context.h"
 #include "store/page_source.h"
 #include "store/records.h"
@@ -18,13 +19,16 @@
 // that "report.final" becomes "report.txt". All calls give the path written.
 namespace lumora::command {
 
+// What an export tells while it works, and whether it shall go on: see docx::PageProgress.
+using ExportProgress = docx::PageProgress;
+
 // The given pages, in their order. `origins` has one for each page; without any the pages are
 // those of the document.
 [[nodiscard]] Result<std::filesystem::path> export_document(CommandContext& context, const Document& document,
-                                                            std::span<const Page> pages,
-                                                            std::string_view format,
+                                                            std::vector<Page> pages, std::string_view format,
                                                             const std::filesystem::path& path,
-                                                            std::span<const PageOrigin> origins = {});
+                                                            std::span<const PageOrigin> origins = {},
+                                                            const ExportProgress& progress = {});
 
 // All stored pages of a project, whatever their status.
 [[nodiscard]] Result<std::filesystem::path> export_document_to_file(CommandContext& context,
@@ -41,7 +45,7 @@ namespace lumora::command {
 // place counts, also one whose page is not recognised yet and is left out.
 [[nodiscard]] Result<std::pair<std::filesystem::path, std::size_t>> export_selected_pages(
     CommandContext& context, const Document& document, std::span<const PageSource> places,
-    std::string_view format, const std::filesystem::path& path);
+    std::string_view format, const std::filesystem::path& path, const ExportProgress& progress = {});
 
 // Pages numbered by their place, and where each was recognised.
 struct SelectedPages {

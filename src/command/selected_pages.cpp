@@ -66,12 +66,14 @@ std::size_t count_selected_export_pages(const CommandContext& context, const Doc
 
 Result<std::pair<std::filesystem::path, std::size_t>> export_selected_pages(
     CommandContext& context, const Document& document, std::span<const PageSource> places,
-    std::string_view format, const std::filesystem::path& path) {
-    const auto [pages, origins] = collect_selected_export_pages(context, document, places);
+    std::string_view format, const std::filesystem::path& path, const ExportProgress& progress) {
+    auto [pages, origins] = collect_selected_export_pages(context, document, places);
     if (pages.empty()) return fail("Chưa có trang OCR hoàn tất để xuất.");
     Document arranged = document;
     arranged.page_count = std::max(places.size(), pages.size());
-    return std::pair(TRY(export_document(context, arranged, pages, format, path, origins)), pages.size());
+    const std::size_t count = pages.size();
+    return std::pair(
+        TRY(export_document(context, arranged, std::move(pages), format, path, origins, progress)), count);
 }
 
 }  // namespace lumora::command

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <thread>
 
 #include "command/export.h"
+#include "command/export_job.h"
 #include "command/open_source.h"
 #include "render/test_pdf.h"
 #include "store/image_file.h"
@@ -54,6 +56,18 @@ TEST(SelectedPages, FollowTheOrderOfTheirPlaces) {
 
     EXPECT_TRUE(export_selected_pages(*context, document, places, "Word", folder / "report"));
     EXPECT_GT(std::filesystem::file_size(folder / "report.docx"), 1000u);
+
+    const std::string id = start_export_job(*context, {document, places, "docx", folder / "job"}).value();
+    JobSnapshot job;
+    while ((job = context->jobs->get_job_snapshot(id).value()).status == "running")
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_EQ(job.status, "done");
+    EXPECT_EQ(job.done, 2u);
+    EXPECT_EQ(job.output, folder / "job.docx");
+    EXPECT_TRUE(std::filesystem::exists(job.output));
+    const auto stop = [](std::size_t) { return fail("genug"); };
+    EXPECT_FALSE(export_selected_pages(*context, document, places, "docx", folder / "none", stop));
+    EXPECT_FALSE(std::filesystem::exists(folder / "none.docx"));
 
     EXPECT_EQ(collect_selected_export_pages(*context, document, {}).pages.size(), 1u);
     EXPECT_EQ(export_document_to_file(*context, document.doc_id, "xls", path).error().message,

@@ -117,8 +117,9 @@ class BodyBuilder {
         lay_out_tables();
     }
 
-    Result<Document> build() {
+    Result<Document> build(const PageProgress& progress) {
         for (index_ = 0; index_ < entries_.size(); ++index_) {
+            if (progress) TRY(progress(index_));
             picture_ = pictures_.turn_to(entry().position);
             if (entry().paper.image_page)
                 TRY(add_whole_page_picture());
@@ -533,10 +534,8 @@ void fit_running_text(Document& document) {
 
 }  // namespace
 
-Result<Document> build_docx_document(std::span<const Page> source,
-                                     std::span<const PageGeometry> source_geometry,
-                                     const PageImages& images) {
-    std::vector<Page> pages(source.begin(), source.end());
+Result<Document> build_docx_document(std::vector<Page> pages, std::span<const PageGeometry> source_geometry,
+                                     const PageImages& images, const PageProgress& progress) {
     std::vector<PageGeometry> geometry(source_geometry.begin(), source_geometry.end());
     RunningText running = take_running_text(pages, geometry);
     strip_running_page_numbers(pages, geometry);
@@ -564,7 +563,7 @@ Result<Document> build_docx_document(std::span<const Page> source,
     std::vector<PageEntry> entries = make_page_entries(pages, geometry, std::move(synthesized));
     keep_early_page_ends(entries);
     join_paragraphs_across_pages(entries);
-    Document document = TRY(BodyBuilder(std::move(entries), images).build());
+    Document document = TRY(BodyBuilder(std::move(entries), images).build(progress));
     document.running = std::move(running);
     fit_running_text(document);
     return document;

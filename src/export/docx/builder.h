@@ -26,11 +26,16 @@ struct PageImages {
     std::function<Result<RgbImage>(std::size_t)> rendered;
 };
 
+// Hears before each page how many are laid out. An error ends the export, as when the user
+// cancelled it.
+using PageProgress = std::function<Result<>(std::size_t done)>;
+
 // Turns recognised pages into a document that one can go on writing in: one set of font
 // sizes, paragraphs and tables whole across pages, real lists, pictures, and the paper of the
 // source. `geometry` has a record for each page, or none.
-[[nodiscard]] Result<Document> build_docx_document(std::span<const Page> pages,
+[[nodiscard]] Result<Document> build_docx_document(std::vector<Page> pages,
                                                    std::span<const PageGeometry> geometry,
-                                                   const PageImages& images);
+                                                   const PageImages& images,
+                                                   const PageProgress& progress = {});
 
 }  // namespace lumora::docx

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <memory>
+
 #include "base/file_write.h"
 #include "export/docx/format/package.h"
 #include "platform/files.h"
@@ -11,9 +13,9 @@ namespace lumora::docx {
 
 namespace fs = std::filesystem;
 
-Result<> write_docx_file(std::span<const Page> pages, std::span<const PageGeometry> geometry,
-                         const PageImages& images, const fs::path& path) {
-    const Document document = TRY(build_docx_document(pages, geometry, images));
+Result<> write_docx_file(std::vector<Page> pages, std::span<const PageGeometry> geometry,
+                         const PageImages& images, const fs::path& path, const PageProgress& progress) {
+    const Document document = TRY(build_docx_document(std::move(pages), geometry, images, progress));
     const fs::path folder = path.parent_path().empty() ? "." : path.parent_path();
     TRY(reject_redirected_path(path));  // the folder may well be a link
     const SaveMessages messages{"Không thể tạo file trong " + folder.string(),
@@ -28,16 +30,28 @@ Result<> write_docx_file(std::span<const Page> pages, std::span<const PageGeomet
         Durability::Synced, &messages);
 }
 
-PageImages stored_page_images(std::span<const Page> pages, std::span<const StoredPicture> places) {
-    PageImages images;
-    images.stored = [=](std::size_t position) {
-        const auto& [folder, number] = places[position];
-        return preprocess::load_page_image_checked(pages[position], folder, number);
+PageImages stored_page_images(std::span<const Page> pages, std::vector<StoredPicture> places) {
+    struct Picture {
+        StoredPicture place;
+        Page page;  // its geometry alone
     };
-    images.has_stored = [=](std::size_t position) {
+    auto pictures = std::make_shared<std::vector<Picture>>();
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        Page geometry{.index = pages[i].index, .width = pages[i].width, .height = pages[i].height};
+        geometry.orientation = pages[i].orientation;
+        geometry.auto_skew_angle = pages[i].auto_skew_angle;
+        geometry.user_skew_angle = pages[i].user_skew_angle;
+        pictures->push_back({std::move(places[i]), std::move(geometry)});
+    }
+    PageImages images;
+    images.stored = [pictures](std::size_t position) {
+        const auto& [place, page] = (*pictures)[position];
+        return preprocess::load_page_image_checked(page, place.folder, place.number);
+    };
+    images.has_stored = [pictures](std::size_t position) {
         std::error_code ignored;
         const auto exists = [&](const char* ending) {
-            const auto& [folder, number] = places[position];
+            const auto& [folder, number] = (*pictures)[position].place;
             return fs::exists(folder / fmt::format("{:04}{}", number, ending), ignored);
         };
         return exists(".png") || exists(".processed.png");

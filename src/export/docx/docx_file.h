@@ -10,8 +10,9 @@
 namespace lumora::docx {
 
 // Writes recognised pages as a Word file. The target is replaced as a whole or stays as it was.
-[[nodiscard]] Result<> write_docx_file(std::span<const Page> pages, std::span<const PageGeometry> geometry,
-                                       const PageImages& images, const std::filesystem::path& path);
+[[nodiscard]] Result<> write_docx_file(std::vector<Page> pages, std::span<const PageGeometry> geometry,
+                                       const PageImages& images, const std::filesystem::path& path,
+                                       const PageProgress& progress = {});
 
 // Where the pictures of a page are kept: a project's folder of pages, and the page's number
 // in its file names.
@@ -20,8 +21,7 @@ struct StoredPicture {
     std::uint64_t number = 0;
 };
 
-// `places` has one for each page. Both must outlive the result.
-[[nodiscard]] PageImages stored_page_images(std::span<const Page> pages,
-                                            std::span<const StoredPicture> places);
+// `places` has one for each page.
+[[nodiscard]] PageImages stored_page_images(std::span<const Page> pages, std::vector<StoredPicture> places);
 
 }  // namespace lumora::docx

@@ -156,7 +156,7 @@ std::string outline_of_page(const Page& page) {
                                 },
                             .has_stored = [](std::size_t) { return true; },
                             .rendered = {}};
-    const auto document = build_docx_document({&page, 1}, {&paper, 1}, images);
+    const auto document = build_docx_document({page}, {&paper, 1}, images);
     return document ? outline(*document) : document.error().message;
 }
 
