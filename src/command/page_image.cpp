@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "command/open_source.h"
+#include "preprocess/prepare_page.h"
 #include "store/image_file.h"
 
 namespace lumora::command {
@@ -29,6 +30,28 @@ Result<PageImage> load_page_image_by_kind(CommandContext& context, const Documen
     auto image = load_image_with_limits(document.source_path);
     if (!image) return fail("Không thể đọc ảnh: " + document.source_path, image.error());
     return PageImage{std::move(*image)};
+}
+
+Result<RgbImage> load_recognized_image(CommandContext& context, std::string_view project_id, const Page& page,
+                                       const DocumentOptions& options) {
+    const auto fits = [&](const RgbImage& image) {
+        return page.width == 0 || page.height == 0 ||
+               (image.width() == page.width && image.height() == page.height);
+    };
+    const auto load = [&](PageImageKind kind) -> Result<RgbImage> {
+        return load_image_with_limits(TRY(context.store->page_image_path(project_id, page.index, kind)));
+    };
+    auto processed = load(PageImageKind::Processed);
+    if (processed && fits(*processed)) return processed;
+    const auto raw = load(PageImageKind::Raw);
+    if (!raw && !processed) return fail(fmt::format("Không tìm thấy ảnh của trang {}", page.index));
+    if (raw) {
+        auto prepared =
+            preprocess::preprocess_page_image(*raw, options, page.effective_skew_angle(), page.orientation);
+        if (!prepared) return std::unexpected(prepared.error());
+        if (fits(prepared->image)) return std::move(prepared->image);
+    }
+    return fail("Kích thước ảnh đã thay đổi. Hãy nhận diện lại toàn trang trước khi đọc lại dòng.");
 }
 
 Result<RawPageImage> load_raw_page_image(const ProjectStore& store, PdfReader& pdf,

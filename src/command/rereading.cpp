@@ -1,0 +1,201 @@
+#include "command/rereading.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "command/find_line.h"
+#include "command/page_image.h"
+#include "layout/regions/refine.h"
+#include "preprocess/stored_page_image.h"
+#include "preprocess/typography.h"
+#include "recognition/region.h"
+#include "recognition/tables.h"
+#include "table/cells/cell_filling.h"
+#include "table/cells/cell_lines.h"
+#include "table/cells/cell_ocr.h"
+#include "table/cells/cell_refresh.h"
+
+namespace lumora::command {
+namespace {
+
+constexpr float row_tolerance = 8;
+
+// A stored page with what reading it again needs.
+struct Target {
+    Page page;
+    DocumentOptions options;
+    RgbImage image;  // that its lines and tables lie on
+    Task task;
+};
+
+Result<Target> open_target(CommandContext& context, std::string_view project_id, std::uint64_t index,
+                           Cancel cancel) {
+    Target target{TRY(context.store->load_page(project_id, index)),
+                  TRY(context.store->load_document(project_id)).options,
+                  {},
+                  context.editor_task(cancel)};
+    target.image = TRY(load_recognized_image(context, project_id, target.page, target.options));
+    return target;
+}
+
+std::unexpected<Error> changed_meanwhile() {
+    return fail("Nội dung đã được sửa trong lúc đọc lại; phần đã sửa được giữ nguyên");
+}
+
+bool has_edited_table(const Page& page) {
+    const auto edited = [](const auto& record) { return record.status == "edited"; };
+    return page.table_structure_edited ||
+           std::ranges::any_of(
+               page.tables, [&](const Table& table) { return std::ranges::any_of(table.cells, edited); }) ||
+           std::ranges::any_of(page.lines,
+                               [&](const Line& line) { return line.kind == "cell_print" && edited(line); });
+}
+
+const Table* find_table(const Page& page, std::string_view id) {
+    const auto table = std::ranges::find(page.tables, id, &Table::id);
+    return table == page.tables.end() ? nullptr : &*table;
+}
+
+// Takes the cells that were read, with their lines in the place of those they had.
+void put_cells(Page& page, std::string_view table_id, std::span<const TableCell> cells,
+               std::vector<Line> lines) {
+    Table& table = *std::ranges::find(page.tables, table_id, &Table::id);
+    for (const TableCell& cell : cells) {
+        if (is_blank(cell.text)) continue;
+        std::erase_if(page.lines, [&](const Line& line) {
+            return table::line_in_cell(page.index, table_id, cell, line);
+        });
+        *std::ranges::find(table.cells, cell.id, &TableCell::id) = cell;
+    }
+    std::ranges::move(lines, std::back_inserter(page.lines));
+    table::sort_lines_into_rows(page.lines, row_tolerance);
+}
+
+void refine_regions(Page& page) {
+    if (page.width == 0 || page.height == 0 || page.layout_regions.empty()) return;
+    page.layout_regions =
+        layout::refine_layout_regions(page.layout_regions, page.lines, page.tables,
+                                      static_cast<float>(page.width), static_cast<float>(page.height));
+}
+
+}  // namespace
+
+Result<Line> reread_line_region_ocr(CommandContext& context, std::string_view project_id, std::uint64_t page,
+                                    std::string_view line_id, Cancel cancel) {
+    Page stored = TRY(context.store->load_page(project_id, page));
+    const Line before = *TRY(find_line(stored, line_id));
+    const Target target = TRY(open_target(context, project_id, page, cancel));
+    const Line line = TRY(recognition::reread_line(context.models, target.image, before, page,
+                                                   target.options.confidence_threshold, target.task));
+    const auto put = [&](Page& now) -> Result<> {
+        Line& place = *TRY(find_line(now, line_id));
+        if (place != before) return changed_meanwhile();
+        place = line;
+        table::refresh_table_cell_texts(now, line);
+        return {};
+    };
+    TRY(context.store->update_page(project_id, page, put));
+    return line;
+}
+
+Result<Page> reocr_table_cells(CommandContext& context, std::string_view project_id, std::uint64_t page,
+                               std::string_view table_id, std::optional<std::string_view> cell_id,
+                               Cancel cancel) {
+    const Target target = TRY(open_target(context, project_id, page, cancel));
+    const Table* const table = find_table(target.page, table_id);
+    if (!table) return fail(fmt::format("Không tìm thấy bảng {}", table_id));
+    Table chosen = *table;
+    std::erase_if(chosen.cells, [&](const TableCell& cell) {
+        return cell_id ? cell.id != *cell_id : cell.status == "edited";
+    });
+    if (chosen.cells.empty())
+        return fail(fmt::format("Không có ô phù hợp để đọc lại OCR trong bảng {}", table_id));
+    for (TableCell& cell : chosen.cells) {
+        cell.text.clear();
+        cell.auto_text.clear();
+        cell.status = "auto";
+    }
+    const OneOcrEngine engine = TRY(context.models.engine());
+    std::vector<Line> lines =
+        table::ocr_table_cells(table_id, chosen.cells, target.image, engine, page, target.task);
+    TRY(target.task.go_on());
+    if (lines.empty()) return fail("OCR không đọc được nội dung mới trong ô đã chọn");
+
+    const float threshold = target.options.confidence_threshold;
+    preprocess::tag_line_styles(target.image, lines);
+    for (Line& line : lines) clean_ocr_lines(context.models.cleaner(), line, threshold);
+    table::clean_auto_cell_texts(context.models.cleaner(), page, {&chosen, 1}, threshold);
+    return context.store->update_page(project_id, page, [&](Page& now) -> Result<> {
+        const Table* const current = find_table(now, table_id);
+        if (!current || *current != *table) return changed_meanwhile();
+        put_cells(now, table_id, chosen.cells, std::move(lines));
+        return {};
+    });
+}
+
+Result<std::vector<LayoutRegion>> rescan_page_layout_regions(CommandContext& context,
+                                                             std::string_view project_id, std::uint64_t page,
+                                                             Cancel cancel) {
+    const Target target = TRY(open_target(context, project_id, page, cancel));
+    const auto model = TRY(context.models.layout());
+    const std::vector<LayoutRegion> found = TRY(layout::detect_layout_regions(*model, target.image));
+    TRY(target.task.go_on());
+    const auto put = [&](Page& now) -> Result<> {
+        std::vector<LayoutRegion> regions = layout::refine_layout_regions(
+            found, now.lines, now.tables, static_cast<float>(now.width), static_cast<float>(now.height));
+        std::ranges::copy_if(now.layout_regions, std::back_inserter(regions), layout::is_manual_image);
+        now.layout_regions = std::move(regions);
+        return {};
+    };
+    return TRY(context.store->update_page(project_id, page, put)).layout_regions;
+}
+
+Result<std::vector<Table>> rescan_page_tables_command(CommandContext& context, std::string_view project_id,
+                                                      std::uint64_t page, Cancel cancel) {
+    const Page before = TRY(context.store->load_page(project_id, page));
+    if (has_edited_table(before))
+        return fail(
+            fmt::format("Trang {} có bảng đã chỉnh tay. Hoàn tác chỉnh sửa bảng trước khi nhận diện "
+                        "lại.",
+                        page + 1));
+    Target target = TRY(open_target(context, project_id, page, cancel));
+    // The same page before its cleaning, where it is stored: rules under seals show there.
+    const auto folder = TRY(context.store->project_subdir(project_id, "pages"));
+    auto raw = preprocess::load_page_image_checked(before, folder, page);
+    if (raw && (raw->width() != target.image.width() || raw->height() != target.image.height())) raw.reset();
+
+    Page fresh = before;
+    fresh.tables = TRY(recognition::recognize_tables(context.models,
+                                                     {.index = page,
+                                                      .processed = target.image,
+                                                      .oriented_raw = raw ? *raw : target.image,
+                                                      .seal_removed = true,
+                                                      .regions = before.layout_regions},
+                                                     fresh.lines, target.task));
+    for (Line& line : fresh.lines) {
+        // Of a table that is there no more.
+        const bool in_cell = std::ranges::any_of(fresh.tables, [&](const Table& table) {
+            return std::ranges::any_of(table.cells, [&](const TableCell& cell) {
+                return table::line_in_cell(page, table.id, cell, line);
+            });
+        });
+        if (!in_cell) line.kind = "print";
+        clean_ocr_lines(context.models.cleaner(), line, target.options.confidence_threshold);
+    }
+    table::sort_lines_into_rows(fresh.lines, row_tolerance);
+    table::clean_auto_cell_texts(context.models.cleaner(), page, fresh.tables,
+                                 target.options.confidence_threshold);
+    fresh.table_rule_edits.clear();
+    refine_regions(fresh);
+    return TRY(context.store->update_page(project_id, page,
+                                          [&](Page& now) -> Result<> {
+                                              if (now != before) return changed_meanwhile();
+                                              now = fresh;
+                                              return {};
+                                          }))
+        .tables;
+}
+
+}  // namespace lumora::command

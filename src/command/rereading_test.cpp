@@ -1,0 +1,165 @@
+#include "command/rereading.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "command/ocr_job.h"
+#include "command/open_source.h"
+#include "command/page_edits.h"
+#include "command/region_recognition.h"
+#include "postprocess/word_records.h"
+#include "render/test_pdf.h"
+#include "store/line_flags.h"
+
+namespace lumora::command {
+namespace {
+
+constexpr auto read_text = RegionRecognitionMode::RecognizeText;
+constexpr auto read_table = RegionRecognitionMode::RecognizeTable;
+constexpr auto keep_image = RegionRecognitionMode::KeepAsImage;
+
+// A heading, and below it a ruled table of 4 x 3 numbers between 30 and 57 % of the page.
+std::string page_with_table() {
+    std::string page = test_pdf_text("The parties have agreed upon", 72, 720, 20) +
+                       test_pdf_text("the following amounts", 72, 690, 20);
+    for (int row = 0; row <= 4; ++row) page += fmt::format("72 {0} m 522 {0} l S\n", 580 - 50 * row);
+    for (int column = 0; column <= 3; ++column)
+        page += fmt::format("{0} 580 m {0} 380 l S\n", 72 + 150 * column);
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 3; ++column)
+            page += test_pdf_text(std::to_string(1217 + 317 * row + 2411 * column), 92 + 150 * column,
+                                  548 - 50 * row, 18);
+    return page;
+}
+
+class RereadingTest : public testing::Test {
+  protected:
+    RereadingTest()
+        : file_(make_test_pdf({{page_with_table()}})),
+          context_(create_command_context(file_.path.parent_path() / "projects")),
+          document_(open_document_source(*context_, file_.path).value()) {}
+
+    void recognize() {
+        const std::string id = start_ocr_job(*context_, document_.doc_id).value();
+        while (context_->jobs->get_job_snapshot(id)->status == "running")
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        ASSERT_EQ(page().tables.size(), 1u);
+        ASSERT_EQ(page().tables[0].cells.size(), 12u);
+    }
+    Page page() { return context_->store->load_page(document_.doc_id, 0).value(); }
+    const std::string& project() const { return document_.doc_id; }
+
+    TestPdfFile file_;
+    std::unique_ptr<CommandContext> context_;
+    Document document_;
+};
+
+TEST_F(RereadingTest, EditsKeepLinesAndCellsInStep) {
+    recognize();
+    const Page before = page();
+    const TableCell cell = before.tables[0].cells[4];
+    const auto line = std::ranges::find(before.lines, cell.text, &Line::text);
+    ASSERT_NE(line, before.lines.end());
+    EXPECT_EQ(save_line_text_edit(*context_, project(), 0, line->id, "chín")->status, "edited");
+    EXPECT_EQ(page().tables[0].cells[4].text, "chín");
+    EXPECT_EQ(save_table_cell_text_edit(*context_, project(), 0, before.tables[0].id, cell.id, "mười")->score,
+              1);
+    const Page edited = page();
+    EXPECT_EQ(std::ranges::find(edited.lines, line->id, &Line::id)->text, "mười");
+    EXPECT_TRUE(delete_line_and_refresh_cells(*context_, project(), 0, line->id));
+    EXPECT_EQ(page().tables[0].cells[4].text, "");
+    EXPECT_EQ(save_line_text_edit(*context_, project(), 0, "x", "").error().message,
+              "Không tìm thấy dòng x trong trang 0");
+}
+
+TEST_F(RereadingTest, ReadsALineAgain) {
+    recognize();
+    const Line line = page().lines[0];
+    ASSERT_EQ(line.text, "The parties have agreed upon");
+
+    // Written by the user: stays, with the reading as a hint.
+    ASSERT_TRUE(save_line_text_edit(*context_, project(), 0, line.id, "Mine"));
+    for (int i = 0; i < 2; ++i) {
+        const Line kept = reread_line_region_ocr(*context_, project(), 0, line.id).value();
+        EXPECT_EQ(kept.text, "Mine");
+        EXPECT_EQ(parse_reread_evidence_flag(kept)->rejected.text, line.text);
+        EXPECT_EQ(std::ranges::count(kept.flags, flag::ocr_reread_kept_previous), 1);
+    }
+    // Moved by the user: read anew, with words in page coordinates.
+    Polygon wide = line.polygon;
+    wide[0].x = wide[3].x = wide[0].x - 9;
+    ASSERT_TRUE(update_line_polygon(*context_, project(), 0, line.id, wide));
+    const Line fresh = reread_line_region_ocr(*context_, project(), 0, line.id).value();
+    EXPECT_EQ(fresh.text, line.text);
+    EXPECT_EQ(fresh, page().lines[0]);
+    EXPECT_FALSE(has_flag(fresh, flag::ocr_region_changed));
+    const auto words = collect_word_spans(fresh.flags), old = collect_word_spans(line.flags);
+    ASSERT_EQ(words.size(), 5u);
+    EXPECT_NEAR(words[3].x0, old[3].x0, 8);
+    EXPECT_NEAR(words[3].y1, old[3].y1, 12);
+}
+
+TEST_F(RereadingTest, ReadsCellsAndTablesAgain) {
+    recognize();
+    const Table table = page().tables[0];
+    ASSERT_TRUE(save_table_cell_text_edit(*context_, project(), 0, table.id, table.cells[0].id, "sửa"));
+    EXPECT_EQ(rescan_page_tables_command(*context_, project(), 0).error().message,
+              "Trang 1 có bảng đã chỉnh tay. Hoàn tác chỉnh sửa bảng trước khi nhận diện lại.");
+    EXPECT_EQ(reocr_table_cells(*context_, project(), 0, table.id)->tables[0].cells[0].text, "sửa");
+    const Page read = reocr_table_cells(*context_, project(), 0, table.id, table.cells[0].id).value();
+    for (std::size_t i = 0; i < table.cells.size(); ++i)
+        EXPECT_EQ(read.tables[0].cells[i].text, table.cells[i].text);
+
+    const auto tables = rescan_page_tables_command(*context_, project(), 0).value();
+    ASSERT_EQ(tables.size(), 1u);
+    for (std::size_t i = 0; i < table.cells.size(); ++i)
+        EXPECT_EQ(tables[0].cells[i].text, table.cells[i].text);
+    EXPECT_EQ(page().lines.size(), 14u) << "two of text and one for each cell";
+    EXPECT_FALSE(rescan_page_layout_regions(*context_, project(), 0)->empty());
+}
+
+TEST_F(RereadingTest, RecognizesRegionsOfAPageThatWasNeverRead) {
+    const auto recognize = [&](const PageFrame& frame, RegionRecognitionMode mode) {
+        return recognize_page_region(*context_, document_, 0, frame, mode);
+    };
+    auto text = recognize({0.1f, 0.11f, 0.9f, 0.2f}, read_text).value();
+    auto stale = recognize({0.1f, 0.28f, 0.9f, 0.58f}, read_table).value();
+    EXPECT_FALSE(context_->store->load_page(project(), 0)) << "nothing is written yet";
+    ASSERT_TRUE(finish_region_recognition(*context_, document_, std::move(text)));
+    ASSERT_EQ(page().lines.size(), 2u);
+    EXPECT_EQ(page().lines[1].text, "the following amounts");
+    EXPECT_EQ(page().width, 2480u);
+    EXPECT_EQ(finish_region_recognition(*context_, document_, std::move(stale)).error().message,
+              "Trang đã thay đổi trong lúc nhận dạng. Hãy khoanh lại vùng.");
+
+    auto table = recognize({0.1f, 0.28f, 0.9f, 0.58f}, read_table).value();
+    ASSERT_TRUE(finish_region_recognition(*context_, document_, std::move(table)));
+    ASSERT_EQ(page().tables.size(), 1u);
+    ASSERT_EQ(page().tables[0].cells.size(), 12u);
+    EXPECT_EQ(page().tables[0].cells[4].text, "3945");
+    EXPECT_NEAR(polygon_box(page().tables[0].polygon).x0, 300, 6);
+    const std::string cell = page().tables[0].cells[4].id;
+    ASSERT_TRUE(save_table_cell_text_edit(*context_, project(), 0, page().tables[0].id, cell, "x"));
+    EXPECT_EQ(std::ranges::count(page().lines, "x", &Line::text), 1) << "its line was found by its id";
+
+    struct Case {
+        PageFrame frame;
+        RegionRecognitionMode mode;
+        const char* message;
+    };
+    const PageFrame all{0, 0, 1, 1};
+    for (const auto& c :
+         {Case{{0, 0, 1.01f, 1}, read_text, "Khung nằm ngoài trang"},
+          Case{{1, 0, 1, 1}, read_text, "Khung quá nhỏ"},
+          Case{{0.2f, 0, 1, 0.3f}, keep_image, "Khung cắt ngang dòng chữ hiện có. Hãy khoanh trọn dòng."},
+          Case{all, read_text, "Khung chứa bảng đã chỉnh tay"},
+          Case{{0, 0.8f, 1, 1}, read_text, "Không tìm thấy chữ trong khung đã chọn"}})
+        EXPECT_EQ(recognize(c.frame, c.mode).error().message, c.message);
+    const auto picture = recognize(all, keep_image).value();
+    EXPECT_EQ(picture.after.lines, picture.before.lines);
+    EXPECT_EQ(picture.after.layout_regions.back().label, manual_image_label);
+}
+
+}  // namespace
+}  // namespace lumora::command
