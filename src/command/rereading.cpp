@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "command/find_line.h"
 #include "command/page_image.h"
 #include "layout/regions/refine.h"
 #include "preprocess/stored_page_image.h"
@@ -51,6 +50,14 @@ bool has_edited_table(const Page& page) {
                page.tables, [&](const Table& table) { return std::ranges::any_of(table.cells, edited); }) ||
            std::ranges::any_of(page.lines,
                                [&](const Line& line) { return line.kind == "cell_print" && edited(line); });
+}
+
+// Points into the page.
+Result<Line*> find_line(Page& page, std::string_view id) {
+    const auto line = std::ranges::find(page.lines, id, &Line::id);
+    if (line == page.lines.end())
+        return fail(fmt::format("Không tìm thấy dòng {} trong trang {}", id, page.index));
+    return &*line;
 }
 
 const Table* find_table(const Page& page, std::string_view id) {

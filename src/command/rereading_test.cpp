@@ -6,11 +6,11 @@
 
 #include "command/ocr_job.h"
 #include "command/open_source.h"
-#include "command/page_edits.h"
 #include "command/region_recognition.h"
 #include "postprocess/word_records.h"
 #include "render/test_pdf.h"
 #include "store/line_flags.h"
+#include "table/cells/cell_lines.h"
 
 namespace lumora::command {
 namespace {
@@ -47,6 +47,18 @@ class RereadingTest : public testing::Test {
         ASSERT_EQ(page().tables.size(), 1u);
         ASSERT_EQ(page().tables[0].cells.size(), 12u);
     }
+    // A change by the user.
+    template <typename Change>
+    void edit(const Change& change) {
+        ASSERT_TRUE(context_->store->update_page(document_.doc_id, 0, [&](Page& page) -> Result<> {
+            change(page);
+            return {};
+        }));
+    }
+    static void edit_cell(Page& page, std::size_t cell, const char* text) {
+        page.tables[0].cells[cell].text = text;
+        page.tables[0].cells[cell].status = "edited";
+    }
     Page page() { return context_->store->load_page(document_.doc_id, 0).value(); }
     const std::string& project() const { return document_.doc_id; }
 
@@ -55,31 +67,13 @@ class RereadingTest : public testing::Test {
     Document document_;
 };
 
-TEST_F(RereadingTest, EditsKeepLinesAndCellsInStep) {
-    recognize();
-    const Page before = page();
-    const TableCell cell = before.tables[0].cells[4];
-    const auto line = std::ranges::find(before.lines, cell.text, &Line::text);
-    ASSERT_NE(line, before.lines.end());
-    EXPECT_EQ(save_line_text_edit(*context_, project(), 0, line->id, "chín")->status, "edited");
-    EXPECT_EQ(page().tables[0].cells[4].text, "chín");
-    EXPECT_EQ(save_table_cell_text_edit(*context_, project(), 0, before.tables[0].id, cell.id, "mười")->score,
-              1);
-    const Page edited = page();
-    EXPECT_EQ(std::ranges::find(edited.lines, line->id, &Line::id)->text, "mười");
-    EXPECT_TRUE(delete_line_and_refresh_cells(*context_, project(), 0, line->id));
-    EXPECT_EQ(page().tables[0].cells[4].text, "");
-    EXPECT_EQ(save_line_text_edit(*context_, project(), 0, "x", "").error().message,
-              "Không tìm thấy dòng x trong trang 0");
-}
-
 TEST_F(RereadingTest, ReadsALineAgain) {
     recognize();
     const Line line = page().lines[0];
     ASSERT_EQ(line.text, "The parties have agreed upon");
 
     // Written by the user: stays, with the reading as a hint.
-    ASSERT_TRUE(save_line_text_edit(*context_, project(), 0, line.id, "Mine"));
+    edit([](Page& page) { page.lines[0].text = "Mine", page.lines[0].status = "edited"; });
     for (int i = 0; i < 2; ++i) {
         const Line kept = reread_line_region_ocr(*context_, project(), 0, line.id).value();
         EXPECT_EQ(kept.text, "Mine");
@@ -89,7 +83,10 @@ TEST_F(RereadingTest, ReadsALineAgain) {
     // Moved by the user: read anew, with words in page coordinates.
     Polygon wide = line.polygon;
     wide[0].x = wide[3].x = wide[0].x - 9;
-    ASSERT_TRUE(update_line_polygon(*context_, project(), 0, line.id, wide));
+    edit([&](Page& page) {
+        page.lines[0].polygon = wide;
+        add_flag(page.lines[0], flag::ocr_region_changed);
+    });
     const Line fresh = reread_line_region_ocr(*context_, project(), 0, line.id).value();
     EXPECT_EQ(fresh.text, line.text);
     EXPECT_EQ(fresh, page().lines[0]);
@@ -103,7 +100,7 @@ TEST_F(RereadingTest, ReadsALineAgain) {
 TEST_F(RereadingTest, ReadsCellsAndTablesAgain) {
     recognize();
     const Table table = page().tables[0];
-    ASSERT_TRUE(save_table_cell_text_edit(*context_, project(), 0, table.id, table.cells[0].id, "sửa"));
+    edit([](Page& page) { edit_cell(page, 0, "sửa"); });
     EXPECT_EQ(rescan_page_tables_command(*context_, project(), 0).error().message,
               "Trang 1 có bảng đã chỉnh tay. Hoàn tác chỉnh sửa bảng trước khi nhận diện lại.");
     EXPECT_EQ(reocr_table_cells(*context_, project(), 0, table.id)->tables[0].cells[0].text, "sửa");
@@ -139,9 +136,12 @@ TEST_F(RereadingTest, RecognizesRegionsOfAPageThatWasNeverRead) {
     ASSERT_EQ(page().tables[0].cells.size(), 12u);
     EXPECT_EQ(page().tables[0].cells[4].text, "3945");
     EXPECT_NEAR(polygon_box(page().tables[0].polygon).x0, 300, 6);
-    const std::string cell = page().tables[0].cells[4].id;
-    ASSERT_TRUE(save_table_cell_text_edit(*context_, project(), 0, page().tables[0].id, cell, "x"));
-    EXPECT_EQ(std::ranges::count(page().lines, "x", &Line::text), 1) << "its line was found by its id";
+    const Page read = page();
+    const auto belongs = [&](const Line& line) {
+        return table::line_in_cell(0, read.tables[0].id, read.tables[0].cells[4], line);
+    };
+    EXPECT_EQ(std::ranges::count_if(read.lines, belongs), 1) << "its line names it";
+    edit([](Page& page) { edit_cell(page, 4, "x"); });
 
     struct Case {
         PageFrame frame;

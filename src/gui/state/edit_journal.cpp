@@ -109,13 +109,14 @@ std::optional<UnsavedEdit> read_unsaved_edit(const ProjectStore& store, const st
 Result<std::optional<UnsavedEdit>> recover_unsaved_edit(ProjectStore& store, const std::string& project_id) {
     auto edit = read_unsaved_edit(store, project_id);
     if (!edit) return std::nullopt;
-    auto page = store.load_page(project_id, edit->page.index);
-    if (page && text_at(*page, edit->focus) == edit->before && edit->text != edit->before) {
-        TRY(edit_text_at(*page, edit->focus, edit->text));
-        TRY(store.save_page(project_id, *page));
-    } else {
-        edit.reset();
-    }
+    bool fits = false;
+    const auto put = [&](Page& page) -> Result<> {
+        fits = text_at(page, edit->focus) == edit->before && edit->text != edit->before;
+        return fits ? edit_text_at(page, edit->focus, edit->text) : Result<>();
+    };
+    const auto saved = store.update_page(project_id, edit->page.index, put);
+    if (fits && !saved) return std::unexpected(saved.error());
+    if (!fits) edit.reset();
     TRY(write_edit(store, project_id, std::nullopt));
     return edit;
 }

@@ -153,13 +153,14 @@ Result<> EditorState::edit_record(std::string label, const std::function<Result<
     if (!record_) return fail("Trang chưa được nhận diện.");
     if (is_closed(*record_ref_)) return fail("Trang này đang được nhận diện.");
     const PageRef ref = *record_ref_;
-    Page page = TRY(context_.store->load_page(ref.project_id, ref.index));
-    // Mostly the page that is shown, which the steps of the history then share.
-    auto before = page == *record_ ? record_ : std::make_shared<const Page>(page);
-    TRY(change(page));
+    std::shared_ptr<const Page> before;
+    Page page = TRY(context_.store->update_page(ref.project_id, ref.index, [&](Page& stored) -> Result<> {
+        // Mostly the page that is shown, which the steps of the history then share.
+        before = stored == *record_ ? record_ : std::make_shared<const Page>(stored);
+        return change(stored);
+    }));
     preview_.reset();
     if (page == *before) return {};
-    TRY(context_.store->save_page(ref.project_id, page));
     record_ = std::make_shared<const Page>(std::move(page));
     sources_.refresh(*context_.store, ref);
     const EditFocus focus_before = focus_;
@@ -207,15 +208,21 @@ bool EditorState::travel(bool undo) {
             return false;
         }
         // An old record must not cover newer work: that of another tab or another program.
-        const auto stored = context_.store->load_page(record.page.project_id, record.page.index);
-        if (!stored || *stored != *(undo ? record.after : record.before)) {
+        const auto& wanted = undo ? record.before : record.after;
+        bool is_newer = false;
+        const auto restore = [&](Page& stored) -> Result<> {
+            is_newer = stored != *(undo ? record.after : record.before);
+            if (!is_newer) stored = *wanted;
+            return {};
+        };
+        const auto saved = context_.store->update_page(record.page.project_id, record.page.index, restore);
+        if (is_newer || (!saved && saved.error().is_not_found())) {
             undo ? history.drop_undo() : history.drop_redo();
             notify(NoticeKind::Error, "Trang đã thay đổi ở nơi khác, không thể " +
                                           std::string(undo ? "hoàn tác: " : "làm lại: ") + step.label);
             return false;
         }
-        const auto& wanted = undo ? record.before : record.after;
-        if (const auto saved = context_.store->save_page(record.page.project_id, *wanted); !saved) {
+        if (!saved) {
             notify(NoticeKind::Error, "Không thể khôi phục dữ liệu trang: " + saved.error().message);
             return false;
         }
