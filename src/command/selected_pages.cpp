@@ -1,35 +1,9 @@
-#include <fmt/format.h>
-
 #include <algorithm>
-#include <map>
-#include <optional>
 
-#include "base/text.h"
 #include "command/export.h"
-#include "command/open_source.h"
-#include "table/cells/cell_lines.h"
+#include "command/recognized_sources.h"
 
 namespace lumora::command {
-namespace {
-
-// Gives the page the number of its new place. Lines belong to cells by ids that begin with
-// the page's number, so the cells take over their texts before that changes.
-void renumber(Page& page, std::uint64_t index) {
-    if (page.index == index) return;
-    for (Table& table : page.tables)
-        for (TableCell& cell : table.cells)
-            if (std::string text =
-                    table::compose_cell_text_from_lines(page.index, table.id, cell, page.lines);
-                !text.empty())
-                cell.text = std::move(text);
-    const std::string old_prefix = fmt::format("p{}-", page.index);
-    for (Line& line : page.lines)
-        if (line.id.starts_with(old_prefix))
-            line.id.replace(0, old_prefix.size(), fmt::format("p{}-", index));
-    page.index = index;
-}
-
-}  // namespace
 
 SelectedPages collect_selected_export_pages(const CommandContext& context, const Document& document,
                                             std::span<const PageSource> places) {
@@ -44,18 +18,11 @@ SelectedPages collect_selected_export_pages(const CommandContext& context, const
             add(std::move(page), {document.doc_id, index, document.source_path});
         }
 
-    // Finding the project of a file means reading it: once is enough.
-    std::map<std::filesystem::path, std::optional<std::string>> projects;
-    for (std::uint64_t place = 0; place < places.size(); ++place) {
-        const auto& [path, index, is_pdf_page] = places[place];
-        const auto [project, is_new] = projects.try_emplace(path);
-        if (is_new) project->second = project_id_for_slot_source(*context.store, document, path);
-        if (!project->second) continue;
-        auto page = context.store->load_page(*project->second, index);
-        if (!page || page->status != "done") continue;
-        renumber(*page, place);
-        add(std::move(*page), {*project->second, index, path});
-    }
+    RecognizedSources sources(*context.store, document);
+    for (std::uint64_t place = 0; place < places.size(); ++place)
+        if (auto found = sources.find(places[place], place))
+            add(std::move(found->page),
+                {std::move(found->project_id), places[place].page_index, places[place].path});
     return selected;
 }
 

@@ -1,0 +1,41 @@
+#include "command/recognized_sources.h"
+
+#include <fmt/format.h>
+
+#include "command/open_source.h"
+#include "table/cells/cell_lines.h"
+
+namespace lumora::command {
+namespace {
+
+// Gives the page the number of its new place. Lines belong to cells by ids that begin with
+// the page's number, so the cells take over their texts before that changes.
+void renumber(Page& page, std::uint64_t index) {
+    if (page.index == index) return;
+    for (Table& table : page.tables)
+        for (TableCell& cell : table.cells)
+            if (std::string text =
+                    table::compose_cell_text_from_lines(page.index, table.id, cell, page.lines);
+                !text.empty())
+                cell.text = std::move(text);
+    const std::string old_prefix = fmt::format("p{}-", page.index);
+    for (Line& line : page.lines)
+        if (line.id.starts_with(old_prefix))
+            line.id.replace(0, old_prefix.size(), fmt::format("p{}-", index));
+    page.index = index;
+}
+
+}  // namespace
+
+std::optional<RecognizedSources::Found> RecognizedSources::find(const PageSource& source,
+                                                                std::uint64_t place) {
+    const auto [project, is_new] = projects_.try_emplace(source.path);
+    if (is_new) project->second = project_id_for_slot_source(store_, document_, source.path);
+    if (!project->second) return std::nullopt;
+    auto page = store_.load_page(*project->second, source.page_index);
+    if (!page || page->status != "done") return std::nullopt;
+    renumber(*page, place);
+    return Found{std::move(*page), *project->second};
+}
+
+}  // namespace lumora::command
