@@ -64,31 +64,6 @@ Result<RgbImage> turn_upright(RgbImage image, std::uint32_t orientation) {
     return upright;
 }
 
-struct JpegHeader {
-    std::uint32_t width = 0;
-    std::uint32_t height = 0;
-    std::uint32_t orientation = 1;
-    std::size_t picture = 0;  // where the compressed picture begins
-};
-
-std::optional<JpegHeader> read_jpeg_header(std::string_view bytes) {
-    JpegHeader header;
-    for (std::size_t at = 2;; at += big_endian(bytes, at, 2)) {
-        while (at < bytes.size() && bytes[at] == '\xFF') ++at;
-        if (at >= bytes.size()) return std::nullopt;
-        const auto marker = static_cast<std::uint8_t>(bytes[at++]);
-        if (marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC) {
-            header.width = big_endian(bytes, at + 5, 2);
-            header.height = big_endian(bytes, at + 3, 2);
-        } else if (marker == 0xE1 && at + 2 < bytes.size() && header.orientation == 1) {
-            header.orientation = read_orientation(bytes.substr(at + 2, big_endian(bytes, at, 2)));
-        } else if (marker == 0xDA) {
-            header.picture = at;
-            return header;
-        }
-    }
-}
-
 // The fourth plane is black; Adobe's programs, the only ones to write such files, store all
 // four inverted.
 void put_cmyk(const cv::Mat& cmyk, RgbImage& image) {
@@ -113,6 +88,28 @@ Result<Image> read_png(std::string_view bytes, png_uint_32 format) {
 }
 
 }  // namespace
+
+std::optional<JpegHeader> read_jpeg_header(std::string_view bytes) {
+    JpegHeader header;
+    for (std::size_t at = 2;; at += big_endian(bytes, at, 2)) {
+        while (at < bytes.size() && bytes[at] == '\xFF') ++at;
+        if (at >= bytes.size()) return std::nullopt;
+        const auto marker = static_cast<std::uint8_t>(bytes[at++]);
+        if (marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC) {
+            header.width = big_endian(bytes, at + 5, 2);
+            header.height = big_endian(bytes, at + 3, 2);
+            header.bits = big_endian(bytes, at + 2, 1);
+            header.channels = big_endian(bytes, at + 7, 1);
+        } else if (marker == 0xEE && bytes.substr(std::min(at + 2, bytes.size())).starts_with("Adobe")) {
+            header.by_adobe = true;
+        } else if (marker == 0xE1 && at + 2 < bytes.size() && header.orientation == 1) {
+            header.orientation = read_orientation(bytes.substr(at + 2, big_endian(bytes, at, 2)));
+        } else if (marker == 0xDA) {
+            header.picture = at;
+            return header;
+        }
+    }
+}
 
 Result<RgbImage> decode_png(std::string_view bytes) {
     return read_png<RgbImage>(bytes, PNG_FORMAT_RGB);

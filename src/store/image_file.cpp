@@ -15,12 +15,12 @@ Result<> check_decoded_size(std::uint64_t width, std::uint64_t height) {
     return {};
 }
 
-Result<RgbImage> decode_image(std::string_view bytes) {
+Result<RgbImage> decode_image(std::string_view bytes, std::size_t page) {
     const avifROData avif{reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()};
     try {
         if (bytes.starts_with("\x89PNG\r\n\x1A\n")) return decode_png(bytes);
         if (bytes.starts_with("\xFF\xD8\xFF")) return decode_jpeg(bytes);
-        if (bytes.starts_with("II") || bytes.starts_with("MM")) return decode_tiff(bytes);
+        if (bytes.starts_with("II") || bytes.starts_with("MM")) return decode_tiff(bytes, page);
         if (bytes.starts_with("GIF8")) return decode_gif(bytes);
         if (bytes.starts_with("BM")) return decode_bmp(bytes);
         if (bytes.starts_with("RIFF") && bytes.substr(0, 12).ends_with("WEBP")) return decode_webp(bytes);
@@ -49,10 +49,10 @@ std::size_t count_image_pages(const std::filesystem::path& path) {
     return tiff ? std::max<std::size_t>(count_tiff_pages(*bytes), 1) : 1;
 }
 
-Result<RgbImage> load_image_with_limits(const std::filesystem::path& path) {
+Result<RgbImage> load_image_with_limits(const std::filesystem::path& path, std::size_t page) {
     File file = TRY(open_regular_file_limited(path, max_image_file_bytes));
     const std::string bytes = TRY(read_file(std::move(file), max_image_file_bytes));
-    return decode_image(bytes);
+    return decode_image(bytes, page);
 }
 
 }  // namespace lumora

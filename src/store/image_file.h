@@ -11,20 +11,22 @@
 namespace lumora {
 
 // Reads a picture of at most 256 MiB: PNG, JPEG, TIFF, WebP, GIF, BMP or AVIF, told by its
-// content and not by its name. Of several pages or frames the first counts. Photographs
-// stand upright, transparent parts are white. Links are refused; resolve them first.
+// content and not by its name. `page` chooses one of a TIFF file, from 0; of other files with
+// several frames the first counts. Photographs stand upright, transparent parts are white. Links are refused;
+// resolve them first.
 //
 // Files may come from anywhere: sizes are checked before pixels are allocated, and a
 // broken or cut-off file is an error.
-[[nodiscard]] Result<RgbImage> load_image_with_limits(const std::filesystem::path& path);
+[[nodiscard]] Result<RgbImage> load_image_with_limits(const std::filesystem::path& path,
+                                                      std::size_t page = 0);
 
 // The same for a picture in memory.
-[[nodiscard]] Result<RgbImage> decode_image(std::string_view bytes);
+[[nodiscard]] Result<RgbImage> decode_image(std::string_view bytes, std::size_t page = 0);
 
 // The same with its transparent parts, which PNG files alone keep here.
 [[nodiscard]] Result<RgbaImage> decode_image_with_alpha(std::string_view bytes);
 
-// How many pages a TIFF file has, of which only the first is read. 1 for everything else.
+// How many pages a TIFF file has. 1 for everything else.
 [[nodiscard]] std::size_t count_image_pages(const std::filesystem::path& path);
 
 // The resolution that a PNG, JPEG, TIFF or BMP file in memory names; 0: none.
@@ -43,6 +45,10 @@ namespace lumora {
 
 // Without loss. A WebP has sides of at most 16,383 pixels.
 [[nodiscard]] Result<std::string> encode_tiff(const RgbImage& image, float dpi = 0);
+// A TIFF in one strip of fax group 4. `rows` hold a bit for each pixel, 1 for black, and start at
+// whole bytes.
+[[nodiscard]] Result<std::string> encode_fax(std::string_view rows, std::uint32_t width,
+                                             std::uint32_t height);
 [[nodiscard]] Result<std::string> encode_webp(const RgbImage& image);
 [[nodiscard]] Result<std::string> encode_bmp(const RgbImage& image);
 

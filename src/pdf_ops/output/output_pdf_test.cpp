@@ -1,0 +1,163 @@
+#include "pdf_ops/output/output_pdf.h"
+
+#include <gtest/gtest.h>
+
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFObjectHandle.hh>
+
+#include "pdf_ops/objects/page_attributes.h"
+#include "pdf_ops/output/content_scan.h"
+#include "render/test_pdf.h"
+#include "store/image_file.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+// A written PDF, open for a look at its objects.
+class OpenPdf {
+  public:
+    explicit OpenPdf(std::string bytes) : bytes_(std::move(bytes)) {
+        pdf.processMemoryFile("output", bytes_.data(), bytes_.size());
+    }
+    QPDFObjectHandle page(std::size_t index) { return pdf.getAllPages().at(index); }
+    PdfBox media_box(std::size_t index) { return *read_pdf_box(page(index).getKey("/MediaBox")); }
+    std::string content(std::size_t index) {
+        std::string all;
+        QPDFObjectHandle contents = page(index).getKey("/Contents");
+        for (auto& part : contents.isArray() ? contents.getArrayAsVector() : std::vector{contents}) {
+            const auto data = part.getStreamData();
+            all.append(reinterpret_cast<const char*>(data->getBuffer()), data->getSize());
+        }
+        return all;
+    }
+
+    QPDF pdf;
+
+  private:
+    std::string bytes_;
+};
+
+OpenPdf written(const std::vector<PageSlot>& slots, const PageDecorations& decorations = {}) {
+    auto bytes = build_output_pdf(slots, decorations);
+    if (!bytes) throw std::runtime_error(bytes.error().with_causes());
+    return OpenPdf(std::move(*bytes));
+}
+
+PageSlot pdf_page(const std::filesystem::path& path, std::uint64_t index = 0) {
+    return {.source = {path, index, true}};
+}
+
+void expect_box(const PdfBox& found, const PdfBox& expected) {
+    EXPECT_NEAR(found.x0, expected.x0, 0.01);
+    EXPECT_NEAR(found.y0, expected.y0, 0.01);
+    EXPECT_NEAR(found.x1, expected.x1, 0.01);
+    EXPECT_NEAR(found.y1, expected.y1, 0.01);
+}
+
+TEST(OutputPdf, CropsTurnsAndFitsPages) {
+    struct Case {
+        const char* name;
+        const char* attributes;
+        std::optional<SourceRect> crop;
+        std::uint8_t turns;
+        PageFitMode fit;
+        PdfBox box;
+        int rotation;
+    };
+    using enum PageFitMode;
+    const SourceRect left_half{0, 0, 0.5f, 1};
+    const PdfBox upright{0, 0, 595.28, 841.89}, lying{0, 0, 841.89, 595.28};
+    for (const auto& c : {
+             Case{"as it was", "/MediaBox [0 0 600 800]", {}, 0, KeepOriginal, {0, 0, 600, 800}, 0},
+             {"turned back", "/MediaBox [0 0 600 800] /Rotate -90", {}, 1, KeepOriginal, {0, 0, 600, 800}, 0},
+             {"cropped",
+              "/MediaBox [0 0 600 800]",
+              SourceRect{0.1f, 0.1f, 0.9f, 0.9f},
+              0,
+              KeepOriginal,
+              {60, 80, 540, 720},
+              0},
+             // The crop was made on the page as shown.
+             {"90", "/MediaBox [0 0 600 800] /Rotate 90", left_half, 0, KeepOriginal, {0, 0, 600, 400}, 90},
+             {"180",
+              "/MediaBox [10 0 610 800] /Rotate 180",
+              left_half,
+              0,
+              KeepOriginal,
+              {310, 0, 610, 800},
+              180},
+             {"270",
+              "/MediaBox [0 0 600 800] /Rotate 270",
+              left_half,
+              0,
+              KeepOriginal,
+              {0, 400, 600, 800},
+              270},
+             {"all but square", "/MediaBox [0 0 600 590]", {}, 0, FitA4Auto, upright, 0},
+             {"landscape", "/MediaBox [0 0 842 595]", {}, 0, FitA4Auto, lying, 0},
+             {"lying page upright", "/MediaBox [0 0 595 842] /Rotate 90", {}, 0, FitA4Portrait, lying, 90},
+         }) {
+        SCOPED_TRACE(c.name);
+        const TestPdfFile file(make_test_pdf({{"", c.attributes}}));
+        PageSlot slot = pdf_page(file.path);
+        slot.crop = c.crop;
+        slot.rotation = c.turns;
+        slot.fit_mode = c.fit;
+        OpenPdf output = written({slot});
+        expect_box(output.media_box(0), c.box);
+        EXPECT_EQ(output.page(0).getKey("/Rotate").getIntValue(), c.rotation);
+    }
+}
+
+TEST(OutputPdf, WhatAPageLeavesOpenEndsWithIt) {
+    ContentUse use;
+    scan_content("q q Q Q Q (Q \\) Q) /Im#31 Do % Q\n BI /W 1 ID \x01 EI\x02 EI q q", use);
+    EXPECT_EQ(use.open_saves, 1);
+    EXPECT_EQ(use.extra_restores, 1);
+    EXPECT_TRUE(use.names.contains("/Im1"));
+
+    const TestPdfFile file(make_test_pdf({{"Q q q 2 0 0 2 0 0 cm"}}));
+    PageSlot slot = pdf_page(file.path);
+    slot.fit_mode = PageFitMode::FitA4Portrait;
+    ContentUse whole;
+    scan_content(written({slot}).content(0), whole);
+    EXPECT_EQ(whole.open_saves, 0);
+    EXPECT_EQ(whole.extra_restores, 0);
+}
+
+TEST(OutputPdf, PicturesKeepTheirPackingAndTheirResolution) {
+    const TestFolder folder;
+    const auto page_of = [&](const std::string& name, const std::string& bytes) {
+        EXPECT_TRUE(write_file_atomic(folder / name, bytes, Durability::Cached));
+        return PageSlot{.source = {folder / name, 0, false}};
+    };
+    const RgbImage scan = std::move(*RgbImage::create(1240, 1754));
+    const RgbImage small = std::move(*RgbImage::create(50, 50));
+    const std::string jpeg = *encode_jpeg(scan, 80);
+    OpenPdf output = written({page_of("a.png", *encode_png(scan)), page_of("b.png", *encode_png(scan, 300)),
+                              page_of("c.jpg", jpeg), page_of("d.png", *encode_png(small))});
+    expect_box(output.media_box(0), {0, 0, 595.2, 841.92});  // 150 dpi when it names none
+    expect_box(output.media_box(1), {0, 0, 297.6, 420.96});
+    expect_box(output.media_box(3), {0, 0, 72, 72});
+    const auto data =
+        output.page(2).getKey("/Resources").getKey("/XObject").getKey("/Im0").getRawStreamData();
+    EXPECT_EQ(std::string(reinterpret_cast<const char*>(data->getBuffer()), data->getSize()), jpeg);
+}
+
+TEST(OutputPdf, NamesWhatIsWrong) {
+    const TestPdfFile file(make_test_pdf({{""}}));
+    const TestPdfFile no_pdf("nothing");
+    const auto message = [](const std::vector<PageSlot>& slots) {
+        const auto result = build_output_pdf(slots);
+        return result ? std::string() : result.error().message;
+    };
+    EXPECT_EQ(message({}), "Không có trang nào để xuất PDF");
+    EXPECT_EQ(message(std::vector<PageSlot>(5001)), "Số trang vượt giới hạn tối đa (5000 trang)");
+    EXPECT_EQ(message({pdf_page(file.path, 1)}), "Không tìm thấy trang 2 trong " + file.path.string());
+    EXPECT_EQ(message({pdf_page(no_pdf.path)}), "Không thể nạp cấu trúc PDF: " + no_pdf.path.string());
+    EXPECT_EQ(message({PageSlot{.source = {no_pdf.path, 0, false}}}),
+              "Không thể đọc ảnh đầu vào: " + no_pdf.path.string());
+}
+
+}  // namespace
+}  // namespace lumora::pdf_ops

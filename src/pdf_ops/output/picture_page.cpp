@@ -1,0 +1,150 @@
+#include "pdf_ops/output/picture_page.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+
+#include "platform/files.h"
+#include "store/image_file.h"
+#include "store/packed_picture.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+constexpr float default_dpi = 150;
+
+// Cameras and drawing programs write 72 or 96 into everything. A page larger than A3 shows that
+// nobody measured it.
+std::array<float, 2> believable_dpi(std::array<float, 2> dpi, std::uint32_t width, std::uint32_t height) {
+    constexpr float rarely_measured = 100, a3_inches = 16.6f;
+    if (!(dpi[0] > 0 && dpi[1] > 0)) return {default_dpi, default_dpi};
+    const bool large =
+        std::max(static_cast<float>(width) / dpi[0], static_cast<float>(height) / dpi[1]) > a3_inches;
+    if (large && std::max(dpi[0], dpi[1]) < rarely_measured) return {default_dpi, default_dpi};
+    return dpi;
+}
+
+// From the picture as stored to the picture as it stands upright, both in the unit square.
+QPDFMatrix upright_matrix(std::uint32_t orientation) {
+    switch (orientation) {
+        case 2:
+            return {-1, 0, 0, 1, 1, 0};
+        case 3:
+            return {-1, 0, 0, -1, 1, 1};
+        case 4:
+            return {1, 0, 0, -1, 0, 1};
+        case 5:
+            return {0, -1, -1, 0, 1, 1};
+        case 6:
+            return {0, -1, 1, 0, 0, 1};
+        case 7:
+            return {0, 1, 1, 0, 0, 0};
+        case 8:
+            return {0, 1, -1, 0, 1, 0};
+        default:
+            return {};
+    }
+}
+
+QPDFObjectHandle parse(const std::string& text) {
+    return QPDFObjectHandle::parse(text);
+}
+
+QPDFObjectHandle color_space(const PackedPicture& picture) {
+    if (picture.palette.empty())
+        return parse(picture.channels == 1   ? "/DeviceGray"
+                     : picture.channels == 4 ? "/DeviceCMYK"
+                                             : "/DeviceRGB");
+    const auto last_color = static_cast<int>(picture.palette.size() / 3) - 1;
+    return QPDFObjectHandle::newArray({parse("/Indexed"), parse("/DeviceRGB"),
+                                       QPDFObjectHandle::newInteger(last_color),
+                                       QPDFObjectHandle::newString(picture.palette)});
+}
+
+QPDFObjectHandle add_image(QPDF& output, PackedPicture picture) {
+    QPDFObjectHandle filter, parameters = QPDFObjectHandle::newNull();
+    switch (picture.packing) {
+        case PackedPicture::Packing::Jpeg:
+            filter = parse("/DCTDecode");
+            break;
+        case PackedPicture::Packing::Deflated:
+            filter = parse("/FlateDecode");
+            parameters = parse(fmt::format("<< /Predictor 15 /Colors {} /BitsPerComponent {} /Columns {} >>",
+                                           picture.channels, picture.bits, picture.width));
+            break;
+        case PackedPicture::Packing::Fax:
+            filter = parse("/CCITTFaxDecode");
+            parameters = parse(fmt::format("<< /K -1 /Columns {} /Rows {} /BlackIs1 {} >>", picture.width,
+                                           picture.height, !picture.inverted));
+            break;
+    }
+    QPDFObjectHandle image = output.newStream();
+    image.replaceStreamData(picture.data, filter, parameters);
+    QPDFObjectHandle entries = image.getDict();
+    entries.replaceKey("/Type", parse("/XObject"));
+    entries.replaceKey("/Subtype", parse("/Image"));
+    entries.replaceKey("/Width", QPDFObjectHandle::newInteger(picture.width));
+    entries.replaceKey("/Height", QPDFObjectHandle::newInteger(picture.height));
+    entries.replaceKey("/BitsPerComponent", QPDFObjectHandle::newInteger(picture.bits));
+    entries.replaceKey("/ColorSpace", color_space(picture));
+    if (picture.channels == 4 && picture.inverted) entries.replaceKey("/Decode", parse("[1 0 1 0 1 0 1 0]"));
+    return image;
+}
+
+// Unpacked and packed again: without loss, unless the file itself is a JPEG.
+Result<PackedPicture> pack_anew(const std::string& bytes, const PageSource& source,
+                                const std::optional<SourceRect>& crop) {
+    constexpr int jpeg_quality = 90;
+    const RgbImage image = apply_normalized_crop(TRY(decode_image(bytes, source.page_index)), crop);
+    const bool photograph = bytes.starts_with("\xFF\xD8\xFF");
+    const std::string packed = TRY(photograph ? encode_jpeg(image, jpeg_quality) : encode_png(image));
+    auto picture = read_packed_picture(packed);
+    if (!picture) return fail("Không thể mã hóa ảnh");
+    const float dpi = read_image_dpi(bytes);
+    picture->dpi = {dpi, dpi};
+    return std::move(*picture);
+}
+
+Result<PackedPicture> read_picture(const PageSource& source, const std::optional<SourceRect>& crop) {
+    File file = TRY(open_regular_file_limited(source.path, max_image_file_bytes));
+    const std::string bytes = TRY(read_file(std::move(file), max_image_file_bytes));
+    if (!crop)
+        if (auto picture = read_packed_picture(bytes, source.page_index)) return std::move(*picture);
+    auto picture = pack_anew(bytes, source, crop);
+    if (!picture) return fail("Không thể đọc ảnh đầu vào: " + source.path.string(), picture.error());
+    return picture;
+}
+
+}  // namespace
+
+Result<OutputPicture> add_picture(QPDF& output, const PageSource& source,
+                                  const std::optional<SourceRect>& crop) {
+    PackedPicture packed = TRY(read_picture(source, crop));
+    constexpr double least_side = 72;
+    const auto dpi = believable_dpi(packed.dpi, packed.width, packed.height);
+    PaperSize size{std::max(least_side, packed.width * 72.0 / dpi[0]),
+                   std::max(least_side, packed.height * 72.0 / dpi[1])};
+    const std::uint32_t orientation = packed.orientation;
+    if (orientation >= 5 && orientation <= 8) std::swap(size.width, size.height);
+    return OutputPicture{add_image(output, std::move(packed)), size, upright_matrix(orientation)};
+}
+
+QPDFObjectHandle make_picture_page(QPDF& output, const OutputPicture& picture, int rotation,
+                                   PageFitMode fit_mode) {
+    const PdfBox box{0, 0, picture.size.width, picture.size.height};
+    const PaperSize paper = a4_fit_target_size(box.x1, box.y1, rotation, fit_mode).value_or(picture.size);
+    QPDFMatrix placed = fit_box_on_paper(box, paper);
+    placed.scale(picture.size.width, picture.size.height);
+    placed.concat(picture.upright);
+
+    QPDFObjectHandle page = parse("<< /Type /Page >>");
+    page.replaceKey("/MediaBox", make_pdf_box({0, 0, paper.width, paper.height}));
+    page.replaceKey("/CropBox", make_pdf_box({0, 0, paper.width, paper.height}));
+    if (rotation != 0) page.replaceKey("/Rotate", QPDFObjectHandle::newInteger(rotation));
+    set_page_resource(page, "/XObject", "/Im0", picture.image);
+    page.replaceKey("/Contents", output.newStream("q\n" + placed.unparse() + " cm\n/Im0 Do\nQ\n"));
+    return output.makeIndirectObject(page);
+}
+
+}  // namespace lumora::pdf_ops

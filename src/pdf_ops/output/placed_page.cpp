@@ -1,0 +1,95 @@
+#include "pdf_ops/output/placed_page.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "pdf_ops/output/content_scan.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+// What leads to other pages, shows an old state of this one, or is private to another program.
+constexpr const char* left_behind[] = {"/Parent", "/Annots", "/B", "/Thumb", "/StructParents", "/PieceInfo"};
+
+constexpr const char* inherited[] = {"/Resources", "/MediaBox", "/CropBox", "/Rotate", "/UserUnit"};
+
+constexpr const char* inner_boxes[] = {"/TrimBox", "/BleedBox", "/ArtBox"};
+
+void set_boxes(QPDFObjectHandle page, const PdfBox& box) {
+    page.replaceKey("/MediaBox", make_pdf_box(box));
+    page.replaceKey("/CropBox", make_pdf_box(box));
+    for (const char* key : inner_boxes) page.removeKey(key);
+}
+
+std::vector<QPDFObjectHandle> content_streams(QPDFObjectHandle page) {
+    std::vector<QPDFObjectHandle> streams;
+    QPDFObjectHandle contents = page.getKey("/Contents");
+    for (QPDFObjectHandle& part : contents.isArray() ? contents.getArrayAsVector() : std::vector{contents})
+        if (part.isStream()) streams.push_back(part);
+    return streams;
+}
+
+ContentUse scan_streams(std::vector<QPDFObjectHandle>& streams) {
+    ContentUse use;
+    for (QPDFObjectHandle& stream : streams) {
+        const auto data = stream.getStreamData();
+        scan_content({reinterpret_cast<const char*>(data->getBuffer()), data->getSize()}, use);
+    }
+    return use;
+}
+
+std::string repeated(const char* text, int times) {
+    std::string result;
+    for (int i = 0; i < times; ++i) result += text;
+    return result;
+}
+
+}  // namespace
+
+Result<PlacedPage> copy_source_page(QPDF& output, SourcePdf& source, const PageSlot& slot) {
+    if (slot.source.page_index >= source.pages().size())
+        return fail(fmt::format("Không tìm thấy trang {} trong {}", slot.source.page_index + 1,
+                                slot.source.path.string()));
+    QPDFObjectHandle original = source.pages()[slot.source.page_index];
+    PdfBox box = TRY(read_visible_box(original));
+    const int own_rotation = read_page_rotation(find_inherited_page_attribute(original, "/Rotate"));
+    const int rotation = (own_rotation + 90 * slot.rotation) % 360;
+    if (slot.crop) box = crop_pdf_box(box, *slot.crop, own_rotation);
+
+    QPDFObjectHandle entries = original.shallowCopy();
+    for (const char* key : inherited) entries.replaceKey(key, find_inherited_page_attribute(original, key));
+    for (const char* key : left_behind) entries.removeKey(key);
+
+    PlacedPage placed{.page = output.copyForeignObject(source.pdf().makeIndirectObject(entries)),
+                      .source = &source,
+                      .source_index = slot.source.page_index};
+    placed.page.replaceKey("/Rotate", QPDFObjectHandle::newInteger(rotation));
+    if (const auto paper = a4_fit_target_size(box.width(), box.height(), rotation, slot.fit_mode)) {
+        placed.moved = fit_box_on_paper(box, *paper);
+        placed.prepared = fmt::format("{} cm\n{} {} {} {} re W n\n", placed.moved.unparse(), box.x0, box.y0,
+                                      box.width(), box.height());
+        set_boxes(placed.page, {0, 0, paper->width, paper->height});
+        placed.page.removeKey("/UserUnit");
+    } else if (slot.crop) {
+        set_boxes(placed.page, box);
+    }
+    return placed;
+}
+
+void finish_contents(QPDF& output, PlacedPage& placed) {
+    if (placed.prepared.empty() && placed.overlay.empty()) return;
+    // Pages leave graphics states open, or restore more than they saved. Neither may reach
+    // what is drawn around them.
+    std::vector<QPDFObjectHandle> streams = content_streams(placed.page);
+    const ContentUse use = scan_streams(streams);
+    const std::string before = "q\n" + placed.prepared + repeated("q\n", use.extra_restores);
+    const std::string after =
+        "\n" + repeated("Q\n", 1 + use.extra_restores + use.open_saves) + placed.overlay;
+    streams.insert(streams.begin(), output.newStream(before));
+    streams.push_back(output.newStream(after));
+    placed.page.replaceKey("/Contents", QPDFObjectHandle::newArray(streams));
+}
+
+}  // namespace lumora::pdf_ops

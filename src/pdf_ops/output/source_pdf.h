@@ -1,0 +1,39 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFObjectHandle.hh>
+#include <vector>
+
+#include "base/result.h"
+
+// For .cpp files only.
+namespace lumora::pdf_ops {
+
+// A PDF that pages are taken from. Its objects are changed in memory on the way into the output;
+// the file never is. It must outlive the writing of the output, which reads streams from it.
+class SourcePdf {
+  public:
+    [[nodiscard]] static Result<std::unique_ptr<SourcePdf>> open(const std::filesystem::path& path);
+
+    [[nodiscard]] QPDF& pdf() { return pdf_; }
+    [[nodiscard]] std::vector<QPDFObjectHandle>& pages() { return pages_; }
+
+  private:
+    struct Mapping {
+        Mapping() = default;
+        Mapping(const Mapping&) = delete;
+        Mapping& operator=(const Mapping&) = delete;
+        ~Mapping();
+        void* bytes = nullptr;
+        std::size_t size = 0;
+    };
+
+    Mapping mapping_;  // goes last
+    QPDF pdf_;
+    std::vector<QPDFObjectHandle> pages_;
+};
+
+}  // namespace lumora::pdf_ops
