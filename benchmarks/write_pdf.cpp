@@ -6,11 +6,13 @@
 #include <cstdlib>
 
 #include "pdf_ops/output/output_pdf.h"
+#include "pdf_ops/output/writer_process.h"
 #include "render/pdf_worker.h"
 
 int main(int argc, char** argv) {
     using namespace lumora;
     serve_as_pdf_worker(argc, argv);
+    pdf_ops::serve_as_pdf_writer(argc, argv);
     if (argc < 5) return 2;
     std::vector<PageSlot> slots;
     for (int i = 4; i < argc; ++i) {

@@ -13,7 +13,7 @@ namespace lumora {
 
 [[nodiscard]] Result<RgbImage> decode_png(std::string_view bytes);
 [[nodiscard]] Result<RgbaImage> decode_clear_png(std::string_view bytes);  // transparent parts stay so
-[[nodiscard]] Result<RgbImage> decode_jpeg(std::string_view bytes);  // upright by its EXIF data
+[[nodiscard]] Result<RgbImage> decode_jpeg(std::string_view bytes);        // upright by its EXIF data
 
 struct JpegHeader {
     std::uint32_t width = 0;

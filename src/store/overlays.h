@@ -133,4 +133,9 @@ struct PageNumberConfig {
     bool operator==(const PageNumberConfig&) const = default;
 };
 
+// What the page at `index`, from 0, carries as its number; nothing when it has none.
+[[nodiscard]] std::optional<std::string> format_page_number_text(const PageNumberConfig& config,
+                                                                 std::uint64_t index,
+                                                                 std::uint64_t page_count);
+
 }  // namespace lumora

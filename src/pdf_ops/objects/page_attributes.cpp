@@ -62,13 +62,19 @@ double read_user_unit(const QPDFObjectHandle& page) {
     return usable ? unit : 1;
 }
 
-void set_page_resource(QPDFObjectHandle page, const std::string& category, const std::string& name,
-                       const QPDFObjectHandle& object) {
+std::string add_page_resource(QPDFObjectHandle page, const std::string& category, const std::string& name,
+                              const QPDFObjectHandle& object) {
     QPDFObjectHandle resources = copy_of_dictionary(page.getKey("/Resources"));
     QPDFObjectHandle entries = copy_of_dictionary(resources.getKey(category));
-    entries.replaceKey(name, object);
+    std::string free = name;
+    for (int i = 2; entries.hasKey(free); ++i) {
+        if (entries.getKey(free).isSameObjectAs(object)) return free;
+        free = name + '_' + std::to_string(i);
+    }
+    entries.replaceKey(free, object);
     resources.replaceKey(category, entries);
     page.replaceKey("/Resources", resources);
+    return free;
 }
 
 }  // namespace lumora::pdf_ops

@@ -35,9 +35,10 @@ struct PdfBox {
 // Points for each unit of the page's own coordinates; 1 unless the page says otherwise.
 [[nodiscard]] double read_user_unit(const QPDFObjectHandle& page);
 
-// Names an object in one category (/Font, /XObject) of the page's resources. Resources that
+// Makes an object known to the page's operators in one category (/Font, /XObject) and gives the name
+// that they use: `name`, or one like it when the page already calls something else so. Resources that
 // other pages share are copied first, never changed.
-void set_page_resource(QPDFObjectHandle page, const std::string& category, const std::string& name,
-                       const QPDFObjectHandle& object);
+std::string add_page_resource(QPDFObjectHandle page, const std::string& category, const std::string& name,
+                              const QPDFObjectHandle& object);
 
 }  // namespace lumora::pdf_ops

@@ -5,7 +5,12 @@
 #include <qpdf/Pl_Function.hh>
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFWriter.hh>
+#include <set>
 
+#include "pdf_ops/output/annotations.h"
+#include "pdf_ops/output/bookmarks.h"
+#include "pdf_ops/output/layers.h"
+#include "pdf_ops/output/page_overlays.h"
 #include "pdf_ops/output/picture_page.h"
 #include "pdf_ops/output/placed_page.h"
 
@@ -17,7 +22,10 @@ class Assembler {
     explicit Assembler(const OutputJob& job) : job_(job) { output_.emptyPDF(); }
 
     Result<> build() {
-        for (const PageSlot& slot : job_.slots) pages_.push_back(TRY(make_page(slot)));
+        TRY(open_sources());
+        for (std::size_t i = 0; i < job_.slots.size(); ++i) pages_.push_back(TRY(make_page(i)));
+        copy_connections();
+        TRY(draw_overlays());
         std::vector<QPDFObjectHandle> kids;
         QPDFObjectHandle tree = output_.getRoot().getKey("/Pages");
         for (PlacedPage& placed : pages_) {
@@ -49,21 +57,51 @@ class Assembler {
     }
 
   private:
-    Result<PlacedPage> make_page(const PageSlot& slot) {
-        if (slot.source.is_pdf_page)
-            return copy_source_page(output_, *TRY(source_of(slot.source.path)), slot);
-        const OutputPicture picture = TRY(add_picture(output_, slot.source, slot.crop));
+    Result<> open_sources() {
+        std::map<SourcePdf*, std::set<std::uint64_t>> used;
+        for (const PageSlot& slot : job_.slots) {
+            if (!slot.source.is_pdf_page) continue;
+            std::unique_ptr<SourcePdf>& source = by_path_[slot.source.path];
+            if (!source) {
+                source = TRY(SourcePdf::open(slot.source.path));
+                sources_.push_back(source.get());
+            }
+            used[source.get()].insert(slot.source.page_index);
+        }
+        for (const auto& [source, pages] : used)
+            if (pages.size() < source->pages().size()) source->take_only_what_is_drawn();
+        return {};
+    }
+
+    Result<PlacedPage> make_page(std::size_t index) {
+        const PageSlot& slot = job_.slots[index];
+        if (slot.source.is_pdf_page) return copy_source_page(output_, *by_path_[slot.source.path], slot);
+        OutputPicture picture = TRY(add_picture(output_, slot.source, slot.crop));
+        if (const auto& size = job_.picture_sizes[index]) picture.size = *size;
         return PlacedPage{.page = make_picture_page(output_, picture, 90 * slot.rotation, slot.fit_mode)};
     }
 
-    Result<SourcePdf*> source_of(const std::filesystem::path& path) {
-        std::unique_ptr<SourcePdf>& source = sources_[path];
-        if (!source) source = TRY(SourcePdf::open(path));
-        return source.get();
+    // What leads from page to page: possible only when all are there.
+    void copy_connections() {
+        const LinkTargets targets(pages_);
+        FormFields form(output_);
+        for (PlacedPage& placed : pages_)
+            if (placed.source) copy_annotations(output_, placed, targets, form);
+        form.finish();
+        copy_bookmarks(output_, sources_, targets);
+        copy_layers(output_, sources_);
+    }
+
+    Result<> draw_overlays() {
+        OverlayResources resources(output_);
+        for (std::size_t i = 0; i < pages_.size(); ++i)
+            TRY(draw_page_overlays(resources, pages_[i], job_.slots[i], job_.decorations, i, pages_.size()));
+        return resources.fonts().embed();
     }
 
     const OutputJob& job_;
-    std::map<std::filesystem::path, std::unique_ptr<SourcePdf>> sources_;
+    std::map<std::filesystem::path, std::unique_ptr<SourcePdf>> by_path_;
+    std::vector<SourcePdf*> sources_;  // in the order of their first pages
     QPDF output_;
     std::vector<PlacedPage> pages_;
 };

@@ -4,13 +4,16 @@
 #include <string_view>
 
 #include "pdf_ops/output/output_pdf.h"
+#include "pdf_ops/output/paper_size.h"
 
 namespace lumora::pdf_ops {
 
-// A slot whose redactions are already burnt into its picture, if it had any.
+// Slots whose redactions are already burnt into pictures.
 struct OutputJob {
     std::vector<PageSlot> slots;
     PageDecorations decorations;
+    // One for each slot, in points; none: a picture has the size that its own resolution gives.
+    std::vector<std::optional<PaperSize>> picture_sizes;
 };
 
 using WriteOutput = std::function<void(std::string_view)>;

@@ -2,30 +2,41 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-
-#include "base/file_write.h"
-#include "pdf_ops/output/assemble.h"
+#include "pdf_ops/output/burnt_pages.h"
+#include "pdf_ops/output/writer_process.h"
+#include "platform/output_file.h"
 
 namespace lumora::pdf_ops {
+namespace {
 
-Result<std::string> build_output_pdf(const std::vector<PageSlot>& slots, const PageDecorations& decorations,
-                                     PdfReader&) {
+Result<> write_pages(const std::vector<PageSlot>& slots, const PageDecorations& decorations,
+                     PdfReader& reader, const WritePiece& write) {
     if (slots.empty()) return fail("Không có trang nào để xuất PDF");
     if (slots.size() > max_output_pages)
         return fail(fmt::format("Số trang vượt giới hạn tối đa ({} trang)", max_output_pages));
-    // Never a file in which something covered can still be read.
-    if (std::ranges::any_of(slots, [](const PageSlot& slot) { return !slot.redactions.empty(); }))
-        return fail("Thiếu PDFium renderer để thực hiện True Auto-Redact");
+    if (!decorations.positions.empty() && decorations.positions.size() != slots.size())
+        return fail("Không thể tạo tệp PDF", Error("positions"));
+    const TemporaryFolder folder =
+        TRY(TemporaryFolder::create(std::filesystem::temp_directory_path(), "lumora-pages-"));
+    return assemble_pdf_apart(TRY(burn_redacted_pages(slots, decorations, reader, folder)), write);
+}
+
+}  // namespace
+
+Result<std::string> build_output_pdf(const std::vector<PageSlot>& slots, const PageDecorations& decorations,
+                                     PdfReader& reader) {
     std::string bytes;
-    TRY(assemble_pdf({slots, decorations}, [&](std::string_view piece) { bytes += piece; }));
+    TRY(write_pages(slots, decorations, reader, [&](std::string_view piece) -> Result<> {
+        bytes += piece;
+        return {};
+    }));
     return bytes;
 }
 
 Result<std::size_t> export_pdf_to_file(const std::vector<PageSlot>& slots, const PageDecorations& decorations,
                                        const std::filesystem::path& target, PdfReader& reader) {
-    const std::string bytes = TRY(build_output_pdf(slots, decorations, reader));
-    TRY(write_file_atomic(target, bytes));
+    TRY(write_file_via_tmp(
+        [&](const WritePiece& write) { return write_pages(slots, decorations, reader, write); }, target));
     return slots.size();
 }
 

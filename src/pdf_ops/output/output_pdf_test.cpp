@@ -2,50 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include <qpdf/QPDF.hh>
-#include <qpdf/QPDFObjectHandle.hh>
-
-#include "pdf_ops/objects/page_attributes.h"
 #include "pdf_ops/output/content_scan.h"
-#include "render/test_pdf.h"
+#include "pdf_ops/output/test_output.h"
 #include "store/image_file.h"
 
 namespace lumora::pdf_ops {
 namespace {
-
-// A written PDF, open for a look at its objects.
-class OpenPdf {
-  public:
-    explicit OpenPdf(std::string bytes) : bytes_(std::move(bytes)) {
-        pdf.processMemoryFile("output", bytes_.data(), bytes_.size());
-    }
-    QPDFObjectHandle page(std::size_t index) { return pdf.getAllPages().at(index); }
-    PdfBox media_box(std::size_t index) { return *read_pdf_box(page(index).getKey("/MediaBox")); }
-    std::string content(std::size_t index) {
-        std::string all;
-        QPDFObjectHandle contents = page(index).getKey("/Contents");
-        for (auto& part : contents.isArray() ? contents.getArrayAsVector() : std::vector{contents}) {
-            const auto data = part.getStreamData();
-            all.append(reinterpret_cast<const char*>(data->getBuffer()), data->getSize());
-        }
-        return all;
-    }
-
-    QPDF pdf;
-
-  private:
-    std::string bytes_;
-};
-
-OpenPdf written(const std::vector<PageSlot>& slots, const PageDecorations& decorations = {}) {
-    auto bytes = build_output_pdf(slots, decorations);
-    if (!bytes) throw std::runtime_error(bytes.error().with_causes());
-    return OpenPdf(std::move(*bytes));
-}
-
-PageSlot pdf_page(const std::filesystem::path& path, std::uint64_t index = 0) {
-    return {.source = {path, index, true}};
-}
 
 void expect_box(const PdfBox& found, const PdfBox& expected) {
     EXPECT_NEAR(found.x0, expected.x0, 0.01);

@@ -4,17 +4,12 @@
 #include <qpdf/QPDFMatrix.hh>
 
 #include "pdf_ops/objects/page_attributes.h"
+#include "pdf_ops/output/paper_size.h"
 #include "store/page_slots.h"
 
 // For .cpp files only. Three frames meet in a page of the output: its own coordinates (PdfBox),
 // the page as the source shows it (SourceRect) and the page as the user arranged it (NormRect).
 namespace lumora::pdf_ops {
-
-struct PaperSize {
-    double width = 0;
-    double height = 0;
-    bool operator==(const PaperSize&) const = default;
-};
 
 // The part of `box` that a crop leaves. `rotation` is the page's own, which the crop was made under.
 // At least a hundredth of each side remains.

@@ -2,28 +2,15 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-#include <array>
+#include <utility>
 
+#include "pdf_ops/output/picture_size.h"
 #include "platform/files.h"
 #include "store/image_file.h"
 #include "store/packed_picture.h"
 
 namespace lumora::pdf_ops {
 namespace {
-
-constexpr float default_dpi = 150;
-
-// Cameras and drawing programs write 72 or 96 into everything. A page larger than A3 shows that
-// nobody measured it.
-std::array<float, 2> believable_dpi(std::array<float, 2> dpi, std::uint32_t width, std::uint32_t height) {
-    constexpr float rarely_measured = 100, a3_inches = 16.6f;
-    if (!(dpi[0] > 0 && dpi[1] > 0)) return {default_dpi, default_dpi};
-    const bool large =
-        std::max(static_cast<float>(width) / dpi[0], static_cast<float>(height) / dpi[1]) > a3_inches;
-    if (large && std::max(dpi[0], dpi[1]) < rarely_measured) return {default_dpi, default_dpi};
-    return dpi;
-}
 
 // From the picture as stored to the picture as it stands upright, both in the unit square.
 QPDFMatrix upright_matrix(std::uint32_t orientation) {
@@ -121,10 +108,7 @@ Result<PackedPicture> read_picture(const PageSource& source, const std::optional
 Result<OutputPicture> add_picture(QPDF& output, const PageSource& source,
                                   const std::optional<SourceRect>& crop) {
     PackedPicture packed = TRY(read_picture(source, crop));
-    constexpr double least_side = 72;
-    const auto dpi = believable_dpi(packed.dpi, packed.width, packed.height);
-    PaperSize size{std::max(least_side, packed.width * 72.0 / dpi[0]),
-                   std::max(least_side, packed.height * 72.0 / dpi[1])};
+    PaperSize size = picture_size(packed.width, packed.height, packed.dpi);
     const std::uint32_t orientation = packed.orientation;
     if (orientation >= 5 && orientation <= 8) std::swap(size.width, size.height);
     return OutputPicture{add_image(output, std::move(packed)), size, upright_matrix(orientation)};
@@ -142,7 +126,7 @@ QPDFObjectHandle make_picture_page(QPDF& output, const OutputPicture& picture, i
     page.replaceKey("/MediaBox", make_pdf_box({0, 0, paper.width, paper.height}));
     page.replaceKey("/CropBox", make_pdf_box({0, 0, paper.width, paper.height}));
     if (rotation != 0) page.replaceKey("/Rotate", QPDFObjectHandle::newInteger(rotation));
-    set_page_resource(page, "/XObject", "/Im0", picture.image);
+    add_page_resource(page, "/XObject", "/Im0", picture.image);
     page.replaceKey("/Contents", output.newStream("q\n" + placed.unparse() + " cm\n/Im0 Do\nQ\n"));
     return output.makeIndirectObject(page);
 }

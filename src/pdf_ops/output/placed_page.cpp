@@ -5,7 +5,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "pdf_ops/output/content_scan.h"
+#include "pdf_ops/objects/content.h"
+#include "pdf_ops/output/resource_pruning.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -31,15 +32,6 @@ std::vector<QPDFObjectHandle> content_streams(QPDFObjectHandle page) {
     return streams;
 }
 
-ContentUse scan_streams(std::vector<QPDFObjectHandle>& streams) {
-    ContentUse use;
-    for (QPDFObjectHandle& stream : streams) {
-        const auto data = stream.getStreamData();
-        scan_content({reinterpret_cast<const char*>(data->getBuffer()), data->getSize()}, use);
-    }
-    return use;
-}
-
 std::string repeated(const char* text, int times) {
     std::string result;
     for (int i = 0; i < times; ++i) result += text;
@@ -61,15 +53,21 @@ Result<PlacedPage> copy_source_page(QPDF& output, SourcePdf& source, const PageS
     QPDFObjectHandle entries = original.shallowCopy();
     for (const char* key : inherited) entries.replaceKey(key, find_inherited_page_attribute(original, key));
     for (const char* key : left_behind) entries.removeKey(key);
+    entries.replaceKey("/Resources",
+                       source.resources_for(entries.getKey("/Resources"), entries.getKey("/Contents")));
 
     PlacedPage placed{.page = output.copyForeignObject(source.pdf().makeIndirectObject(entries)),
                       .source = &source,
-                      .source_index = slot.source.page_index};
+                      .source_index = slot.source.page_index,
+                      .shown = box};
     placed.page.replaceKey("/Rotate", QPDFObjectHandle::newInteger(rotation));
     if (const auto paper = a4_fit_target_size(box.width(), box.height(), rotation, slot.fit_mode)) {
         placed.moved = fit_box_on_paper(box, *paper);
-        placed.prepared = fmt::format("{} cm\n{} {} {} {} re W n\n", placed.moved.unparse(), box.x0, box.y0,
-                                      box.width(), box.height());
+        placed.prepared = placed.moved.unparse() + " cm\n";
+        push_op(placed.prepared, "re",
+                {static_cast<float>(box.x0), static_cast<float>(box.y0), static_cast<float>(box.width()),
+                 static_cast<float>(box.height())});
+        placed.prepared += "W n\n";
         set_boxes(placed.page, {0, 0, paper->width, paper->height});
         placed.page.removeKey("/UserUnit");
     } else if (slot.crop) {
@@ -83,7 +81,8 @@ void finish_contents(QPDF& output, PlacedPage& placed) {
     // Pages leave graphics states open, or restore more than they saved. Neither may reach
     // what is drawn around them.
     std::vector<QPDFObjectHandle> streams = content_streams(placed.page);
-    const ContentUse use = scan_streams(streams);
+    ContentUse use;
+    scan_streams(QPDFObjectHandle::newArray(streams), use);
     const std::string before = "q\n" + placed.prepared + repeated("q\n", use.extra_restores);
     const std::string after =
         "\n" + repeated("Q\n", 1 + use.extra_restores + use.open_saves) + placed.overlay;

@@ -1,13 +1,14 @@
 #pragma once
 
 #include <filesystem>
-#include <map>
 #include <memory>
+#include <optional>
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFObjectHandle.hh>
 #include <vector>
 
 #include "base/result.h"
+#include "pdf_ops/output/resource_pruning.h"
 
 // For .cpp files only.
 namespace lumora::pdf_ops {
@@ -20,6 +21,14 @@ class SourcePdf {
 
     [[nodiscard]] QPDF& pdf() { return pdf_; }
     [[nodiscard]] std::vector<QPDFObjectHandle>& pages() { return pages_; }
+
+    // For a source of which pages stay behind: see resources_for.
+    void take_only_what_is_drawn() { pruner_.emplace(); }
+
+    // The resources that a page with these contents takes along.
+    [[nodiscard]] QPDFObjectHandle resources_for(QPDFObjectHandle resources, QPDFObjectHandle contents) {
+        return pruner_ ? pruner_->prune(std::move(resources), std::move(contents)) : resources;
+    }
 
   private:
     struct Mapping {
@@ -34,6 +43,7 @@ class SourcePdf {
     Mapping mapping_;  // goes last
     QPDF pdf_;
     std::vector<QPDFObjectHandle> pages_;
+    std::optional<ResourcePruner> pruner_;
 };
 
 }  // namespace lumora::pdf_ops
