@@ -1,5 +1,5 @@
 // Joins files or takes pages out of one, for pdf_tools.py to measure.
-//   write_pdf OUT FIRST COUNT FILE...    COUNT 0: all pages; a picture is one page
+//   write_pdf OUT FIRST COUNT FILE...    COUNT 0: all pages
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -8,6 +8,7 @@
 #include "pdf_ops/output/output_pdf.h"
 #include "pdf_ops/output/writer_process.h"
 #include "render/pdf_worker.h"
+#include "store/image_file.h"
 
 int main(int argc, char** argv) {
     using namespace lumora;
@@ -19,8 +20,8 @@ int main(int argc, char** argv) {
         const std::filesystem::path path = argv[i];
         const bool pdf = path.extension() == ".pdf";
         const auto pages = pdf ? isolated_pdf_reader().count_pdf_pages(path) : Result<std::uint32_t>(1);
-        const PageDocument document =
-            pdf ? new_pdf_document(1, path, pages.value_or(0)) : new_image_document(1, path);
+        const PageDocument document = pdf ? new_pdf_document(1, path, pages.value_or(0))
+                                          : new_image_document(1, path, count_image_pages(path));
         slots.insert(slots.end(), document.slots.begin(), document.slots.end());
     }
     const auto first = std::min<std::size_t>(std::strtoul(argv[2], nullptr, 10), slots.size());

@@ -10,25 +10,24 @@
 namespace lumora {
 namespace {
 
-PageDocument new_document(std::uint64_t id, const std::filesystem::path& path, const char* untitled) {
+PageDocument new_document(std::uint64_t id, const std::filesystem::path& path, const char* untitled,
+                          std::uint64_t page_count, bool is_pdf) {
     PageDocument document{.id = id, .title = path.stem().string(), .source_path = path};
     if (document.title.empty()) document.title = untitled;
+    for (std::uint64_t page = 0; page < page_count; ++page)
+        document.slots.push_back({.slot_id = document.take_slot_id(), .source = {path, page, is_pdf}});
     return document;
 }
 
 }  // namespace
 
 PageDocument new_pdf_document(std::uint64_t id, const std::filesystem::path& path, std::uint64_t page_count) {
-    PageDocument document = new_document(id, path, "Tài liệu");
-    for (std::uint64_t i = 0; i < page_count; ++i)
-        document.slots.push_back({.slot_id = document.take_slot_id(), .source = {path, i, true}});
-    return document;
+    return new_document(id, path, "Tài liệu", page_count, true);
 }
 
-PageDocument new_image_document(std::uint64_t id, const std::filesystem::path& path) {
-    PageDocument document = new_document(id, path, "Ảnh");
-    document.slots.push_back({.slot_id = document.take_slot_id(), .source = {path, 0, false}});
-    return document;
+PageDocument new_image_document(std::uint64_t id, const std::filesystem::path& path,
+                                std::uint64_t page_count) {
+    return new_document(id, path, "Ảnh", page_count, false);
 }
 
 std::optional<NormRect> rotate_normalized_rect(const SourceRect& rect, std::uint8_t quarter_turns,

@@ -61,7 +61,9 @@ struct PageDocument {
 
 [[nodiscard]] PageDocument new_pdf_document(std::uint64_t id, const std::filesystem::path& path,
                                             std::uint64_t page_count);
-[[nodiscard]] PageDocument new_image_document(std::uint64_t id, const std::filesystem::path& path);
+// More than one page: of a TIFF, see count_image_pages().
+[[nodiscard]] PageDocument new_image_document(std::uint64_t id, const std::filesystem::path& path,
+                                              std::uint64_t page_count = 1);
 
 // Where a rectangle of the source page lies on the page as shown; none when the crop leaves
 // nothing of it. Texts, recognised words and findings come to their overlays this way.
