@@ -66,8 +66,8 @@ void fields(Archive& a, RasterPng& v) {
 }
 template <typename Archive>
 void fields(Archive& a, SignaturePlacement& v) {
-    auto& [id, label, rect, payload] = v;
-    a(id, label, rect, payload);
+    auto& [id, label, rect, payload, rotation] = v;
+    a(id, label, rect, payload, rotation);
 }
 template <typename Archive>
 void fields(Archive& a, TextMark& v) {

@@ -72,8 +72,13 @@ TEST(OutputOverlays, SignaturesAndMarksLieWhereTheUserSeesThem) {
         for (std::size_t x = 0; x < 5; ++x) ink.row(y)[4 * x + 2] = ink.row(y)[4 * x + 3] = 255;
     slot.signatures = {{.rect = {0.5f, 0.1f, 0.9f, 0.3f}, .payload = RasterPng{*encode_signature_png(ink)}}};
     slot.text_marks = {{.color = {255, 255, 0}, .rects = {{0.1f, 0.7f, 0.3f, 0.9f}}}};
+    slot.signatures.push_back(slot.signatures[0]);
+    slot.signatures[1].rotation = 1;
+    slot.signatures[1].rect = {0.5f, 0.6f, 0.9f, 0.8f};
     const RgbImage page = shown({slot});
     EXPECT_EQ(page.width(), 800u);
+    EXPECT_EQ(color_at(page, 0.7, 0.65), (std::array{0, 0, 255}));  // its left half is on top
+    EXPECT_EQ(color_at(page, 0.6, 0.75), (std::array{255, 255, 255}));
     EXPECT_EQ(color_at(page, 0.6, 0.2), (std::array{0, 0, 255}));
     EXPECT_EQ(color_at(page, 0.8, 0.2), (std::array{255, 255, 255}));  // clear
     EXPECT_NEAR(color_at(page, 0.2, 0.8)[2], 148, 2);

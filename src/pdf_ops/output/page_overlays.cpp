@@ -104,23 +104,13 @@ class Painter {
 
     Result<> draw(const SignaturePlacement& signature, std::size_t index) {
         constexpr float least_side = 6;
-        Box box = in_points(signature.rect, width_, height_);
-        box.x1 = std::max(box.x1, box.x0 + least_side);
-        box.y1 = std::max(box.y1, box.y0 + least_side);
-        if (const auto* png = std::get_if<RasterPng>(&signature.payload)) {
-            if (const auto image = resources_.signature(*png))
-                draw_image(*image, fmt::format("/OrviSig_{}", index), box);
-            return {};
-        }
-        const auto& stamp = std::get<VectorStampKind>(signature.payload);
-        build_vector_stamp_ops(stamp, box, content_);
-        const auto* date = std::get_if<DateFrame>(&stamp);
-        if (!date || is_blank(date->label)) return {};
-        OverlayFonts::Face& face = *TRY(resources_.fonts().get(false));
-        const float size = clamp_to(0.42f * box.height(), 7.0f, 18.0f);
-        const float free = box.width() - face.font.measure_text_width(date->label, size);
-        write_text_line_ops(face, date->label, box.x0 + std::max(4.0f, free) / 2,
-                            box.y0 + (box.height() - 0.72f * size) / 2, 0, size, date->color);
+        Box place = in_points(signature.rect, width_, height_);
+        place.x1 = std::max(place.x1, place.x0 + least_side);
+        place.y1 = std::max(place.y1, place.y0 + least_side);
+        push_op(content_, "q");
+        const Box box = turn_into(place, signature.rotation % 4);
+        TRY(draw_payload(signature.payload, fmt::format("/OrviSig_{}", index), box));
+        push_op(content_, "Q");
         return {};
     }
 
@@ -161,6 +151,35 @@ class Painter {
     }
 
   private:
+    // Turns clockwise what is drawn next, and gives its box before the turn.
+    Box turn_into(const Box& place, int quarter_turns) {
+        constexpr float cosines[] = {1, 0, -1, 0}, sines[] = {0, -1, 0, 1};
+        const float cosine = cosines[quarter_turns], sine = sines[quarter_turns];
+        const bool from_right = quarter_turns >= 2, from_top = quarter_turns == 1 || quarter_turns == 2;
+        push_op(
+            content_, "cm",
+            {cosine, sine, -sine, cosine, from_right ? place.x1 : place.x0, from_top ? place.y1 : place.y0});
+        return quarter_turns % 2 == 0 ? Box{0, 0, place.width(), place.height()}
+                                      : Box{0, 0, place.height(), place.width()};
+    }
+
+    Result<> draw_payload(const SignaturePayload& payload, const std::string& name, const Box& box) {
+        if (const auto* png = std::get_if<RasterPng>(&payload)) {
+            if (const auto image = resources_.signature(*png)) draw_image(*image, name, box);
+            return {};
+        }
+        const auto& stamp = std::get<VectorStampKind>(payload);
+        build_vector_stamp_ops(stamp, box, content_);
+        const auto* date = std::get_if<DateFrame>(&stamp);
+        if (!date || is_blank(date->label)) return {};
+        OverlayFonts::Face& face = *TRY(resources_.fonts().get(false));
+        const float size = clamp_to(0.42f * box.height(), 7.0f, 18.0f);
+        const float free = box.width() - face.font.measure_text_width(date->label, size);
+        write_text_line_ops(face, date->label, box.x0 + std::max(4.0f, free) / 2,
+                            box.y0 + (box.height() - 0.72f * size) / 2, 0, size, date->color);
+        return {};
+    }
+
     // `x`, `y`: where the line starts on its baseline. `angle`: degrees against the clock.
     void write_text_line_ops(OverlayFonts::Face& face, std::string_view text, float x, float y, float angle,
                              float size, const RgbColor& color) {
