@@ -83,6 +83,7 @@ Result<> process_page(const OcrJobRequest& request, const PageTurn& turn, const 
     const float dpi = request.options.dpi;
     const auto expected = static_cast<std::uint64_t>(dpi * dpi * a4_square_inches);
     std::optional<PixelShare> share(std::in_place, request.context.budget, expected);
+    TRY(task.go_on());
     RawPageImage raw = TRY(load_raw_page_image(*request.context.store, request.context.pdf, request.doc_id,
                                                request.source_path, index, dpi));
     const std::uint64_t pixels = std::uint64_t{raw.image.width()} * raw.image.height();

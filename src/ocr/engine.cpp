@@ -196,6 +196,7 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const RgbImage& image
     if (std::min(image.width(), image.height()) < least_side) return {};
     try {
         const ocr::Page page = TRY(find_rows(*reader_, image));
+        TRY(task.go_on());
         std::vector<RawOcrLine> lines = TRY(read_rows(*reader_, page, task));
         drop_dotted_rules(lines, page);
         if (is_page(image)) {

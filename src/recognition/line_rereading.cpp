@@ -88,6 +88,10 @@ Result<Line> reread_line(const Models& models, const RgbImage& page, const Line&
     put_reading(std::move(read), fresh);
     fit_quad_to_box(fresh.polygon, ink, page.width(), page.height());
     clean_ocr_lines(models.cleaner(), fresh, threshold);
+    // Cut out alone, "sơ" looks like "SƠ": the page told better how large its letters are.
+    if (fresh.text != line.text && to_upper(fresh.text) == to_upper(line.text) &&
+        !has_flag(line, flag::ocr_region_changed))
+        return line;
     const auto reason = decide_reread_acceptance(line, fresh);
     if (!reason) return fresh;
 

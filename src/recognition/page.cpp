@@ -141,8 +141,9 @@ void drop_lone_dashes(std::vector<Line>& lines) {
     lines = std::move(kept);
 }
 
-void find_structure(PageWork& work) {
+Result<> find_structure(PageWork& work) {
     find_regions(work);
+    TRY(work.task.go_on());
     const RgbImage turned = orient_raw(work);
     const RgbImage& oriented_raw = turned.empty() ? work.prepared.image : turned;
     if (work.prepared.seal_removed || !work.regions.empty())
@@ -152,6 +153,7 @@ void find_structure(PageWork& work) {
     // Without any text, straight edges belong to a picture.
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work, oriented_raw);
     drop_lone_dashes(work.lines);
+    return work.task.go_on();
 }
 
 void finish_texts(PageWork& work) {
@@ -180,8 +182,7 @@ Result<RecognizedPage> recognize_page(const Models& models, RgbImage raw, const 
     TRY(read_lines(work, "Lỗi OCR"));
     if (!request.rotation && request.options.auto_orientation) TRY(turn_by_text(work));
     TRY(task.go_on());
-    find_structure(work);
-    TRY(task.go_on());
+    TRY(find_structure(work));
     finish_texts(work);
 
     Page page = page_record(work);

@@ -22,6 +22,7 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
                                             std::vector<Line>& lines, const Task& task) {
     std::vector<Table> tables = TRY(table::recognize_page_tables(
         models.tables(), page.processed, page.oriented_raw, page.index, lines, page.regions));
+    TRY(task.go_on());
     if (tables.empty()) return tables;
     const OneOcrEngine engine = TRY(models.engine());
     std::vector<Line> cell_lines;
