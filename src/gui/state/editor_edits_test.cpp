@@ -64,6 +64,47 @@ TEST_F(EditorTest, UndoLeavesNewerWorkOfAnotherTabAlone) {
     EXPECT_TRUE(editor_->undo_label().empty());
 }
 
+TEST_F(EditorTest, KeepsTypedTextWhenTheRecordIsWrittenMeanwhile) {
+    open(write_scan("a.png", {{"a", 0.5f}, {"b", 0.5f}}));
+    editor_->begin_line_text_edit("p0-l1");
+    type("B");
+    Page page = stored_page(0);  // read anew: one more line at the top, all others have new names
+    page.lines.insert(page.lines.begin(),
+                      {.id = "p0-l0", .polygon = box_polygon({0, 0, 90, 9}), .text = "new"});
+    page.lines[1].id = "p0-l1";
+    page.lines[2].id = "p0-l2";
+    ASSERT_TRUE(context_->store->save_page(editor_->page_ref(0)->project_id, page));
+    EXPECT_TRUE(editor_->commit_pending_text_edit());
+    EXPECT_EQ(stored_text(1), "a");
+    EXPECT_EQ(stored_text(2), "B");
+    EXPECT_EQ(editor_->edit_focus().line_id, "p0-l2");
+}
+
+TEST_F(EditorTest, DrawsAndUndoesTables) {
+    open(write_scan("a.png", {{"a", 0.9f}, {"b", 0.9f}}));
+    const Page first = *editor_->record();
+    EXPECT_FALSE(editor_->create_table_frame({10, 10}, {15, 15}));
+    EXPECT_EQ(notices_.back(), "Khung bảng mới quá nhỏ (tối thiểu 20×12 px)");
+    ASSERT_TRUE(editor_->create_table_frame({10, 10}, {390, 90}));
+    const std::string table = editor_->focused_table()->id;
+    ASSERT_NE(editor_->edited_table_cell(), nullptr);
+    type("nội dung");
+    EXPECT_TRUE(
+        editor_->edit_table_rule_segment(table, {.vertical = true, .position = 200, .start = 10, .end = 90}));
+    EXPECT_EQ(editor_->focused_table()->cells.size(), 2u);
+
+    // A preview shows, but is not stored until the rule is let go.
+    ASSERT_TRUE(editor_->begin_table_rule_drag({table, 200, 10, 90, 50}));
+    editor_->preview_table_rule_drag(250);
+    EXPECT_FLOAT_EQ(polygon_box(editor_->record()->tables[0].cells[0].polygon).x1, 250);
+    EXPECT_FLOAT_EQ(polygon_box(stored_page(0).tables[0].cells[0].polygon).x1, 200);
+    EXPECT_TRUE(editor_->move_table_rule());
+    EXPECT_FLOAT_EQ(polygon_box(stored_page(0).tables[0].cells[0].polygon).x1, 250);
+    while (editor_->undo_last_action()) {
+    }
+    EXPECT_EQ(stored_page(0), first);
+}
+
 TEST_F(EditorTest, ExportsWhatIsBeingTypedUnderTheWholeName) {
     open(write_scan("a.png", {{"Sồ 12", 0.5f}}));
     editor_->begin_line_text_edit("p0-l0");

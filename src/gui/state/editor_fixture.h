@@ -59,9 +59,12 @@ class EditorTest : public testing::Test {
     }
 
     void type(const std::string& text) { editor_->set_edit_text(text); }
+    [[nodiscard]] Page stored_page(std::size_t position) const {
+        const PageRef page = editor_->page_ref(position).value();
+        return context_->store->load_page(page.project_id, page.index).value();
+    }
     [[nodiscard]] std::string stored_text(std::size_t line) const {
-        const PageRef page = editor_->page_ref(editor_->current_page()).value();
-        return context_->store->load_page(page.project_id, page.index)->lines.at(line).text;
+        return stored_page(editor_->current_page()).lines.at(line).text;
     }
 
     const TestFolder folder_;

@@ -21,5 +21,41 @@ TEST_F(EditorTest, GoesFromAScanToItsCorrectedText) {
     EXPECT_TRUE(editor_->page_summary(0).has_corrections);
 }
 
+TEST_F(EditorTest, RecognisesAllPagesButThoseThatWereCorrected) {
+    open(write_scan("a.png", {{"sửa", 0.5f}}));
+    editor_->insert_pages_from_files({EXAMPLE_SCAN});
+    finish_background();
+    editor_->go_to_page(0);
+    editor_->begin_line_text_edit("p0-l0");
+    type("đã sửa");
+    notices_.clear();
+    editor_->start_ocr_for_selection(false);
+
+    // Pages that the run leaves alone can be worked on, the others not.
+    editor_->begin_line_text_edit("p0-l0");
+    type("đã sửa lại");
+    editor_->go_to_page(1);
+    EXPECT_EQ(stored_page(0).lines[0].text, "đã sửa lại");
+    EXPECT_FALSE(editor_->delete_pages());
+    finish_background();
+    EXPECT_EQ(notices_,
+              (std::vector<std::string>{"Giữ nguyên 1 trang đã sửa tay.", "Đã nhận diện 1 trang."}));
+    EXPECT_EQ(stored_page(0).lines[0].text, "đã sửa lại");
+    EXPECT_GT(editor_->record()->lines.size(), 10u);
+}
+
+TEST_F(EditorTest, RecognisesATurnedPageAsItStands) {
+    open(EXAMPLE_SCAN);
+    editor_->rotate_selected_pages(true);
+    editor_->start_ocr_for_current_page();
+    finish_background();
+    EXPECT_EQ(editor_->record()->orientation, 90);
+    // The recognised picture has the turn already.
+    EXPECT_EQ(editor_->picture_turns(0, true), 0);
+    EXPECT_EQ(editor_->picture_turns(0, false), 1);
+    editor_->undo_last_action();
+    EXPECT_EQ(editor_->picture_turns(0, true), 3);
+}
+
 }  // namespace
 }  // namespace lumora::gui

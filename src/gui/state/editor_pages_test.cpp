@@ -17,10 +17,8 @@ class EditorPagesTest : public EditorTest {
 
     [[nodiscard]] std::string texts() const {
         std::string all;
-        for (std::size_t page = 0; page < editor_->page_count(); ++page) {
-            const PageRef ref = editor_->page_ref(page).value();
-            all += context_->store->load_page(ref.project_id, ref.index)->lines.at(0).text;
-        }
+        for (std::size_t page = 0; page < editor_->page_count(); ++page)
+            all += stored_page(page).lines.at(0).text;
         return all;
     }
 };
