@@ -13,6 +13,20 @@ TEST_F(EditorTest, GoesFromAScanToItsCorrectedText) {
     ASSERT_NE(editor_->record(), nullptr);
     ASSERT_GT(editor_->record()->lines.size(), 10u);
 
+    // Read again in the background: one step to undo, and the line stays open.
+    const Page first = *editor_->record();
+    editor_->begin_line_text_edit(first.lines[3].id);
+    type("");
+    editor_->reread_focused_line();
+    finish_background();
+    EXPECT_EQ(notices_.back(), "Đã đọc lại vùng chọn.");
+    EXPECT_EQ(editor_->edit_text(), first.lines[3].text);
+    EXPECT_EQ(editor_->undo_label(), "Đọc lại vùng dòng OCR");
+    EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_EQ(stored_text(3), "");
+    EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_EQ(stored_page(0), first);
+
     editor_->begin_line_text_edit(editor_->record()->lines[3].id);
     type("Dòng đã sửa");
     editor_->export_document("docx", folder_ / "văn bản");

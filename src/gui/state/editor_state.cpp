@@ -18,7 +18,8 @@ EditorState::EditorState(CommandContext& context)
 bool EditorState::poll_background() {
     tasks_.take_results();
     poll_ocr_job();
-    return ocr_.running() || tasks_.running() > 0;
+    poll_exports();
+    return ocr_.running() || tasks_.running() > 0 || !export_jobs_.empty();
 }
 
 void EditorState::notify(NoticeKind kind, std::string message) {

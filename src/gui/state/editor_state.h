@@ -183,6 +183,12 @@ class EditorState {
     bool move_table_rule();  // lets it go
     void cancel_drag();      // of a rule or box
 
+    // --- Reading parts of the current page again, in the background.
+    void reread_focused_line();
+    void reocr_table(std::string_view table_id, std::optional<std::string> cell_id = {});
+    void rescan_page_tables();
+    void rescan_page_layout();
+
     // --- History of the active document.
     bool undo_last_action();
     bool redo_last_undone();
@@ -202,6 +208,8 @@ class EditorState {
     // `format`: "docx", "xlsx", "txt" or "json".
     [[nodiscard]] std::size_t count_export_pages() const;
     void export_document(std::string_view format, const std::filesystem::path& path);
+    [[nodiscard]] std::optional<float> export_progress() const;  // 0 to 1; none: nothing is exported
+    void cancel_export();
 
   private:
     [[nodiscard]] DocumentTab* tab_for_change();
@@ -236,6 +244,17 @@ class EditorState {
     [[nodiscard]] bool is_closed(const PageRef& page) const { return closed_pages_.contains(page); }
 
     bool travel(bool undo);  // along the history
+
+    struct Report {
+        NoticeKind kind;
+        std::string text;
+    };
+    // Writes the page itself and says what came of it.
+    using Rereading = std::function<Result<Report>(CommandContext&, const PageRef&)>;
+    void read_again(std::string label, std::string failure, const Rereading& work);
+    void take_written_page(const std::string& label, std::uint64_t document_id, const PageRef& page,
+                           std::shared_ptr<const Page> before);
+    void poll_exports();
 
     // The one way to change the page list: records a step, and the user stays at the same pages unless
     // `change` gives other ones to select.
@@ -274,6 +293,7 @@ class EditorState {
     std::string edit_text_;
     std::string edit_error_;
 
+    std::vector<std::string> export_jobs_;
     OcrRun ocr_;
     std::set<PageRef> closed_pages_;  // about to be written by a job: nobody else may change them
     OcrSwitches ocr_switches_;
