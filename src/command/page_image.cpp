@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "command/open_source.h"
+#include "pdf_ops/pages/slot_image.h"
 #include "preprocess/prepare_page.h"
 #include "store/image_file.h"
 
@@ -52,6 +53,18 @@ Result<RgbImage> load_recognized_image(CommandContext& context, std::string_view
         if (fits(prepared->image)) return std::move(prepared->image);
     }
     return fail("Kích thước ảnh đã thay đổi. Hãy nhận diện lại toàn trang trước khi đọc lại dòng.");
+}
+
+Result<PageImage> load_page_slot_image(CommandContext& context, const Document* document,
+                                       const PageSource& source, bool prefer_processed, float dpi) {
+    constexpr float stored_picture_dpi = 90;
+    std::error_code ignored;
+    const bool is_own = document && source.page_index < document->page_count &&
+                        (source.path == document->source_path ||
+                         std::filesystem::equivalent(source.path, document->source_path, ignored));
+    if (is_own && dpi >= stored_picture_dpi)
+        return load_page_image_by_kind(context, *document, source.page_index, prefer_processed);
+    return PageImage{TRY(pdf_ops::load_source_image(context.pdf, source, dpi))};
 }
 
 Result<RawPageImage> load_raw_page_image(const ProjectStore& store, PdfReader& pdf,

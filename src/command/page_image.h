@@ -7,6 +7,7 @@
 #include "base/image.h"
 #include "base/result.h"
 #include "jobs/command_context.h"
+#include "store/page_source.h"
 #include "store/records.h"
 
 namespace lumora::command {
@@ -25,6 +26,12 @@ struct PageImage {
 // the stored one, or else the raw page prepared as it was then.
 [[nodiscard]] Result<RgbImage> load_recognized_image(CommandContext& context, std::string_view project_id,
                                                      const Page& page, const DocumentOptions& options);
+
+// The picture of an arranged page's source, neither cut nor turned. A page of `document`, which may
+// be null, shows its stored picture from 90 dpi up.
+[[nodiscard]] Result<PageImage> load_page_slot_image(CommandContext& context, const Document* document,
+                                                     const PageSource& source, bool prefer_processed,
+                                                     float dpi);
 
 // The page as it came, to be recognised: the stored picture, or one made from the source.
 struct RawPageImage {

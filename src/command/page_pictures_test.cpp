@@ -37,6 +37,14 @@ TEST(PagePictures, ComeInTheBackgroundAndAgainAfterAChange) {
     EXPECT_EQ(second->image.width(), 30u);
     EXPECT_TRUE(second->is_processed);
 
+    // Arranged pages show the stored picture too, unless a small one will do.
+    const auto width = [&](const Document* own, float dpi) {
+        return load_page_slot_image(*context, own, {file.path, 0, true}, true, dpi)->image.width();
+    };
+    EXPECT_EQ(width(&document, 90), 30u);
+    EXPECT_EQ(width(&document, 72), 595u);
+    EXPECT_EQ(width(nullptr, 144), 1191u);
+
     EXPECT_FALSE(pictures.get(document, {.page = 2}));
     arrived.acquire();
     EXPECT_EQ(pictures.get(document, {.page = 2})->error().message, "Không tìm thấy trang 3");

@@ -1,60 +1,34 @@
 #include "pdf_ops/pages/sensitive_scan.h"
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 #include "base/text.h"
-#include "ocr/engine.h"
 #include "pdf_ops/pages/slot_image.h"
 #include "postprocess/word_records.h"
-#include "preprocess/page_angle.h"
-#include "preprocess/prepare_page.h"
 #include "preprocess/transform.h"
+#include "recognition/page.h"
 
 namespace lumora::pdf_ops {
 namespace {
 
 constexpr float reading_dpi = 300;
 
-// Recognises pictures; loads its model with the first one.
-class PictureReader {
-  public:
-    struct Reading {
-        preprocess::PreparedPage page;  // upright and straight
-        std::vector<Line> lines;
-    };
-
-    Result<Reading> read(const RgbImage& picture) {
-        if (!engine_) engine_ = TRY(OneOcrEngine::create());
-        Reading reading = TRY(read(picture, {}));
-        // The text shows which way up the page is better than its ink does.
-        const int turn = preprocess::infer_rotation_from_line_directions(reading.lines);
-        if (turn == 0) return reading;
-        return read(picture, (reading.page.orientation + turn) % 360);
-    }
-
-  private:
-    Result<Reading> read(const RgbImage& picture, std::optional<int> rotation) {
-        Reading reading{TRY(preprocess::preprocess_page_image(picture, {}, 0, rotation)), {}};
-        reading.lines = TRY(engine_->recognize_with_superscripts(reading.page.image));
-        return reading;
-    }
-
-    std::optional<OneOcrEngine> engine_;
-};
-
-// The findings are fractions of the picture.
-Result<std::vector<SensitiveRegion>> scan_picture(PictureReader& reader, const RgbImage& picture) {
-    const auto [page, read_lines] = TRY(reader.read(picture));
-    const preprocess::ImageSize turned{page.image.width(), page.image.height()};
+// Recognises a picture; the findings are fractions of it.
+Result<std::vector<SensitiveRegion>> scan_picture(const recognition::Models& models, RgbImage picture,
+                                                  const Task& task) {
     const preprocess::ImageSize raw{picture.width(), picture.height()};
+    recognition::PageRequest request;
+    request.options.detect_tables = false;
+    request.options.detect_layout = false;
+    const Page page = TRY(recognition::recognize_page(models, std::move(picture), request, task)).page;
+    const preprocess::ImageSize turned{page.width, page.height};
     const auto width = static_cast<float>(turned.width), height = static_cast<float>(turned.height);
     const auto share = [&](const Box& box) {
         return Box{box.x0 / width, box.y0 / height, box.x1 / width, box.y1 / height};
     };
     std::vector<OcrDetectionLine> lines;
-    for (const Line& line : read_lines) {
+    for (const Line& line : page.lines) {
         OcrDetectionLine item{line.text, share(polygon_box(line.polygon)), {}};
         for (const WordSpan& word : collect_word_spans(line.flags)) {
             const Box box = share(word.box());
@@ -67,7 +41,7 @@ Result<std::vector<SensitiveRegion>> scan_picture(PictureReader& reader, const R
         Polygon corners = box_polygon(region.rect);
         for (Point& corner : corners) {
             corner = preprocess::raw_page_point({corner.x * width, corner.y * height}, turned, raw,
-                                                page.orientation, page.auto_skew_angle);
+                                                page.orientation, page.effective_skew_angle());
             corner = {corner.x / static_cast<float>(raw.width), corner.y / static_cast<float>(raw.height)};
         }
         region.rect = polygon_box(corners);
@@ -109,8 +83,8 @@ void join(std::vector<SensitiveRegion>& all, std::vector<SensitiveRegion> more) 
     }
 }
 
-Result<std::vector<SensitiveRegion>> scan_source(PdfReader& pdf, PictureReader& reader,
-                                                 const PageSource& source) {
+Result<std::vector<SensitiveRegion>> scan_source(PdfReader& pdf, const recognition::Models& models,
+                                                 const PageSource& source, const Task& task) {
     std::vector<SensitiveRegion> found;
     if (source.is_pdf_page) {
         const auto page =
@@ -121,7 +95,7 @@ Result<std::vector<SensitiveRegion>> scan_source(PdfReader& pdf, PictureReader& 
         join(found, scan_notes(extras.notes));
         if (!words.empty() && !extras.has_pictures) return found;
     }
-    join(found, TRY(scan_picture(reader, TRY(load_source_image(pdf, source, reading_dpi)))));
+    join(found, TRY(scan_picture(models, TRY(load_source_image(pdf, source, reading_dpi)), task)));
     return found;
 }
 
@@ -131,11 +105,12 @@ Result<std::vector<SensitiveDetection>> scan_page_for_sensitive_info(PdfReader& 
                                                                      const std::vector<PageSlot>& slots,
                                                                      const std::atomic<bool>* cancel) {
     std::vector<SensitiveDetection> all;
-    PictureReader reader;
+    const recognition::Models models;
+    const Task task{.cancel = cancel};
     for (std::size_t i = 0; i < slots.size(); ++i) {
-        if (cancel && *cancel) return fail("Đã hủy");
+        TRY(task.go_on());
         const PageSlot& slot = slots[i];
-        for (SensitiveRegion& region : TRY(scan_source(pdf, reader, slot.source))) {
+        for (SensitiveRegion& region : TRY(scan_source(pdf, models, slot.source, task))) {
             const auto& [x0, y0, x1, y1] = region.rect;
             const auto shown = rotate_normalized_rect({x0, y0, x1, y1}, slot.rotation, slot.crop);
             all.push_back({std::move(region.label), i, slot.slot_id, shown.value_or(NormRect{}),

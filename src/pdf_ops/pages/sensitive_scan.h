@@ -26,7 +26,7 @@ struct SensitiveDetection {
 
 // Reads the text of PDF pages, their form fields and comments, and recognises whatever pages show
 // as pictures. Fails when any page cannot be read: never take that for "nothing found".
-// `cancel` is looked at before each page.
+// Once `cancel` is true it stops, also within a page.
 [[nodiscard]] Result<std::vector<SensitiveDetection>> scan_page_for_sensitive_info(
     PdfReader& pdf, const std::vector<PageSlot>& slots, const std::atomic<bool>* cancel = nullptr);
 

@@ -15,7 +15,7 @@ Result<RgbImage> load_source_image(PdfReader& pdf, const PageSource& source, flo
         const auto page = std::min<std::uint64_t>(source.page_index, max_pdf_pages);  // which is refused
         return pdf.render_pdf_page(source.path, static_cast<std::uint32_t>(page), dpi);
     }
-    auto image = load_image_with_limits(source.path);
+    auto image = load_image_with_limits(source.path, source.page_index);
     if (!image) return fail("Không thể đọc ảnh: " + source.path.string(), image.error());
     return image;
 }
