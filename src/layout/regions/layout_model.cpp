@@ -52,7 +52,7 @@ Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model
         return fail(fmt::format("Lỗi chạy inference PP-DocLayout: {}", outputs.error().with_causes()));
     if (outputs->empty()) return fail("Lỗi trích xuất kết quả layout: fetch_name_0");
     auto regions = regions_from_detections(read_rows(outputs->front().values), page.width(), page.height());
-    keep_region_picture(page, regions, "detected");
+    keep_region_picture(page, regions);
     return regions;
 }
 
