@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -278,6 +279,12 @@ Result<> ProjectStore::remove_pages(std::string_view project_id) {
     if (error) return fail("Không thể lưu " + folder.string(), system_error(error.value()));
     ++revision_;
     return {};
+}
+
+fs::path shared_projects_root() {
+    const fs::path folder = executable_folder();
+    const bool writable = access(folder.c_str(), W_OK) == 0;
+    return (writable ? folder : resolve_local_app_data_dir()) / ".projects";
 }
 
 }  // namespace lumora

@@ -100,4 +100,8 @@ class ProjectStore {
     std::unique_ptr<Cache> cache_;
 };
 
+// Where the editor, the `pdf` commands and `watch` keep their projects: beside the program, or in the
+// user's own data folder when the program may not write there.
+[[nodiscard]] std::filesystem::path shared_projects_root();
+
 }  // namespace lumora

@@ -9,6 +9,7 @@
 #include "automation/cli/help.h"
 #include "base/result.h"
 #include "base/text.h"
+#include "base/version.h"
 
 namespace lumora::cli {
 namespace {

@@ -1,6 +1,9 @@
 #include "automation/cli/entry.h"
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
 
 #include "automation/cli/command_line.h"
 #include "automation/cli/console.h"
@@ -8,12 +11,27 @@
 #include "automation/cli/ocr_command.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "platform/files.h"
 
 namespace lumora::cli {
 namespace {
 
 Result<> not_yet(std::string_view what) {
     return fail(fmt::format("{} chưa có trong phiên bản này", what));
+}
+
+// Takes the place of this process. The editor is a program of its own because the libraries for
+// windows would slow every other command down.
+Result<> start_editor(const Cli& cli, const Gui& command) {
+    std::vector<std::string> arguments{(executable_folder() / "lumora_editor").string()};
+    if (command.file && std::ranges::find(cli.files, *command.file) == cli.files.end())
+        arguments.push_back(command.file->string());
+    for (const auto& file : cli.files) arguments.push_back(file.string());
+    std::vector<char*> pointers;
+    for (std::string& argument : arguments) pointers.push_back(argument.data());
+    pointers.push_back(nullptr);
+    execv(pointers.front(), pointers.data());
+    return fail("Không mở được giao diện đồ họa (" + arguments.front() + ")", system_error(errno));
 }
 
 Result<> check_explorer_action(std::string_view text) {
@@ -34,9 +52,9 @@ struct Run {
     Result<> operator()(const Table& command) const { return run_table(command); }
     Result<> operator()(const Pdf&) const { return not_yet("Nhóm lệnh pdf"); }
     Result<> operator()(const Watch&) const { return not_yet("Lệnh watch"); }
-    Result<> operator()(const Gui&) const {
+    Result<> operator()(const Gui& command) const {
         if (cli.explorer_action) TRY(check_explorer_action(*cli.explorer_action));
-        return not_yet("Giao diện đồ họa (xem các lệnh với --help)");
+        return start_editor(cli, command);
     }
 };
 

@@ -49,7 +49,6 @@ struct Records {
 };
 
 inline constexpr std::string_view program_name = "lumora_ocr";
-inline constexpr std::string_view program_version = "0.3.5";
 
 // Refers to both arguments, which must outlive it.
 [[nodiscard]] CommandGrammar build_cli_grammar(Cli& cli, Records& records);

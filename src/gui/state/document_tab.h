@@ -30,7 +30,7 @@ struct DocumentTab {
     PagePositions selected_pages;
     std::optional<std::size_t> selection_anchor;
 
-    bool show_processed_image = false;
+    bool show_processed_image = true;  // once there is one: what was recognised lies on it
     bool show_page_grid = false;
 
     // Quarter turns by the user that the processed picture already has, by slot: it was recognised

@@ -10,8 +10,11 @@
 
 namespace lumora::gui {
 
-void EditorState::open_document_in_tab(const std::filesystem::path& path) {
-    requests_.push_back({.paths = {path}});
+void EditorState::open_files(std::vector<std::filesystem::path> paths) {
+    if (paths.empty()) return;
+    std::ranges::stable_sort(paths,
+                             [](const auto& a, const auto& b) { return compare_paths_naturally(a, b) < 0; });
+    requests_.push_back({.paths = std::move(paths)});
     if (requests_.size() == 1) take_next_request();
 }
 
@@ -32,7 +35,7 @@ void EditorState::take_next_request() {
     std::error_code error;
     const std::filesystem::path path = std::filesystem::canonical(request.paths.front(), error);
     const auto known = std::ranges::find(tabs_, path, &DocumentTab::source_path);
-    if (!request.insert && !error && known != tabs_.end()) {
+    if (!request.insert && request.paths.size() == 1 && !error && known != tabs_.end()) {
         requests_.pop_front();
         switch_to_tab(static_cast<std::size_t>(known - tabs_.begin()));
         command::save_open_history(context_, path, recent_files_);
@@ -55,13 +58,15 @@ void EditorState::finish_request(std::vector<OpenedFile> files) {
     const FileRequest request = std::move(requests_.front());
     requests_.pop_front();
     std::span<OpenedFile> rest = files;
-    if (!request.insert || (request.document_id == 0 && !tab())) {
-        auto& [path, opened] = rest.front();
+    // The first file that can be read becomes the document, the others are put behind it.
+    for (bool wants_document = !request.insert || (request.document_id == 0 && !tab());
+         wants_document && !rest.empty(); rest = rest.subspan(1)) {
+        auto& opened = rest.front().second;
+        wants_document = !opened;
         if (opened)
             show_opened(std::move(*opened));
         else
             notify(NoticeKind::Error, "Lỗi mở tệp: " + opened.error().message);
-        rest = rest.subspan(1);
     }
     if (!rest.empty() && tab()) insert_opened(request, rest);
     take_next_request();

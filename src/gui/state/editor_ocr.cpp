@@ -130,10 +130,12 @@ void EditorState::poll_ocr_job() {
     const std::vector<std::uint64_t>& pages = ocr_.job->pages();
     const bool ended = job->status != "running";
     // Pages are reported in their order: all before the current one have ended.
-    const std::size_t current =
-        static_cast<std::size_t>(std::ranges::find(pages, job->current) - pages.begin());
-    ocr_.page_in_progress = PageRef{ocr_.job->project_id, job->current};
-    take_ended_pages(ended ? pages.size() : current);
+    const auto current = std::ranges::find(pages, job->current);
+    if (current != pages.end()) ocr_.page_in_progress = PageRef{ocr_.job->project_id, job->current};
+    if (ended)
+        take_ended_pages(pages.size());
+    else if (current != pages.end())  // else the job has not begun
+        take_ended_pages(static_cast<std::size_t>(current - pages.begin()));
     if (!ended) return;
     if (!job->error.empty()) ocr_.error = job->error;
     ocr_.job.reset();

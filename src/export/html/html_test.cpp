@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include "export/html/page_html.h"
+#include "export/html/table_html.h"
+
+namespace lumora {
+namespace {
+
+Table table_of(std::vector<TableCell> cells) {
+    return {.id = "t", .rows = 2, .cols = 2, .cells = std::move(cells)};
+}
+
+TEST(TableHtml, KeepsSpansAndQuotes) {
+    const Table table = table_of({{.col_span = 2, .text = "A & B"},
+                                  {.row_idx = 1, .text = "a\"b"},
+                                  {.row_idx = 1, .col_idx = 1, .text = " 1.234.567 "}});
+    EXPECT_EQ(build_table_tsv(table), "A & B\t\n\"a\"\"b\"\t1.234.567\n");
+    EXPECT_EQ(build_table_html(table),
+              "<table border=\"1\">\n  <tr>\n    <td colspan=\"2\">A &amp; B</td>\n  </tr>\n"
+              "  <tr>\n    <td>a&quot;b</td>\n    <td> 1.234.567 </td>\n  </tr>\n</table>");
+    const std::string word = build_table_word_html(table).value();
+    EXPECT_TRUE(word.contains("font-weight: bold;\">A &amp; B"));
+    EXPECT_TRUE(word.contains("text-align: right;\"> 1.234.567 "));
+    EXPECT_FALSE(word.contains("text-align: right;\">a"));
+}
+
+TEST(TableHtml, RefusesDamagedNumbers) {
+    EXPECT_FALSE(build_table_tsv(table_of({{.row_idx = 1ull << 62}})));
+    EXPECT_FALSE(build_table_html(table_of({{.row_span = 90'000, .col_span = 90'000}})));
+}
+
+// Text beside a table must not get lost on the way to the clipboard.
+TEST(PageHtml, HoldsAllTextAndTables) {
+    Page page{.width = 1000, .height = 1400, .status = "done"};
+    const auto add = [&](const char* text, Box box) {
+        page.lines.push_back(
+            {.id = text, .polygon = box_polygon(box), .text = text, .auto_text = text, .score = 1});
+    };
+    add("Đoạn đầu của trang", {100, 100, 600, 130});
+    add("Chữ bên cạnh bảng", {620, 320, 900, 350});
+    Table table = table_of({{.polygon = box_polygon({100, 300, 300, 400}), .text = "Ô một"}});
+    table.polygon = box_polygon({100, 300, 500, 500});
+    page.tables.push_back(table);
+    const RichText text = build_page_word_html(page).value();
+    for (const char* expected : {"Đoạn đầu của trang", "Chữ bên cạnh bảng", "Ô một"}) {
+        EXPECT_TRUE(text.html.contains(expected)) << expected;
+        EXPECT_TRUE(text.text.contains(expected)) << expected;
+    }
+    page.status = "pending";
+    EXPECT_FALSE(build_page_word_html(page));
+}
+
+}  // namespace
+}  // namespace lumora

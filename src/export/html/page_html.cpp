@@ -1,0 +1,140 @@
+#include "export/html/page_html.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "export/html/table_html.h"
+#include "layout/page/page_blocks.h"
+#include "layout/paragraphs/paragraph.h"
+
+namespace lumora {
+namespace {
+
+using namespace layout;
+
+constexpr std::string_view document_start =
+    "<!DOCTYPE html><html><head><meta charset=\"utf-8\"></head><body style=\"font-family: 'Times New Roman', "
+    "Times, serif; font-size: 13pt; color: #000000;\">\n";
+constexpr std::string_view document_end = "</body></html>";
+
+std::string styled(std::string_view text, bool bold, bool italic) {
+    std::string html = escape_html_text(text);
+    if (italic) html = "<i>" + html + "</i>";
+    if (bold) html = "<b>" + html + "</b>";
+    return html;
+}
+
+std::string paragraph_html(const ParagraphBlock& paragraph) {
+    constexpr std::string_view alignments[] = {"left", "center", "right", "justify"};
+    const auto points = [](std::uint64_t twips) { return static_cast<double>(twips) / 20; };
+    std::string style = fmt::format(
+        "font-family: 'Times New Roman', Times, serif; font-size: {:.1f}pt; text-align: {}; line-height: "
+        "1.3; "
+        "margin-top: {:.1f}pt; margin-bottom: {:.1f}pt;",
+        std::clamp(static_cast<double>(paragraph.font_size) / 2, 10.0, 20.0),
+        alignments[static_cast<std::size_t>(paragraph.alignment)],
+        std::min(points(paragraph.space_before), 18.0), std::clamp(points(paragraph.space_after), 3.0, 14.0));
+    if (paragraph.left_indent > 0)
+        style += fmt::format(" margin-left: {:.1f}pt;", points(paragraph.left_indent));
+    if (paragraph.first_line_indent > 0 && !paragraph.heading_level)
+        style += fmt::format(" text-indent: {:.2f}pt;", points(paragraph.first_line_indent));
+
+    std::string content;
+    if (paragraph.list_marker)
+        content = styled(*paragraph.list_marker + " ", paragraph.marker_bold, paragraph.marker_italic);
+    const std::string_view text = paragraph.text;
+    if (runs_apply(paragraph)) {
+        std::size_t start = 0;
+        for (const TextRun& run : paragraph.runs) {
+            content += styled(text.substr(start, run.end - start), run.bold, run.italic);
+            start = run.end;
+        }
+    } else {
+        content += styled(text, paragraph.bold, paragraph.italic);
+    }
+    return fmt::format("<p style=\"{}\">{}</p>\n", style, content);
+}
+
+// Writes HTML and text side by side.
+struct Writer {
+    RichText out;
+
+    void add_text(std::string_view text) {
+        if (!out.text.empty()) out.text += "\n\n";
+        out.text += text;
+    }
+
+    void add(const ParagraphBlock& paragraph) {
+        out.html += paragraph_html(paragraph);
+        add_text(paragraph_plain_text(paragraph));
+    }
+
+    Result<> add(const Table& table) {
+        out.html += TRY(build_table_word_html(table)) + "\n";
+        std::string text = TRY(build_table_tsv(table));
+        if (text.ends_with('\n')) text.pop_back();
+        add_text(text);
+        return {};
+    }
+
+    void add(const TwoColumnBlock& block) {
+        out.html += "<table style=\"width: 100%; border: none;\"><tr>\n";
+        for (const BlockColumn& column : block.columns) {
+            out.html += "<td style=\"border: none; vertical-align: top;\">\n";
+            for (const ParagraphBlock& paragraph : column.paragraphs) add(paragraph);
+            out.html += "</td>\n";
+        }
+        out.html += "</tr></table>\n";
+    }
+};
+
+}  // namespace
+
+std::string paragraph_plain_text(const ParagraphBlock& paragraph) {
+    return paragraph.list_marker ? *paragraph.list_marker + " " + paragraph.text : paragraph.text;
+}
+
+RichText build_paragraph_word_html(const ParagraphBlock& paragraph) {
+    return {fmt::format("{}{}{}", document_start, paragraph_html(paragraph), document_end),
+            paragraph_plain_text(paragraph)};
+}
+
+std::vector<ParagraphBlock> build_page_paragraphs(const Page& page) {
+    std::vector<ParagraphBlock> paragraphs;
+    SynthesizedPage content = synthesize_page_blocks(page, {.has_page_image = false});
+    for_each_block(content.blocks, [&](PageBlock& block) {
+        if (auto* entry = std::get_if<ParagraphEntry>(&block)) {
+            paragraphs.push_back(std::move(entry->paragraph));
+        } else if (auto* columns = std::get_if<TwoColumnBlock>(&block)) {
+            for (BlockColumn& column : columns->columns)
+                std::ranges::move(column.paragraphs, std::back_inserter(paragraphs));
+        }
+    });
+    return paragraphs;
+}
+
+Result<RichText> build_page_word_html(const Page& page) {
+    if (page.status != "done" || (page.lines.empty() && page.tables.empty()))
+        return fail("Trang này chưa có dữ liệu OCR. Hãy chạy nhận diện OCR trước.");
+    const SynthesizedPage content = synthesize_page_blocks(page, {.has_page_image = false});
+    Writer writer;
+    writer.out.html = document_start;
+    Result<> result;
+    for_each_block(content.blocks, [&](const PageBlock& block) {
+        if (const auto* entry = std::get_if<ParagraphEntry>(&block)) {
+            writer.add(entry->paragraph);
+        } else if (const auto* columns = std::get_if<TwoColumnBlock>(&block)) {
+            writer.add(*columns);
+        } else if (const auto* table = std::get_if<TableBlock>(&block); table && result) {
+            result = writer.add(*table->table);
+        }
+    });
+    if (!result) return std::unexpected(result.error());
+    if (is_blank(writer.out.text)) return fail("Trang không có văn bản hoặc bảng biểu để sao chép.");
+    writer.out.html += document_end;
+    return std::move(writer.out);
+}
+
+}  // namespace lumora

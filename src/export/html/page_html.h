@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/result.h"
+#include "layout/model/blocks.h"
+
+// A recognised page for the clipboard: HTML that word processors paste as formatted paragraphs and
+// tables, and the same as plain text.
+namespace lumora {
+
+struct RichText {
+    std::string html;  // a whole document
+    std::string text;
+};
+
+[[nodiscard]] Result<RichText> build_page_word_html(const Page& page);
+[[nodiscard]] RichText build_paragraph_word_html(const layout::ParagraphBlock& paragraph);
+
+// With the marker of a list item or the number of a heading.
+[[nodiscard]] std::string paragraph_plain_text(const layout::ParagraphBlock& paragraph);
+
+// All paragraphs of the page outside its tables, in reading order.
+[[nodiscard]] std::vector<layout::ParagraphBlock> build_page_paragraphs(const Page& page);
+
+}  // namespace lumora

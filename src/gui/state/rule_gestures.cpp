@@ -1,0 +1,148 @@
+#include "gui/state/rule_gestures.h"
+
+#include <algorithm>
+
+#include "table/editing/rule_picking.h"
+
+namespace lumora::gui {
+namespace {
+
+constexpr float least_frame_width = 20, least_frame_height = 12;
+
+float table_reach(float zoom) {
+    return std::clamp(11 / zoom, 4.0f, 40.0f);
+}
+
+float grab_reach(float zoom) {
+    return std::max(6.5f / zoom, 2.5f);
+}
+
+}  // namespace
+
+const Table* RuleGestures::table_at(Point at, float reach) const {
+    const auto record = state_.record();
+    if (!record) return nullptr;
+    for (auto table = record->tables.rbegin(); table != record->tables.rend(); ++table) {
+        const Box box = polygon_box(table->polygon);
+        if (Box{box.x0 - reach, box.y0 - reach, box.x1 + reach, box.y1 + reach}.contains(at)) return &*table;
+    }
+    return nullptr;
+}
+
+const Table* RuleGestures::gesture_table() const {
+    const auto record = state_.record();
+    if (!record) return nullptr;
+    const auto table = std::ranges::find(record->tables, table_id_, &Table::id);
+    return table == record->tables.end() ? nullptr : &*table;
+}
+
+bool RuleGestures::can_move_rules() const {
+    const CanvasTool tool = state_.display().tool;
+    return tool == CanvasTool::CellSelect || tool == CanvasTool::TableFrame ||
+           (tool == CanvasTool::Select && state_.edit_focus().is_cell());
+}
+
+void RuleGestures::clear_marks() {
+    drawn_.clear();
+    erased_.clear();
+    movable_.reset();
+    frame_.reset();
+}
+
+void RuleGestures::leave() {
+    if (kind_ == Kind::None) clear_marks();
+}
+
+void RuleGestures::hover(Point at, float zoom) {
+    clear_marks();
+    const auto record = state_.record();
+    if (!record) return;
+    if (state_.display().tool == CanvasTool::RuleEraser) {
+        if (const Table* table = table_at(at, table_reach(zoom)))
+            if (const auto rule = table::find_nearest_rule(table::derive_rules_from_cell_edges(*table), at,
+                                                           table_reach(zoom)))
+                erased_ = {*rule};
+    } else if (can_move_rules()) {
+        const auto rule = table::find_rule_at_point_in_tables(record->tables, at, grab_reach(zoom));
+        // Rules that were drawn or erased by hand no longer follow from the cells.
+        if (rule && !std::ranges::count(record->table_rule_edits, rule->table_id, &TableRuleEdit::table_id))
+            movable_ = rule->rule();
+    }
+}
+
+bool RuleGestures::press(Point at, float zoom) {
+    hover(at, zoom);
+    const CanvasTool tool = state_.display().tool;
+    if (!state_.record() || state_.ocr().running()) return false;
+    start_ = at;
+    const Table* table = table_at(at, table_reach(zoom));
+    table_id_ = table ? table->id : std::string();
+    if (tool == CanvasTool::RulePen) {
+        kind_ = table ? Kind::Draw : Kind::Frame;
+    } else if (tool == CanvasTool::RuleEraser && table) {
+        kind_ = Kind::Erase;
+    } else if (movable_) {
+        const auto rule = table::find_rule_at_point_in_tables(state_.record()->tables, at, grab_reach(zoom));
+        if (rule && state_.begin_table_rule_drag(*rule)) kind_ = Kind::Move;
+    }
+    return kind_ != Kind::None;
+}
+
+void RuleGestures::drag(Point to, float zoom) {
+    const Table* table = gesture_table();
+    switch (kind_) {
+        case Kind::Draw:
+            drawn_.clear();
+            if (!table) break;
+            if (const auto rule = table::snap_drawn_segment_to_table(*table, start_, to, table_reach(zoom)))
+                drawn_ = {*rule};
+            break;
+        case Kind::Frame: {
+            const auto record = state_.record();
+            const auto x = [&](float v) { return std::clamp(v, 0.0f, static_cast<float>(record->width)); };
+            const auto y = [&](float v) { return std::clamp(v, 0.0f, static_cast<float>(record->height)); };
+            frame_ = Box{x(std::min(start_.x, to.x)), y(std::min(start_.y, to.y)),
+                         x(std::max(start_.x, to.x)), y(std::max(start_.y, to.y))};
+            break;
+        }
+        case Kind::Erase:
+            erased_.clear();
+            if (table)
+                erased_ = table::pick_rules_at_point_or_drag(table::derive_rules_from_cell_edges(*table),
+                                                             start_, to, table_reach(zoom));
+            break;
+        case Kind::Move:
+            if (to == start_ || !movable_) break;
+            movable_->position = movable_->vertical ? to.x : to.y;
+            state_.preview_table_rule_drag(movable_->position);
+            break;
+        case Kind::None:
+            break;
+    }
+}
+
+void RuleGestures::release(Point at, float zoom) {
+    drag(at, zoom);  // several moves may have arrived as one
+    const Kind kind = std::exchange(kind_, Kind::None);
+    const auto drawn = std::exchange(drawn_, {});
+    const auto erased = std::exchange(erased_, {});
+    const auto frame = std::exchange(frame_, {});
+    if (kind == Kind::Draw && !drawn.empty()) {
+        state_.edit_table_rule_segment(table_id_, drawn.front());
+    } else if (kind == Kind::Erase && !erased.empty()) {
+        state_.erase_table_rule(table_id_, erased);
+    } else if (kind == Kind::Frame && frame && frame->width() >= least_frame_width &&
+               frame->height() >= least_frame_height) {
+        state_.create_table_frame({frame->x0, frame->y0}, {frame->x1, frame->y1});
+    } else if (kind == Kind::Move) {
+        state_.move_table_rule();
+    }
+    clear_marks();
+}
+
+void RuleGestures::cancel() {
+    if (std::exchange(kind_, Kind::None) == Kind::Move) state_.cancel_drag();
+    clear_marks();
+}
+
+}  // namespace lumora::gui

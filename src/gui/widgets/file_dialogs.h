@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+#include <QWidget>
+#include <filesystem>
+#include <functional>
+#include <vector>
+
+namespace lumora::gui {
+
+// The desktop's own dialog for one or more PDFs and pictures. The window stays alive behind it; a
+// cancelled dialog calls nothing.
+void choose_documents(QWidget& window, const QString& title,
+                      std::function<void(std::vector<std::filesystem::path>)> then);
+
+// Asks for the file to write, and whether to write over one that is there. `format` is the extension,
+// which the name gets when it lacks it: the question is asked for the name that is really written.
+void choose_target(QWidget& window, const QString& title, const std::filesystem::path& suggested,
+                   const QString& format_name, std::string format,
+                   std::function<void(std::filesystem::path)> then);
+
+}  // namespace lumora::gui
