@@ -92,7 +92,8 @@ class WordFinder {
                     continue;
                 }
             }
-            add_words(columns, band, occupied);
+            for (const Range& line : split_lines(columns, band))
+                add_words(columns, line, project(columns, line));
         }
     }
 
@@ -103,15 +104,52 @@ class WordFinder {
         return static_cast<float>(std::max<std::size_t>(rows.size(), 1)) / static_cast<float>(grid_.height);
     }
 
+    [[nodiscard]] std::size_t count_ink(Range columns, std::size_t y) const {
+        const std::uint8_t* row = grid_.row(y);
+        std::size_t ink = 0;
+        for (std::size_t x = columns.start; x < columns.end; ++x) ink += row[x];
+        return ink;
+    }
+
+    // Marks, descenders and dust fill the paper between close lines, though thinly. What stands
+    // out from its surroundings is the body of a line; lines part where the least ink is.
+    [[nodiscard]] std::vector<Range> split_lines(Range columns, Range band) const {
+        constexpr float highest_line = 0.018f, highest_piece = 0.045f;
+        if (share_of_page(band) <= highest_line) return {band};
+        std::vector<std::size_t> ink;
+        for (std::size_t y = band.start; y < band.end; ++y) ink.push_back(count_ink(columns, y));
+        const std::size_t reach = std::max<std::size_t>(grid_.height / 120, 3);
+        std::vector<Range> bodies;
+        for (std::size_t i = 0; i < ink.size(); ++i) {
+            const auto first = ink.begin() + static_cast<std::ptrdiff_t>(i - std::min(i, reach));
+            const auto last = ink.begin() + static_cast<std::ptrdiff_t>(std::min(i + reach + 1, ink.size()));
+            if (10 * ink[i] < 3 * *std::max_element(first, last)) continue;
+            if (bodies.empty() || bodies.back().end != i) bodies.push_back({i, i});
+            bodies.back().end = i + 1;
+        }
+        std::erase_if(bodies, [](const Range& body) { return body.size() < 3; });
+
+        std::vector<Range> lines = {band};
+        for (std::size_t i = 1; i < bodies.size(); ++i) {
+            const auto from = ink.begin() + static_cast<std::ptrdiff_t>(bodies[i - 1].end);
+            const auto to = ink.begin() + static_cast<std::ptrdiff_t>(bodies[i].start);
+            const std::size_t cut =
+                band.start + static_cast<std::size_t>(std::min_element(from, to) - ink.begin());
+            lines.back().end = cut;
+            lines.push_back({cut, band.end});
+        }
+        const bool text = std::ranges::all_of(
+            lines, [&](const Range& line) { return share_of_page(line) <= highest_piece; });
+        return text ? lines : std::vector{band};  // else a picture
+    }
+
     // Rows with some ink, but not a rule across the region.
     [[nodiscard]] std::vector<Range> find_bands(Range columns, Range rows) const {
-        const auto most = static_cast<std::ptrdiff_t>(std::max<std::size_t>(4, 22 * columns.size() / 25));
+        const std::size_t most = std::max<std::size_t>(4, 22 * columns.size() / 25);
         std::vector<Range> bands;
         bool open = false;
         for (std::size_t y = rows.start; y < rows.end; ++y) {
-            const std::uint8_t* row = grid_.row(y);
-            std::ptrdiff_t ink = 0;
-            for (std::size_t x = columns.start; x < columns.end; ++x) ink += row[x];
+            const std::size_t ink = count_ink(columns, y);
             const bool text = ink >= 2 && ink <= most;
             if (text && !open) bands.push_back({y, y});
             if (text) bands.back().end = y + 1;

@@ -68,6 +68,24 @@ TEST(TextBoxes, SplitsColumns) {
     EXPECT_EQ(detect_text_boxes_in_image(draw(255, 0, words)).size(), words.size());
 }
 
+// Marks above and below the letters leave no row between the lines free of ink.
+TEST(TextBoxes, PartsCloseLines) {
+    std::vector<PixelBox> words, marks;
+    for (std::uint32_t i = 0; i < 5; ++i)
+        for (std::uint32_t x = 100; x < 600; x += 100) {
+            words.push_back({x, 100 + i * 18, x + 80, 108 + i * 18});
+            marks.push_back({x + 10, 108 + i * 18, x + 14, 118 + i * 18});
+        }
+    std::vector<PixelBox> all = words;
+    all.insert(all.end(), marks.begin(), marks.end());
+    const auto boxes = detect_text_boxes_in_image(draw(255, 0, all));
+    ASSERT_EQ(boxes.size(), words.size());
+    for (std::size_t i = 0; i < boxes.size(); ++i) {
+        EXPECT_LE(boxes[i].rect.y0 * 960, static_cast<float>(words[i].y0) + 0.1f);
+        EXPECT_GE(boxes[i].rect.y1 * 960, static_cast<float>(words[i].y1) - 0.1f);
+    }
+}
+
 TEST(TextLines, EstimatesWordsByTheirLetters) {
     const NormRect box{0.1f, 0.2f, 0.5f, 0.25f};
     const auto words = estimate_word_boxes_from_text(" Hello world ", box);

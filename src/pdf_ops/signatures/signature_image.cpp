@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "store/image_file.h"
+#include "store/image_formats.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -178,6 +179,17 @@ RgbaImage crop_signature_to_ink(const RgbaImage& image, std::uint32_t margin) {
     for (std::uint32_t y = 0; y < part.height(); ++y)
         std::ranges::copy(image.row(y0 + y).subspan(std::size_t{x0} * 4, part.stride()), part.row(y).begin());
     return part;
+}
+
+Result<RgbImage> read_clipboard_image(const std::function<Result<RgbaImage>()>& clipboard) {
+    const auto copied = clipboard();
+    if (!copied) return fail("Clipboard hiện tại không chứa ảnh", copied.error());
+    if (copied->empty()) return fail("Ảnh trong Clipboard có kích thước rỗng");
+    RgbImage image = TRY(RgbImage::create(copied->width(), copied->height()));
+    const std::uint8_t* in = copied->data();
+    for (std::uint8_t *out = image.data(), *end = out + image.bytes().size(); out != end; out += 3, in += 4)
+        for (std::size_t c = 0; c < 3; ++c) out[c] = over_white(in[c], in[3]);
+    return image;
 }
 
 Result<std::string> encode_signature_png(const RgbaImage& image) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -15,6 +16,10 @@ namespace lumora::pdf_ops {
 
 // The part that holds ink, with `margin` pixels around it; all of a picture without ink.
 [[nodiscard]] RgbaImage crop_signature_to_ink(const RgbaImage& image, std::uint32_t margin);
+
+// The picture that the user copied, on white: to take the ink from. `clipboard` asks the window system
+// for it and gives an error when it holds none.
+[[nodiscard]] Result<RgbImage> read_clipboard_image(const std::function<Result<RgbaImage>()>& clipboard);
 
 // What a placed or saved signature carries.
 [[nodiscard]] Result<std::string> encode_signature_png(const RgbaImage& image);

@@ -63,5 +63,19 @@ TEST(SignatureInk, SurvivesItsPng) {
     EXPECT_FALSE(decode_png_to_rgba(std::string_view(*png).substr(0, png->size() / 2)));
 }
 
+TEST(SignatureInk, TakesCopiedPictures) {
+    const auto copied = read_clipboard_image([] {
+        auto image = RgbaImage::create(2, 1, 0);  // black, clear and half clear
+        image->row(0)[7] = 128;
+        return image;
+    });
+    ASSERT_TRUE(copied);
+    EXPECT_EQ(copied->row(0)[0], 255);
+    EXPECT_EQ(copied->row(0)[3], 127);
+    const auto nothing = read_clipboard_image([]() -> Result<RgbaImage> { return fail("no picture"); });
+    ASSERT_FALSE(nothing);
+    EXPECT_EQ(nothing.error().with_causes(), "Clipboard hiện tại không chứa ảnh: no picture");
+}
+
 }  // namespace
 }  // namespace lumora::pdf_ops

@@ -1,0 +1,81 @@
+#include "pdf_ops/compress/compress_document.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "pdf_ops/compress/confined_compression.h"
+#include "pdf_ops/output/output_pdf.h"
+#include "platform/files.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+bool is_untouched(const PageDocument& document) {
+    if (document.source_path.empty() || document.watermark || document.page_numbers) return false;
+    std::uint64_t index = 0;
+    return std::ranges::all_of(document.slots, [&](const PageSlot& slot) {
+        PageSlot untouched{.slot_id = slot.slot_id, .source = {document.source_path, index++, true}};
+        untouched.blank_verdict = slot.blank_verdict;
+        return slot == untouched;
+    });
+}
+
+// Nothing when the document is no longer, or never was, the whole of its source file.
+Result<std::optional<std::string>> read_source(const PageDocument& document, PdfReader& reader) {
+    if (!is_untouched(document)) return std::nullopt;
+    std::error_code error;
+    const std::filesystem::path path = std::filesystem::canonical(document.source_path, error);
+    if (error) return std::unexpected(system_error(error.value()));
+    File file = TRY(open_regular_file_limited(path, max_image_file_bytes));
+    std::string bytes = TRY(read_file(std::move(file), max_image_file_bytes));
+    // The last pages may have been taken out.
+    if (reader.count_pdf_pages(path).value_or(0) != document.slots.size()) return std::nullopt;
+    return bytes;
+}
+
+Result<> check(const std::atomic<bool>& cancel) {
+    if (cancel) return fail("Đã hủy nén PDF.");
+    return {};
+}
+
+}  // namespace
+
+Result<CompressionOutcome> compress_pdf_interactive(const PageDocument& document,
+                                                    const ImageRecompression& settings,
+                                                    const std::atomic<bool>& cancel,
+                                                    const CompressionProgress& progress, PdfReader& reader) {
+    TRY(check(cancel));
+    if (document.slots.empty()) return fail("Không có trang để nén.");
+    if (document.slots.size() > max_output_pages) return fail("Tài liệu có quá nhiều trang.");
+    if (progress) progress(0.05f);
+    std::optional<std::string> baseline = TRY(read_source(document, reader));
+    if (!baseline)
+        baseline = TRY(build_output_pdf(document.slots, {document.watermark, document.page_numbers}, reader));
+    TRY(check(cancel));
+    return CompressionOutcome{TRY(shrink_pdf_confined(*baseline, settings, cancel, progress)), document.title,
+                              baseline->size(), document.slots.size()};
+}
+
+Result<CompressionOutcome> compress_pdf_batch(const PageDocument& document,
+                                              const ImageRecompression& settings,
+                                              const std::atomic<bool>& cancel, PdfReader& reader) {
+    return compress_pdf_interactive(document, settings, cancel, {}, reader);
+}
+
+Result<SamplePagePdfs> compress_sample_page_pdf(const PageDocument& document, std::size_t page,
+                                                ImageRecompression settings, const std::atomic<bool>& cancel,
+                                                PdfReader& reader) {
+    TRY(check(cancel));
+    if (page >= document.slots.size()) return fail("Trang mẫu đã thay đổi");
+    settings.max_bytes = 0;
+    const PageDecorations decorations{document.watermark,
+                                      document.page_numbers,
+                                      {static_cast<std::uint32_t>(page)},
+                                      static_cast<std::uint32_t>(document.slots.size())};
+    SamplePagePdfs sample;
+    sample.sample_pdf = TRY(build_output_pdf({document.slots[page]}, decorations, reader));
+    sample.compressed_pdf = TRY(shrink_pdf_confined(sample.sample_pdf, settings, cancel, {}));
+    return sample;
+}
+
+}  // namespace lumora::pdf_ops

@@ -1,0 +1,142 @@
+#include "pdf_ops/compress/confined_compression.h"
+
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <exception>
+#include <span>
+
+#include "platform/confinement.h"
+#include "platform/helper_process.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr const char* compressor_switch = "--orvi-pdf-compressor";
+constexpr std::uint64_t max_memory = 4ULL << 30;
+
+// Nothing heard for so long: the helper hangs. A picture takes seconds at most.
+constexpr auto longest_silence = std::chrono::seconds(90);
+
+struct Order {
+    std::uint64_t size = 0;  // of the PDF that follows
+    ImageRecompression settings;
+};
+
+// Progress is followed by a fraction, the others by a size and so many bytes.
+enum class Answer : std::uint8_t { Progress, Smaller, Unchanged, Failed };
+
+template <typename T>
+std::span<std::uint8_t> bytes_of(T& value) {
+    static_assert(std::is_trivially_copyable_v<T>);
+    return {reinterpret_cast<std::uint8_t*>(&value), sizeof value};
+}
+
+std::span<const std::uint8_t> bytes_of(std::string_view text) {
+    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
+}
+
+bool read_all(std::span<std::uint8_t> bytes) {
+    while (!bytes.empty()) {
+        const ssize_t count = read(STDIN_FILENO, bytes.data(), bytes.size());
+        if (count < 0 && errno == EINTR) continue;
+        if (count <= 0) return false;
+        bytes = bytes.subspan(static_cast<std::size_t>(count));
+    }
+    return true;
+}
+
+// Without a reader the process has no purpose left.
+void answer(std::span<const std::uint8_t> bytes) {
+    while (!bytes.empty()) {
+        const ssize_t count = write(STDOUT_FILENO, bytes.data(), bytes.size());
+        if (count < 0 && errno == EINTR) continue;
+        if (count <= 0) _exit(1);
+        bytes = bytes.subspan(static_cast<std::size_t>(count));
+    }
+}
+
+void answer(Answer kind, std::string_view content) {
+    std::uint64_t size = content.size();
+    answer(bytes_of(kind));
+    answer(bytes_of(size));
+    answer(bytes_of(content));
+}
+
+bool serve() {
+    Order order;
+    if (!read_all(bytes_of(order)) || !confine_process(max_memory) || !exit_when_output_closes())
+        return false;
+    std::string pdf(order.size, '\0');
+    if (!read_all({reinterpret_cast<std::uint8_t*>(pdf.data()), pdf.size()})) return false;
+    const std::atomic<bool> never = false;  // whoever cancels ends the process
+    const auto small = shrink_pdf(pdf, order.settings, never, [](float done) {
+        Answer kind = Answer::Progress;
+        answer(bytes_of(kind));
+        answer(bytes_of(done));
+    });
+    if (!small)
+        answer(Answer::Failed, small.error().with_causes());
+    else if (small->size() < pdf.size())
+        answer(Answer::Smaller, *small);
+    else
+        answer(Answer::Unchanged, {});
+    return true;
+}
+
+// Looks now and then whether the user still wants it.
+Result<Answer> next_answer(HelperProcess& helper, const std::atomic<bool>& cancel) {
+    const auto limit = Clock::now() + longest_silence;
+    while (true) {
+        Answer kind{};
+        const auto glance = Clock::now() + std::chrono::milliseconds(100);
+        const auto received = helper.receive(bytes_of(kind), glance);
+        if (cancel) return fail("Đã hủy nén PDF.");
+        if (received) return kind;
+        if (Clock::now() < glance || Clock::now() > limit) return fail("Không thể nén PDF", received.error());
+    }
+}
+
+}  // namespace
+
+Result<std::string> shrink_pdf_confined(std::string_view pdf, const ImageRecompression& settings,
+                                        const std::atomic<bool>& cancel,
+                                        const CompressionProgress& progress) {
+    HelperProcess helper = TRY(HelperProcess::start(compressor_switch));
+    Order order{pdf.size(), settings};
+    TRY(helper.send(bytes_of(order)));
+    if (auto sent = helper.send(bytes_of(pdf)); !sent) return fail("Không thể nén PDF", sent.error());
+    while (true) {
+        const Answer kind = TRY(next_answer(helper, cancel));
+        const auto limit = Clock::now() + longest_silence;
+        if (kind == Answer::Progress) {
+            float done = 0;
+            TRY(helper.receive(bytes_of(done), limit));
+            if (progress) progress(done);
+            continue;
+        }
+        std::uint64_t size = 0;
+        TRY(helper.receive(bytes_of(size), limit));
+        if (size > std::max<std::uint64_t>(pdf.size(), 65536)) return fail("Không thể nén PDF");
+        std::string content(size, '\0');
+        TRY(helper.receive({reinterpret_cast<std::uint8_t*>(content.data()), content.size()}, limit));
+        if (kind == Answer::Failed) return fail(std::move(content));
+        return kind == Answer::Smaller ? std::move(content) : std::string(pdf);
+    }
+}
+
+void serve_as_pdf_compressor(int argc, char** argv) {
+    if (argc < 2 || std::strcmp(argv[1], compressor_switch) != 0) return;
+    bool served = false;
+    try {
+        served = serve();
+    } catch (const std::exception&) {  // memory ran out
+    }
+    _exit(served ? 0 : 1);
+}
+
+}  // namespace lumora::pdf_ops
