@@ -121,5 +121,18 @@ TEST(OutputPdf, NamesWhatIsWrong) {
               "Không thể đọc ảnh đầu vào: " + no_pdf.path.string());
 }
 
+// A page tree so deep that whoever walks it runs out of stack.
+TEST(OutputPdf, AHostileFileEndsNothingButItsOwnJob) {
+    constexpr int depth = 100'000;
+    std::vector<std::string> objects = {"<< /Type /Catalog /Pages 2 0 R >>"};
+    for (int i = 0; i < depth; ++i)
+        objects.push_back(fmt::format("<< /Type /Pages /Count 1 /Kids [{} 0 R] >>", i + 3));
+    objects.emplace_back("<< /Type /Page /MediaBox [0 0 9 9] >>");
+    const TestPdfFile file(assemble_test_pdf(objects));
+    const TestFolder folder;
+    EXPECT_FALSE(save_pages_as_pdf({pdf_page(file.path)}, folder / "out.pdf"));
+    EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
+}
+
 }  // namespace
 }  // namespace lumora::pdf_ops

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <qpdf/QPDFExc.hh>
 #include <vector>
 
 #include "pdf_ops/objects/content.h"
@@ -82,7 +83,11 @@ void finish_contents(QPDF& output, PlacedPage& placed) {
     // what is drawn around them.
     std::vector<QPDFObjectHandle> streams = content_streams(placed.page);
     ContentUse use;
-    scan_streams(QPDFObjectHandle::newArray(streams), use);
+    try {
+        scan_streams(QPDFObjectHandle::newArray(streams), use);
+    } catch (const QPDFExc&) {
+        // Packed in a way that only readers of pages know: most pages leave nothing open.
+    }
     const std::string before = "q\n" + placed.prepared + repeated("q\n", use.extra_restores);
     const std::string after =
         "\n" + repeated("Q\n", 1 + use.extra_restores + use.open_saves) + placed.overlay;
