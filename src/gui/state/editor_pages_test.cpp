@@ -91,6 +91,49 @@ TEST_F(EditorPagesTest, NeverSavesOverAFileThatPagesComeFrom) {
     EXPECT_TRUE(editor_->refuse_save_path(folder_ / "new.pdf").empty());
 }
 
+TEST_F(EditorPagesTest, SavesPagesWithoutTouchingTheirSources) {
+    open_three_pages();
+    const std::string source = content_of(folder_ / "a.png");
+    editor_->save_document_to_path(folder_ / "a.png.pdf");
+    finish_background();
+    EXPECT_EQ(context_->pdf.count_pdf_pages(folder_ / "a.png.pdf").value_or(0), 3u);
+    EXPECT_FALSE(editor_->tab()->has_unsaved_changes());
+    editor_->undo_last_action();
+    EXPECT_TRUE(editor_->tab()->has_unsaved_changes());
+    editor_->redo_last_undone();
+    EXPECT_FALSE(editor_->tab()->has_unsaved_changes());
+
+    // The saved file becomes a source itself.
+    open(folder_ / "a.png.pdf");
+    editor_->save_document_to_path(folder_ / "a.png.pdf");
+    EXPECT_EQ(notices_.back(), "Lỗi lưu PDF: Chọn tên khác để giữ tệp gốc.");
+    editor_->save_selected_pages_to(folder_ / "one.final");
+    finish_background();
+    EXPECT_EQ(context_->pdf.count_pdf_pages(folder_ / "one.final.pdf").value_or(0), 1u);
+    EXPECT_EQ(content_of(folder_ / "a.png"), source);
+}
+
+TEST_F(EditorPagesTest, TurnedPagesKeepTheirCoveredAreasCovered) {
+    open(write_scan("a.png", {{"a", 0.5f}}));
+    PageSlot covered = *editor_->tab()->pages()[0];
+    covered.redactions = {{.id = 1, .rect = {0.15f, 0.09f, 0.45f, 0.14f}}};
+    ASSERT_EQ(editor_
+                  ->replace_document_page_slots(editor_->tab()->id, "Che",
+                                                {{{*editor_->tab()->pages()[0], covered}}})
+                  .value_or(0),
+              1u);
+    editor_->rotate_selected_pages(true);
+    editor_->save_document_to_path(folder_ / "out");
+    finish_background();
+    const RgbImage page = context_->pdf.render_pdf_page(folder_ / "out.pdf", 0, 72).value();
+    const auto gray_at = [&](float x, float y) {
+        const auto row = page.row(static_cast<std::uint32_t>(y * static_cast<float>(page.height())));
+        return row[3 * static_cast<std::size_t>(x * static_cast<float>(page.width()))];
+    };
+    EXPECT_LT(gray_at(0.885f, 0.3f), 40);
+    EXPECT_GT(gray_at(0.3f, 0.115f), 200);
+}
+
 TEST_F(EditorPagesTest, ExportsPagesInTheOrderOfTheUser) {
     open_three_pages();
     editor_->reverse_page_order();
