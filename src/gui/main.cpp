@@ -1,5 +1,7 @@
 #include <QApplication>
+#include <cstdlib>
 #include <filesystem>
+#include <memory>
 #include <vector>
 
 #include "base/log.h"
@@ -25,7 +27,11 @@ int main(int argc, char** argv) {
     QApplication::setWindowIcon(lumora::gui::brand_icon());
 
     const auto context = lumora::create_command_context(lumora::shared_projects_root());
-    lumora::gui::EditorProgram editor(*context);
-    editor.start(std::vector<std::filesystem::path>(argv + 1, argv + argc));
-    return QApplication::exec();
+    auto editor = std::make_unique<lumora::gui::EditorProgram>(*context);
+    editor->start(std::vector<std::filesystem::path>(argv + 1, argv + argc));
+    const int status = QApplication::exec();
+    editor.reset();  // all that the user made is on the disk now
+    // A page that is still being recognised may take seconds to stop. Nobody waits for it, and files
+    // are written whole or not at all.
+    std::_Exit(status);
 }
