@@ -1,0 +1,148 @@
+#include "command/word_session.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+#include "base/file_write.h"
+#include "command/docx_sheets.h"
+#include "command/recognized_sources.h"
+#include "export/docx/docx_file.h"
+#include "pdf_ops/output/output_pdf.h"
+#include "platform/files.h"
+
+namespace lumora::command {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr float picture_dpi = 240;
+
+bool is_on(const auto& decoration) {
+    return decoration && decoration->enabled;
+}
+
+// Marks over a text are left out of the Word file, which keeps the text.
+bool shows_more_than_its_text(const PageSlot& slot) {
+    return slot.crop || !slot.text_overlays.empty() || !slot.signatures.empty() || !slot.redactions.empty();
+}
+
+// The recognised text stands upright, so it only fits a page that is turned like that.
+bool fits_rotation(const Page& page, const PageSlot& slot) {
+    return slot.rotation == 0 || slot.rotation * 90 == (page.orientation % 360 + 360) % 360;
+}
+
+bool follows(const PageSlot& slot, const PageSlot& previous) {
+    return slot.source.is_pdf_page && previous.source.is_pdf_page &&
+           slot.source.path == previous.source.path &&
+           previous.source.page_index + 1 == slot.source.page_index;
+}
+
+// Tells scans from digital pages, each file looked at once.
+class TextPages {
+  public:
+    explicit TextPages(PdfReader& pdf) : pdf_(pdf) {}
+
+    bool is_scan(const PageSource& source) {
+        const auto [known, is_new] = has_text_.try_emplace(source.path);
+        if (is_new)
+            if (auto content = pdf_.classify_pdf_content(source.path))
+                known->second = std::move(content->has_text);
+        return source.page_index < known->second.size() && !known->second[source.page_index];
+    }
+
+  private:
+    PdfReader& pdf_;
+    std::map<fs::path, std::vector<bool>> has_text_;
+};
+
+struct WordPages {
+    std::vector<Page> pages;
+    std::vector<docx::PageGeometry> sheets;
+    std::vector<docx::StoredPicture> pictures;
+};
+
+Result<WordPages> collect_pages(CommandContext& context, const Document& document,
+                                const PageDocument& arranged, const std::vector<PdfPageSize>& sizes) {
+    if (sizes.size() != arranged.slots.size()) return fail("Thiếu khổ giấy nguồn");
+    WordPages result;
+    RecognizedSources sources(*context.store, document);
+    TextPages text_pages(context.pdf);
+    const bool decorated = is_on(arranged.watermark) || is_on(arranged.page_numbers);
+    for (std::size_t i = 0; i < arranged.slots.size(); ++i) {
+        const PageSlot& slot = arranged.slots[i];
+        docx::PageGeometry sheet = docx_sheet(sizes[i]);
+        std::optional<RecognizedSources::Found> found;
+        if (!decorated && !shows_more_than_its_text(slot)) found = sources.find(slot.source, i);
+        sheet.image_page = !found || !fits_rotation(found->page, slot);
+        sheet.follows_previous = i > 0 && follows(slot, arranged.slots[i - 1]);
+        docx::StoredPicture picture;
+        if (!sheet.image_page) {
+            sheet.scanned = slot.fit_mode == PageFitMode::KeepOriginal && slot.source.is_pdf_page &&
+                            text_pages.is_scan(slot.source);
+            picture = {TRY(context.store->project_subdir(found->project_id, "pages")),
+                       slot.source.page_index};
+        }
+        result.pages.push_back(sheet.image_page ? Page{.index = i, .status = "done"}
+                                                : std::move(found->page));
+        result.sheets.push_back(sheet);
+        result.pictures.push_back(std::move(picture));
+    }
+    return result;
+}
+
+// A folder that goes with the object.
+class TemporaryFolder {
+  public:
+    static Result<TemporaryFolder> create() {
+        std::error_code error;
+        std::string name = (fs::temp_directory_path(error) / ".tmp-lumora-XXXXXX").string();
+        if (error || !mkdtemp(name.data())) return fail("Không thể tạo thư mục tạm", system_error(errno));
+        return TemporaryFolder(name);
+    }
+    TemporaryFolder(TemporaryFolder&& other) noexcept : path_(std::exchange(other.path_, {})) {}
+    TemporaryFolder& operator=(TemporaryFolder&&) = delete;
+    ~TemporaryFolder() {
+        std::error_code ignored;
+        if (!path_.empty()) fs::remove_all(path_, ignored);
+    }
+    [[nodiscard]] const fs::path& path() const { return path_; }
+
+  private:
+    explicit TemporaryFolder(fs::path path) : path_(std::move(path)) {}
+    fs::path path_;
+};
+
+}  // namespace
+
+Result<WordSessionResult> export_docx_via_word_session(CommandContext& context, const Document& document,
+                                                       const PageDocument& arranged, const fs::path& path,
+                                                       const ExportProgress& progress) {
+    const TemporaryFolder folder = TRY(TemporaryFolder::create());
+    const fs::path pdf = folder.path() / "word-session.pdf";
+    TRY(write_file_atomic(
+        pdf,
+        TRY(pdf_ops::build_output_pdf(
+            arranged.slots, {.watermark = arranged.watermark, .page_numbers = arranged.page_numbers},
+            context.pdf)),
+        Durability::Cached));
+    WordPages word =
+        TRY(collect_pages(context, document, arranged, TRY(context.pdf.read_pdf_page_sizes(pdf))));
+
+    docx::PageImages images = docx::stored_page_images(word.pages, std::move(word.pictures));
+    images.rendered = [&](std::size_t position) -> Result<RgbImage> {
+        auto image = context.pdf.render_pdf_page(pdf, static_cast<std::uint32_t>(position), picture_dpi);
+        if (!image) return fail(fmt::format("Không thể kết xuất ảnh trang {}", position + 1), image.error());
+        return image;
+    };
+    WordSessionResult result{path, word.pages.size(), 0};
+    result.path.replace_extension("docx");
+    result.pictures =
+        static_cast<std::size_t>(std::ranges::count(word.sheets, true, &docx::PageGeometry::image_page));
+    TRY(docx::write_docx_file(std::move(word.pages), word.sheets, images, result.path, progress));
+    return result;
+}
+
+}  // namespace lumora::command
