@@ -21,7 +21,7 @@ bool is_text_box_key(Command command) {
 QList<QKeySequence> keys_of(const CommandInfo& info) {
     QList<QKeySequence> keys;
     if (!info.shortcut.empty() && !is_text_box_key(info.command))
-        keys.push_back(QKeySequence(to_qstring(info.shortcut)));
+        keys.push_back(QKeySequence(to_qstring(info.shortcut).replace("Page", "Pg")));  // as Qt writes it
     if (info.command == Command::ZoomIn) keys.push_back(QKeySequence("Ctrl+="));
     if (info.command == Command::Redo) keys.push_back(QKeySequence("Ctrl+Shift+Z"));
     return keys;

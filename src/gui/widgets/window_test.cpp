@@ -93,6 +93,12 @@ TEST_F(WindowTest, DragsTheEdgeOfTheOpenLine) {
     EXPECT_EQ(polygon_box(stored(0).polygon).x0, box.x0);
 }
 
+TEST_F(WindowTest, EveryKeyOfACommandIsOneThatTheToolkitKnows) {
+    for (const CommandInfo& info : all_commands())
+        for (const QKeySequence& keys : window().actions()[info.command]->shortcuts())
+            EXPECT_NE(keys[0].key(), Qt::Key_unknown) << info.shortcut;
+}
+
 TEST_F(WindowTest, ReturnsToTheStartWindow) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
     QTest::keyClick(&window(), Qt::Key_W, Qt::ControlModifier);
