@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "preprocess/photograph.h"
 #include "preprocess/transform.h"
 #include "store/image_file.h"
 
@@ -21,6 +22,7 @@ std::optional<RgbImage> load_page_image_checked(const Page& page, const std::fil
     const auto processed = pages_folder / fmt::format("{:04}.processed.png", number);
     auto raw = load(pages_folder / fmt::format("{:04}.png", number));
     if (!raw) return load(processed);
+    if (page.photographed_sheet) *raw = flatten_sheet(*raw, *page.photographed_sheet);
     RgbImage turned =
         apply_page_rotation_and_skew(std::move(*raw), page.orientation, page.effective_skew_angle());
     const bool fits = turned.width() == page.width && turned.height() == page.height;

@@ -12,6 +12,7 @@
 #include "preprocess/destripe.h"
 #include "preprocess/line_ink.h"
 #include "preprocess/page_angle.h"
+#include "preprocess/photograph.h"
 #include "preprocess/prepare_page.h"
 #include "preprocess/transform.h"
 #include "preprocess/typography.h"
@@ -32,7 +33,8 @@ struct PageWork {
     const Models& models;
     const PageRequest& request;
     const Task& task;
-    RgbImage raw;  // gone once the tables have been read
+    RgbImage raw;  // of a photograph the flattened sheet; gone once the tables have been read
+    std::optional<Polygon> photographed_sheet;
     PreparedPage prepared;
     std::vector<Line> lines;
     std::vector<Table> tables;
@@ -48,11 +50,23 @@ Page page_record(const PageWork& work) {
     page.index = work.request.index;
     page.width = work.prepared.image.width();
     page.height = work.prepared.image.height();
+    page.photographed_sheet = work.photographed_sheet;
     page.orientation = work.prepared.orientation;
     page.auto_skew_angle = work.prepared.auto_skew_angle;
     page.user_skew_angle = work.request.user_skew_angle;
     page.status = "done";
     return page;
+}
+
+// All that follows lies on the flattened sheet.
+void flatten_photograph(PageWork& work) {
+    if (!work.request.options.fine_deskew) return;
+    const auto sheet = preprocess::find_photographed_sheet(work.raw);
+    if (!sheet) return;
+    RgbImage flat = preprocess::flatten_sheet(work.raw, *sheet);
+    if (flat.empty()) return;
+    work.raw = std::move(flat);
+    work.photographed_sheet = sheet;
 }
 
 Result<> prepare(PageWork& work, std::optional<int> rotation, const char* message) {
@@ -172,6 +186,7 @@ void finish_texts(PageWork& work) {
 Result<RecognizedPage> recognize_page(const Models& models, RgbImage raw, const PageRequest& request,
                                       const Task& task) {
     PageWork work{models, request, task, std::move(raw)};
+    flatten_photograph(work);
     TRY(prepare(work, request.rotation, "Lỗi tiền xử lý"));
     if (work.prepared.blank) {
         log(LogLevel::Info, log_target,

@@ -19,6 +19,11 @@ class Writer {
         json_[key] = write(value);
     }
 
+    // Few pages are photographs: the others don't mention it.
+    void field(const char* key, const std::optional<Polygon>& value) {
+        if (value) json_[key] = write(*value);
+    }
+
   private:
     template <typename T>
     static Json write(const T& value);
@@ -122,6 +127,7 @@ void visit(auto& v, RecordOf<Page> auto& r) {
     v.field("index", r.index);
     v.field("width", r.width);
     v.field("height", r.height);
+    v.field("photographed_sheet", r.photographed_sheet);
     v.field("orientation", r.orientation);
     v.field("auto_skew_angle", r.auto_skew_angle);
     v.field("user_skew_angle", r.user_skew_angle);
@@ -195,6 +201,9 @@ void Reader::read(const Json& json, T& value) {
             value.reset();
         else
             value = json.get<std::string>();
+    } else if constexpr (std::same_as<T, std::optional<Polygon>>) {
+        value.reset();
+        if (!json.is_null()) read(json, value.emplace());
     } else if constexpr (std::same_as<T, Polygon>) {
         if (!json.is_array() || json.size() != value.size())
             throw std::invalid_argument("đa giác phải có bốn điểm");

@@ -98,11 +98,12 @@ struct Page {
     std::uint64_t index = 0;
     std::uint32_t width = 0;  // of the processed image; 0: not recorded
     std::uint32_t height = 0;
-    std::int32_t orientation = 0;      // clockwise degrees by which the raw image was turned
-    float auto_skew_angle = 0;         // degrees; positive: the text runs down to the right
-    float user_skew_angle = 0;         // 0: none
-    std::string status;                // "pending", "done", "failed"
-    std::optional<std::string> error;  // the failure, or the warnings of a "done" page
+    std::optional<Polygon> photographed_sheet;  // in the raw image: a photograph, flattened before all else
+    std::int32_t orientation = 0;               // clockwise degrees by which the raw image was turned
+    float auto_skew_angle = 0;                  // degrees; positive: the text runs down to the right
+    float user_skew_angle = 0;                  // 0: none
+    std::string status;                         // "pending", "done", "failed"
+    std::optional<std::string> error;           // the failure, or the warnings of a "done" page
     std::vector<Line> lines;
     std::vector<Table> tables;
     bool table_structure_edited = false;
