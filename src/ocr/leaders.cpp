@@ -80,6 +80,7 @@ std::vector<int> follow_chain(const std::vector<Blob>& blobs, const Stripes& str
                               const std::vector<char>& thin, const std::vector<char>& gone,
                               const std::vector<Blob>& rules, int letter) {
     const double near = 0.8 * letter, across_rule = 2.5 * letter;
+    const int slack = std::max(1, letter / 8);  // a rule may lean a little
     std::vector<int> chain = {first};
     const Blob* last = &blobs[chain.front()];  // that is no crossing
     bool dashed = is_dash(*last);
@@ -92,8 +93,8 @@ std::vector<int> follow_chain(const std::vector<Blob>& blobs, const Stripes& str
         if (gap > (rules.empty() ? near : across_rule)) break;
         if (gone[i] || gap < 0) continue;
         if (gap > near && std::ranges::none_of(rules, [&](const Blob& rule) {
-                return rule.left >= a.right - 1 && rule.right <= b.left + 1 && rule.top < b.bottom + letter &&
-                       rule.bottom > b.top - letter;
+                return rule.left >= a.right - slack && rule.right <= b.left + slack &&
+                       rule.top < b.bottom + letter && rule.bottom > b.top - letter;
             }))
             continue;
         const bool level = std::abs(b.top + b.bottom - last->top - last->bottom) <= level_slack(letter);
@@ -127,7 +128,7 @@ std::vector<Chain> take_flat_chains(std::vector<Blob>& blobs, const std::vector<
     const BlobIndex near_by(blobs);
     const auto has_partner = [&](int i) {
         const Blob& dot = blobs[i];
-        return search.after_text &&
+        return search.after_text && !is_dash(dot) &&
                near_by.any_near(dot.left, dot.top - letter, dot.right, dot.top, [&](const Blob& b) {
                    return b.bottom <= dot.top && dot.top - b.bottom < letter && b.left < dot.right &&
                           dot.left < b.right;
@@ -156,16 +157,32 @@ std::vector<Chain> take_flat_chains(std::vector<Blob>& blobs, const std::vector<
             taken.push_back(i);
         }
         const auto dashes = static_cast<std::size_t>(std::ranges::count_if(found.pieces, is_dash));
-        if (taken.size() < least_pieces || found.crossings.size() > found.pieces.size() ||
-            (!found.crossings.empty() && dashes * 4 < found.pieces.size()))
+        if (taken.size() < least_pieces || (!found.crossings.empty() && dashes * 4 < found.pieces.size()))
             continue;
-        // Corners and the heads of upright rules stand before the first piece.
-        if (search.with_crossings && !found.crossings.empty())
-            for (const int i : candidates)
-                if (const int gap = found.pieces.front().left - blobs[i].right;
-                    gap >= 0 && gap < 0.8 * letter && !gone[i] && !thin[i] &&
-                    is_crossing(blobs[i], found.pieces.front(), letter))
-                    found.crossings.push_back(blobs[i]), taken.push_back(i);
+        // Where rows are one line high, every second piece is a crossing. So it is where letters stand
+        // below each other, but farther apart than dashes.
+        if (found.crossings.size() * 2 > found.pieces.size() &&
+            (found.crossings.size() > found.pieces.size() + 2 ||
+             std::ranges::adjacent_find(taken, [&](int a, int b) {
+                 return blobs[b].left - blobs[a].right > 0.5 * letter;
+             }) != taken.end()))
+            continue;
+        // Corners and the heads of upright rules stand before the first piece: one or two, and what
+        // follows them at the distance of dashes.
+        if (search.with_crossings && !found.crossings.empty()) {
+            int start = found.pieces.front().left;
+            for (const double near : {0.8 * letter, 0.4 * letter}) {
+                const auto head = std::ranges::find_if(candidates, [&](int i) {
+                    const int gap = start - blobs[i].right;
+                    return gap >= 0 && gap < near && !gone[i] && !thin[i] &&
+                           is_crossing(blobs[i], found.pieces.front(), letter);
+                });
+                if (head == candidates.end()) break;
+                found.crossings.push_back(blobs[*head]);
+                taken.push_back(*head);
+                start = blobs[*head].left;
+            }
+        }
         for (const int i : taken) gone[i] = 1;
         chains.push_back(std::move(found));
     }
@@ -257,7 +274,9 @@ Chains take_chains(std::vector<Blob>& blobs, const std::vector<Blob>& rules, int
         for (Blob& b : chain.pieces) b = turned(b);
         for (Blob& b : chain.crossings) b = turned(b);
         erase(chain.pieces), erase(chain.crossings);
-        found.upright.push_back(joined(chain.pieces));
+        Blob& rule = found.upright.emplace_back(joined(chain.pieces));
+        for (const Blob& b : chain.crossings)
+            rule.top = std::min(rule.top, b.top), rule.bottom = std::max(rule.bottom, b.bottom);
     }
     for (Blob& b : blobs) b = turned(b);
     std::vector<Blob> upright = rules;
