@@ -40,9 +40,9 @@ TEST(Photograph, FlattensTheSheetAndEvensOutItsLight) {
         const RgbImage picture = photograph(page, static_cast<std::uint8_t>(ground));
         const auto sheet = find_photographed_sheet(picture);
         ASSERT_TRUE(sheet);
-        for (int i = 0; i < 4; ++i) {
-            EXPECT_NEAR((*sheet)[i].x, corners[i].x, 4);
-            EXPECT_NEAR((*sheet)[i].y, corners[i].y, 4);
+        for (int i = 0; i < 4; ++i) {  // a hair inside, so that no ground shows
+            EXPECT_NEAR((*sheet)[i].x, corners[i].x, 10);
+            EXPECT_NEAR((*sheet)[i].y, corners[i].y, 10);
         }
         const RgbImage flat = flatten_sheet(picture, *sheet);
         ASSERT_FALSE(flat.empty());
