@@ -25,7 +25,7 @@ class DashChain {
 
     // False when the run can't follow. An uneven chain still grows.
     bool extend(const Run& run) {
-        constexpr int min_gap = 2, max_gap = 26, max_dash = 32;
+        constexpr int min_gap = 2, max_gap = 36, max_dash = 64;  // at 300 dpi
         const int gap = run.start - end_;
         if (gap < min_gap || gap > max_gap || run.length() > max_dash) return false;
         if (!run.crossed && !last_crossed_) gaps_.add(gap);

@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "postprocess/word_records.h"
 #include "wording/number_text.h"
 #include "wording/statement_text.h"
 
@@ -19,6 +20,52 @@ constexpr std::size_t min_rows = 3;
 bool is_margin_mark(std::string_view text, const Box& box, float page_width) {
     return box.x0 > 0.96f * page_width && box.width() < 2 * box.height() && count_characters(text) <= 4 &&
            !std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
+}
+
+// The lines whose text may run on from one column into the next, cut where it does: at a wider blank
+// behind which several lines above or below begin too.
+std::vector<Line> split_at_columns(std::span<const Line> lines) {
+    constexpr int fewest_starts = 2;
+    std::vector<Box> boxes;
+    for (const Line& line : lines) boxes.push_back(polygon_box(line.polygon));
+    const auto is_column_start = [&](float x, const Box& own) {
+        const float height = own.height();
+        return std::ranges::count_if(boxes, [&](const Box& other) {
+                   const float away = std::abs(other.center().y - own.center().y);
+                   return std::abs(other.x0 - x) < 0.25f * height && away > 0.6f * height &&
+                          away < 15 * height;
+               }) >= fewest_starts;
+    };
+    std::vector<Line> result;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const Line& line = lines[i];
+        const std::vector<WordSpan> words = collect_word_spans(line.flags);
+        std::vector<float> gaps;
+        for (std::size_t w = 1; w < words.size(); ++w) gaps.push_back(words[w].x0 - words[w - 1].x1);
+        std::vector<float> sorted = gaps;
+        std::ranges::sort(sorted);
+        const float blank =
+            sorted.empty() ? 0 : std::max(0.3f * boxes[i].height(), 1.3f * sorted[sorted.size() / 3]);
+        const auto add = [&](std::size_t from, std::size_t to) {
+            Line part = line;
+            part.text.clear();
+            for (std::size_t w = from; w < to; ++w) part.text += (w > from ? " " : "") + words[w].text;
+            part.polygon = box_polygon({words[from].x0, boxes[i].y0, words[to - 1].x1, boxes[i].y1});
+            result.push_back(std::move(part));
+        };
+        std::size_t start = 0;
+        for (std::size_t w = 1; w < words.size(); ++w)
+            if ((words.size() == 2 || gaps[w - 1] >= blank) && gaps[w - 1] >= 0.3f * boxes[i].height() &&
+                is_column_start(words[w].x0, boxes[i])) {
+                add(start, w);
+                start = w;
+            }
+        if (start == 0)
+            result.push_back(line);
+        else
+            add(start, words.size());
+    }
+    return result;
 }
 
 void add_tokens(const Line& line, float page_width, float page_height, std::vector<Token>& tokens) {
@@ -150,7 +197,7 @@ std::string row_text(const TokenRow& row) {
 
 TokenRows build_token_rows(std::span<const Line> lines, float page_width, float page_height) {
     std::vector<Token> tokens;
-    for (const Line& line : lines) add_tokens(line, page_width, page_height, tokens);
+    for (const Line& line : split_at_columns(lines)) add_tokens(line, page_width, page_height, tokens);
     std::ranges::stable_sort(tokens, TotalOrder{}, &Token::center_y);
     drop_duplicates(tokens);
     if (tokens.size() < min_tokens) return {};
