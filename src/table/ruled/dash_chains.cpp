@@ -15,7 +15,9 @@ struct Spread {
         low = std::min(low, value);
         high = std::max(high, value);
     }
-    [[nodiscard]] bool even(int slack) const { return high == 0 || high - slack <= 2 * low; }
+    [[nodiscard]] bool fits(int value, int slack) const {
+        return high == 0 || std::max(high, value) - slack <= 2 * std::min(low, value);
+    }
 };
 
 // Dashes in a row; grows run by run.
@@ -25,15 +27,22 @@ class DashChain {
 
     // False when the run can't follow. An uneven chain still grows.
     bool extend(const Run& run) {
-        constexpr int min_gap = 2, max_gap = 36, max_dash = 64;  // at 300 dpi
+        constexpr int largest_dot = 8, min_gap = 2, max_gap = 26, max_dash = 64;  // at 300 dpi
         const int gap = run.start - end_;
         if (gap < min_gap || gap > max_gap || run.length() > max_dash) return false;
-        if (!run.crossed && !last_crossed_) gaps_.add(gap);
+        // Each cell begins its dashes anew: where two meet, one is longer or shorter.
+        const bool tells_gap = !run.crossed && !last_crossed_;
+        if ((tells_gap && !gaps_.fits(gap, 5)) || (!run.crossed && !lengths_.fits(run.length(), 4))) {
+            even_ = dashes_ >= 4 && lengths_.high > largest_dot && 4 * ++odd_ <= dashes_;
+            count(run);
+            return true;
+        }
+        if (tells_gap) gaps_.add(gap);
         take(run);
         return true;
     }
 
-    [[nodiscard]] bool even() const { return gaps_.even(5) && lengths_.even(4); }
+    [[nodiscard]] bool even() const { return even_; }
     [[nodiscard]] int dashes() const { return dashes_; }
 
     [[nodiscard]] bool is_rule(int min_length) const {
@@ -51,6 +60,10 @@ class DashChain {
   private:
     void take(const Run& run) {
         if (!run.crossed) lengths_.add(run.length());
+        count(run);
+    }
+
+    void count(const Run& run) {
         ++dashes_;
         inked_ += run.length();
         end_ = run.end;
@@ -60,7 +73,8 @@ class DashChain {
     int start_ = 0, end_ = 0;
     int dashes_ = 0, inked_ = 0;
     Spread lengths_, gaps_;
-    bool last_crossed_ = false;
+    int odd_ = 0;
+    bool even_ = true, last_crossed_ = false;
 };
 
 // How far the ink reaches above and below a pixel, at most a little more than a rule's width.

@@ -68,12 +68,15 @@ auto count_cut_boxes(const RuleSegment& v, std::span<const Box> boxes, float mar
     });
 }
 
-// Crosses three rows' rules and stays between the first and the last rule of its table.
+// Crosses three rows' rules and stays between the first and the last rule of its table. In a dotted
+// grid both are broken.
 bool is_column_side(const RuleSegment& v, std::span<const RuleSegment> horizontal) {
     constexpr int reach = 12;
     bool begins_below = false, ends_above = false;
     for (const RuleSegment& h : horizontal) {
-        if (h.kind != RuleKind::Solid || v.pos < h.start - reach || v.pos > h.end + reach) continue;
+        if (is_broken(h) != is_broken(v) || h.kind == RuleKind::ShadeEdge || v.pos < h.start - reach ||
+            v.pos > h.end + reach)
+            continue;
         begins_below |= h.pos <= v.start + reach;
         ends_above |= h.pos >= v.end - reach;
     }
@@ -121,7 +124,8 @@ bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> ho
     if (is_broken(v)) {
         if (count_cut_boxes(v, boxes, 4, 0.4f) > 0) return false;
         // Stems that stand below each other where justified text begins or ends.
-        if (count_cut_boxes(v, boxes, -4, 0.4f) >= (v.dashes > 0 ? 3 : 2)) return false;
+        if (count_cut_boxes(v, boxes, -4, 0.4f) >= (v.dashes > 0 ? 3 : 2) && !is_column_side(v, horizontal))
+            return false;
         if (v.length() < 240 && long_solid_count > 2) return false;
     } else {
         const auto cut = count_cut_boxes(v, boxes, 14, 0.65f);

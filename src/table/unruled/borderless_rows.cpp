@@ -26,26 +26,39 @@ bool is_margin_mark(std::string_view text, const Box& box, float page_width) {
 // behind which several lines above or below begin too.
 std::vector<Line> split_at_columns(std::span<const Line> lines) {
     constexpr int fewest_starts = 2;
+    constexpr float least_blank = 0.3f;  // of a line's height
+    struct Start {
+        float x, y;
+    };
     std::vector<Box> boxes;
-    for (const Line& line : lines) boxes.push_back(polygon_box(line.polygon));
+    std::vector<std::vector<WordSpan>> spans;
+    std::vector<Start> starts;  // of lines, and of words behind a wider blank
+    for (const Line& line : lines) {
+        const Box box = boxes.emplace_back(polygon_box(line.polygon));
+        const auto& words = spans.emplace_back(collect_word_spans(line.flags));
+        starts.push_back({box.x0, box.center().y});
+        for (std::size_t w = 1; w < words.size() && words.size() < 8; ++w)
+            if (words[w].x0 - words[w - 1].x1 >= least_blank * box.height())
+                starts.push_back({words[w].x0, box.center().y});
+    }
     const auto is_column_start = [&](float x, const Box& own) {
         const float height = own.height();
-        return std::ranges::count_if(boxes, [&](const Box& other) {
-                   const float away = std::abs(other.center().y - own.center().y);
-                   return std::abs(other.x0 - x) < 0.25f * height && away > 0.6f * height &&
+        return std::ranges::count_if(starts, [&](const Start& other) {
+                   const float away = std::abs(other.y - own.center().y);
+                   return std::abs(other.x - x) < 0.25f * height && away > 0.6f * height &&
                           away < 15 * height;
                }) >= fewest_starts;
     };
     std::vector<Line> result;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const Line& line = lines[i];
-        const std::vector<WordSpan> words = collect_word_spans(line.flags);
+        const std::vector<WordSpan>& words = spans[i];
         std::vector<float> gaps;
         for (std::size_t w = 1; w < words.size(); ++w) gaps.push_back(words[w].x0 - words[w - 1].x1);
         std::vector<float> sorted = gaps;
         std::ranges::sort(sorted);
         const float blank =
-            sorted.empty() ? 0 : std::max(0.3f * boxes[i].height(), 1.3f * sorted[sorted.size() / 3]);
+            sorted.empty() ? 0 : std::max(least_blank * boxes[i].height(), 1.3f * sorted[sorted.size() / 3]);
         const auto add = [&](std::size_t from, std::size_t to) {
             Line part = line;
             part.text.clear();
@@ -55,8 +68,8 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
         };
         std::size_t start = 0;
         for (std::size_t w = 1; w < words.size(); ++w)
-            if ((words.size() == 2 || gaps[w - 1] >= blank) && gaps[w - 1] >= 0.3f * boxes[i].height() &&
-                is_column_start(words[w].x0, boxes[i])) {
+            if ((words.size() == 2 || gaps[w - 1] >= blank) &&
+                gaps[w - 1] >= least_blank * boxes[i].height() && is_column_start(words[w].x0, boxes[i])) {
                 add(start, w);
                 start = w;
             }

@@ -13,6 +13,11 @@ namespace {
 constexpr std::size_t fewest_rows = 3;
 
 std::optional<int> row_number(std::string_view text) {
+    // Scraps of a rule may have been read before it.
+    const std::size_t start = text.find_first_of("0123456789");
+    if (start > 0 && start != text.npos && text[start - 1] == ' ' &&
+        count_letters_and_digits(text.substr(0, start)) == 0)
+        text.remove_prefix(start);
     if (text.ends_with('.')) text.remove_suffix(1);
     if (text.empty() || text.size() > 3 || text.find_first_not_of("0123456789") != text.npos)
         return std::nullopt;
