@@ -161,10 +161,11 @@ std::vector<Chain> take_flat_chains(std::vector<Blob>& blobs, const std::vector<
             continue;
         // Where rows are one line high, every second piece is a crossing. So it is where letters stand
         // below each other, but farther apart than dashes.
-        if (found.crossings.size() * 2 > found.pieces.size() &&
-            (found.crossings.size() > found.pieces.size() + 2 ||
+        const double widest = found.crossings.size() > found.pieces.size() ? 0.5 * letter : 0.7 * letter;
+        if (found.crossings.size() > found.pieces.size() + 2 ||
+            (found.crossings.size() * 2 > found.pieces.size() &&
              std::ranges::adjacent_find(taken, [&](int a, int b) {
-                 return blobs[b].left - blobs[a].right > 0.5 * letter;
+                 return blobs[b].left - blobs[a].right > widest;
              }) != taken.end()))
             continue;
         // Corners and the heads of upright rules stand before the first piece: one or two, and what

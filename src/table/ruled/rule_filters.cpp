@@ -122,10 +122,11 @@ bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> ho
         return std::ranges::count_if(horizontal, [&](const auto& h) { return rules_cross(h, v); }) >= 2;
     };
     if (is_broken(v)) {
+        constexpr int sure_dashes = 12;  // of one size, from the first to the last rule of a table
+        if (v.dashes >= sure_dashes && is_column_side(v, horizontal)) return true;
         if (count_cut_boxes(v, boxes, 4, 0.4f) > 0) return false;
         // Stems that stand below each other where justified text begins or ends.
-        if (count_cut_boxes(v, boxes, -4, 0.4f) >= (v.dashes > 0 ? 3 : 2) && !is_column_side(v, horizontal))
-            return false;
+        if (count_cut_boxes(v, boxes, -4, 0.4f) >= (v.dashes > 0 ? 3 : 2)) return false;
         if (v.length() < 240 && long_solid_count > 2) return false;
     } else {
         const auto cut = count_cut_boxes(v, boxes, 14, 0.65f);

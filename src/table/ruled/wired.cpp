@@ -123,14 +123,34 @@ bool has_cell_edge(const RuleCluster& cluster, const std::vector<RuleSegment>& r
     });
 }
 
+// Whether there is ink all along the line: of a dotted rule whose dots partly touch, neither the dots
+// nor the strokes between them show the whole.
+bool is_inked_across(const WiredRules& page, int y, const Extent& frame) {
+    constexpr int block = 16, reach = 3;
+    int inked = 0, blocks = 0;
+    for (int left = std::max(frame.left, 0); left + block <= std::min(frame.right, page.width);
+         left += block, ++blocks)
+        inked += [&] {
+            for (int v = std::max(y - reach, 0); v <= std::min(y + reach, page.height - 1); ++v) {
+                const auto row = page.ink.begin() + std::ptrdiff_t{v} * page.width + left;
+                if (std::find(row, row + block, 1) != row + block) return true;
+            }
+            return false;
+        }();
+    return blocks >= 20 && inked * 20 >= blocks * 19;
+}
+
 std::vector<int> find_row_lines(const std::vector<RuleSegment>& row_rules,
-                                const std::vector<RuleSegment>& vertical, int frame_width) {
+                                const std::vector<RuleSegment>& vertical, const WiredRules& page,
+                                const Extent& frame) {
+    const int frame_width = frame.width();
     std::vector<int> lines;
     for (const RuleCluster& cluster : cluster_rule_positions(row_rules)) {
         // Dots, dashes and shades may be text when they are short.
         const int share = cluster.has_solid ? 15 : 30;
         const int min_coverage = frame_width < 300 ? 0 : std::max(frame_width * share / 100, 80);
-        if (cluster.coverage >= min_coverage || has_cell_edge(cluster, row_rules, vertical))
+        if (cluster.coverage >= min_coverage || has_cell_edge(cluster, row_rules, vertical) ||
+            is_inked_across(page, cluster.position, frame))
             lines.push_back(cluster.position);
     }
     return lines;
@@ -304,7 +324,7 @@ std::optional<WiredGrid> find_grid(const RuleGroup& group, const WiredRules& pag
                                    std::span<const Line> lines) {
     const std::vector<RuleSegment> row_rules = select_row_rules(group.horizontal);
     const Extent frame = measure_frame(row_rules);
-    WiredGrid grid{.rows = find_row_lines(row_rules, group.vertical, frame.width()),
+    WiredGrid grid{.rows = find_row_lines(row_rules, group.vertical, page, frame),
                    .horizontal = group.horizontal,
                    .vertical = group.vertical};
     close_open_ends(grid);
