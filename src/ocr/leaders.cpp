@@ -128,7 +128,7 @@ std::vector<Chain> take_flat_chains(std::vector<Blob>& blobs, const std::vector<
     const BlobIndex near_by(blobs);
     const auto has_partner = [&](int i) {
         const Blob& dot = blobs[i];
-        return search.after_text && !is_dash(dot) &&
+        return search.after_text && !(is_dash(dot) && dot.width() * 3 > letter) &&
                near_by.any_near(dot.left, dot.top - letter, dot.right, dot.top, [&](const Blob& b) {
                    return b.bottom <= dot.top && dot.top - b.bottom < letter && b.left < dot.right &&
                           dot.left < b.right;

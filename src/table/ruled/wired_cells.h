@@ -16,7 +16,7 @@ struct WiredGrid {
     std::vector<int> columns;  // x of each line
     std::vector<RuleSegment> horizontal;
     std::vector<RuleSegment> vertical;
-    std::vector<int> text_rows;  // of rows, those that no rule draws but figures beside each other
+    std::vector<int> sure_rows;  // of rows, those that part all cells: dots, or figures beside each other
 };
 
 struct WiredCells {
