@@ -67,7 +67,7 @@ void merge_into(RuleSegment& line, const RuleSegment& piece, bool weigh_by_lengt
 // Whether most of the run lies in the middle of a dark area, such as the filled head of a table
 // between its light letters. The edges of the area still are rules.
 bool lies_in_filled_area(const std::vector<std::uint8_t>& ink, int width, int height, int y, int x0, int x1) {
-    constexpr int reach = 14, samples = 16;
+    constexpr int reach = 14, samples = 16, beside = 9;
     const auto dark = [&](int x, int step) {
         for (int v = y + step, n = 0; n < reach; v += step, ++n)
             if (v < 0 || v >= height || !ink[std::size_t(v) * width + x]) return false;
@@ -76,7 +76,8 @@ bool lies_in_filled_area(const std::vector<std::uint8_t>& ink, int width, int he
     int inside = 0;
     for (int i = 0; i < samples; ++i) {
         const int x = x0 + (x1 - x0) * (2 * i + 1) / (2 * samples);
-        inside += dark(x, -1) && dark(x, 1);
+        // A rule that crosses the run is dark to both sides too, but thin.
+        inside += dark(x, -1) && dark(x, 1) && dark(std::min(x + beside, x1 - 1), -1);
     }
     return inside * 3 > samples;
 }
