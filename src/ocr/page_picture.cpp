@@ -292,16 +292,23 @@ Result<StraightPage> straighten(const GrayImage& grey, const Slant& slant, int z
 std::vector<PixelRect> invert_dark_areas(GrayImage& picture, int letter, int paper) {
     cv::Mat grey = mat_view(picture);
     std::vector<PixelRect> areas;
-    cv::Mat small, solid, labels, stats, centres;
+    cv::Mat small, solid, bands, labels, stats, centres;
     cv::resize(grey, small, {}, 0.25, 0.25, cv::INTER_AREA);
-    cv::morphologyEx(small < 0.6 * paper, solid, cv::MORPH_OPEN,
+    const cv::Mat dark = small < 0.6 * paper;
+    cv::morphologyEx(dark, solid, cv::MORPH_OPEN,
                      square(std::max(3, letter / 5)));  // strokes of letters vanish
+    // A low head is solid only above and below its letters.
+    cv::morphologyEx(dark, bands, cv::MORPH_OPEN, cv::Mat::ones(2, letter, CV_8U));
+    solid |= bands;
     cv::morphologyEx(solid, solid, cv::MORPH_CLOSE, square(letter / 2));
     const int count = cv::connectedComponentsWithStats(solid, labels, stats, centres);
     for (int i = 1; i < count; ++i) {
         const int* s = stats.ptr<int>(i);
         const int width = s[cv::CC_STAT_WIDTH], height = s[cv::CC_STAT_HEIGHT];
         if (width < letter || height * 3 < letter || s[cv::CC_STAT_AREA] * 10 < width * height * 7) continue;
+        // Two thick rules with dark text on paper between them are no area.
+        const cv::Rect own(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], width, height);
+        if (cv::countNonZero(dark(own)) * 20 < width * height * 11) continue;
         const cv::Rect coarse =
             cv::Rect(s[cv::CC_STAT_LEFT] - 3, s[cv::CC_STAT_TOP] - 3, width + 6, height + 6) &
             cv::Rect({}, small.size());

@@ -250,10 +250,20 @@ Result<Page> find_page_rows(const RgbImage& image) {
                                                          rule.right <= area.x + area.width &&
                                                          rule.top > area.y && rule.top < bottom + letter)
                 rule.top = area.y;
+    // What is left of a dark area's side.
+    const auto is_rim = [&](const Blob& b) {
+        constexpr int reach = 20;
+        return b.width() * 4 < b.height() && std::ranges::any_of(dark_areas, [&](const PixelRect& area) {
+                   return b.top >= area.y && b.bottom <= area.y + area.height &&
+                          b.height() * 10 > area.height * 6 &&
+                          (std::abs(b.left - area.x) < reach ||
+                           std::abs(b.right - area.x - area.width) < reach);
+               });
+    };
     const int faint = faintest_text(page);
     std::erase_if(page.blobs, [&](const Blob& b) {  // dust, pictures, bars
-        const bool speck = std::max(b.width(), b.height()) < 0.07 * letter ||
-                           b.width() * 12 < b.height() ||  // or the rest of a rule
+        const bool speck = std::max(b.width(), b.height()) < 0.07 * letter || b.width() * 12 < b.height() ||
+                           is_rim(b) ||  // or the rest of a rule
                            darkest_level(page, b) > faint;
         if (speck) erase(page.grey, page.ink, b, page.paper);
         return speck || b.height() > 8 * letter ||
