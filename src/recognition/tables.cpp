@@ -25,6 +25,7 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
     TRY(task.go_on());
     if (tables.empty()) return tables;
     const OneOcrEngine engine = TRY(models.engine());
+    table::drop_dotted_rules(lines, tables);
     std::vector<Line> cell_lines;
     const auto add = [&](std::vector<Line> more) { std::ranges::move(more, std::back_inserter(cell_lines)); };
     for (Table& table : tables) {

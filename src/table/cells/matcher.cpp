@@ -170,6 +170,23 @@ std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table, 
     return result;
 }
 
+void drop_dotted_rules(std::vector<Line>& lines, std::span<const Table> tables) {
+    constexpr std::size_t fewest_dots = 5;
+    constexpr float reach = 12;
+    std::erase_if(lines, [&](const Line& line) {
+        if (line.text.size() < fewest_dots || line.text.find_first_not_of(". ") != line.text.npos)
+            return false;
+        const Point center = polygon_center(line.polygon);
+        return std::ranges::any_of(tables, [&](const Table& table) {
+            return std::ranges::any_of(table.cells, [&](const TableCell& cell) {
+                const Box box = polygon_box(cell.polygon);
+                return center.x >= box.x0 && center.x <= box.x1 &&
+                       (std::abs(center.y - box.y0) <= reach || std::abs(center.y - box.y1) <= reach);
+            });
+        });
+    });
+}
+
 void drop_lines_in_filled_cells(std::vector<Line>& lines, std::span<const Table> tables) {
     std::vector<Line> kept;
     for (Line& line : lines) {

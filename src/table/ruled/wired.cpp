@@ -364,20 +364,8 @@ std::optional<WiredGrid> find_grid(const RuleGroup& group, const WiredRules& pag
     return grid;
 }
 
-// Dots that were read as text, but are the rule between two rows.
-bool is_rule_of_dots(const Line& line, const WiredGrid& grid) {
-    constexpr float reach = 12;
-    const float y = polygon_center(line.polygon).y;
-    return line.text.size() >= 5 && line.text.find_first_not_of(". ") == line.text.npos &&
-           std::ranges::any_of(grid.rows,
-                               [&](int row) { return std::abs(static_cast<float>(row) - y) <= reach; });
-}
-
-Table build_table(const WiredGrid& grid, const WiredRules& page, std::span<const Line> page_lines,
+Table build_table(const WiredGrid& grid, const WiredRules& page, std::span<const Line> lines,
                   std::string id) {
-    std::vector<Line> lines;
-    std::ranges::remove_copy_if(page_lines, std::back_inserter(lines),
-                                [&](const Line& line) { return is_rule_of_dots(line, grid); });
     WiredCells built = build_wired_cells(grid, page, lines, id);
     const bool single_column = grid.columns.size() == 2;
     Table table{.id = std::move(id),
@@ -387,7 +375,9 @@ Table build_table(const WiredGrid& grid, const WiredRules& page, std::span<const
                 .html = single_column ? set_table_frame_attribute(built.html, FrameStyle::Box)
                                       : std::move(built.html),
                 .cells = std::move(built.cells)};
-    match_lines_to_table_cells(table, lines);
+    std::vector<Line> texts(lines.begin(), lines.end());
+    drop_dotted_rules(texts, {&table, 1});
+    match_lines_to_table_cells(table, texts);
     return table;
 }
 
