@@ -69,6 +69,30 @@ TEST(WiredTables, PartsTheNamesOfADarkHead) {
     EXPECT_EQ(tables.front().cells.size(), 12u);
 }
 
+TEST(WiredTables, KeepsColumnsBelowAFilledHeadWhereRowsAreEven) {
+    PageDrawer page(2480, 3508);
+    page.fill(300, 600, 2180, 780, {40, 40, 40});
+    for (int i = 0; i <= 9; ++i) page.horizontal(780 + 108 * i, 300, 2180);
+    for (const int x : {300, 700, 1200, 1700, 2180}) page.vertical(x, 600, 780 + 108 * 9);
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cols, 4u);
+}
+
+TEST(WiredTables, PartsRowsAtDotsThatPartlyTouch) {
+    PageDrawer page(1650, 2340);  // 200 dpi
+    for (const int y : {300, 360, 660}) page.horizontal(y, 150, 1500);
+    for (const int x : {150, 240, 800, 1100, 1500}) page.vertical(x, 300, 660);
+    for (const int y : {460, 560})
+        for (int x = 150, i = 0; x < 1500; x += 4, ++i)
+            page.fill(x, y, x + (i / 9 % 2 ? 4 : 2), y + 2, {60, 60, 60});
+    for (const int y : {330, 410, 510, 610})
+        for (const int x : {170, 300, 850, 1150}) page.text("Số 12", {x + 0.f, y - 14.f, x + 60.f, y + 14.f});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cells.size(), 16u);
+}
+
 TEST(WiredTables, FindsEveryCellOfADenseGrid) {
     PageDrawer page(2480, 3508);
     const int columns[] = {200, 290, 760, 900, 1060, 1220, 1380, 1540, 1700, 1990, 2280};
