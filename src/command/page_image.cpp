@@ -6,6 +6,7 @@
 
 #include "command/open_source.h"
 #include "pdf_ops/pages/slot_image.h"
+#include "preprocess/photograph.h"
 #include "preprocess/prepare_page.h"
 #include "store/image_file.h"
 
@@ -44,9 +45,10 @@ Result<RgbImage> load_recognized_image(CommandContext& context, std::string_view
     };
     auto processed = load(PageImageKind::Processed);
     if (processed && fits(*processed)) return processed;
-    const auto raw = load(PageImageKind::Raw);
+    auto raw = load(PageImageKind::Raw);
     if (!raw && !processed) return fail(fmt::format("Không tìm thấy ảnh của trang {}", page.index));
     if (raw) {
+        if (page.photographed_sheet) *raw = preprocess::flatten_sheet(*raw, *page.photographed_sheet);
         auto prepared =
             preprocess::preprocess_page_image(*raw, options, page.effective_skew_angle(), page.orientation);
         if (!prepared) return std::unexpected(prepared.error());

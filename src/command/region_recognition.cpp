@@ -185,6 +185,7 @@ Result<RegionRecognitionResult> recognize_page_region(CommandContext& context, c
     if (!processed) {
         page.width = image->width();
         page.height = image->height();
+        page.photographed_sheet.reset();
         page.orientation = 0;
         page.auto_skew_angle = page.user_skew_angle = 0;
     }

@@ -177,6 +177,16 @@ void even_out_light(cv::Mat& page) {
     }
 }
 
+// From places on the flattened sheet to those in the photograph.
+cv::Matx33d way_into_photograph(const Polygon& sheet) {
+    const ImageSize size = flat_sheet_size(sheet);
+    const auto w = static_cast<float>(size.width), h = static_cast<float>(size.height);
+    const cv::Point2f from[] = {{-0.5f, -0.5f}, {w - 0.5f, -0.5f}, {w - 0.5f, h - 0.5f}, {-0.5f, h - 0.5f}};
+    cv::Point2f to[4];
+    for (int i = 0; i < 4; ++i) to[i] = {sheet[i].x, sheet[i].y};
+    return cv::getPerspectiveTransform(from, to);
+}
+
 }  // namespace
 
 std::optional<Polygon> find_photographed_sheet(const RgbImage& picture) {
@@ -205,7 +215,7 @@ std::optional<Polygon> find_photographed_sheet(const RgbImage& picture) {
     return std::nullopt;
 }
 
-RgbImage flatten_sheet(const RgbImage& picture, const Polygon& sheet) {
+ImageSize flat_sheet_size(const Polygon& sheet) {
     const auto distance = [&](int a, int b) {
         return std::hypot(sheet[a].x - sheet[b].x, sheet[a].y - sheet[b].y);
     };
@@ -214,14 +224,21 @@ RgbImage flatten_sheet(const RgbImage& picture, const Polygon& sheet) {
     constexpr float a4 = 1.41421356f;
     const float ratio = std::max(width, height) / std::min(width, height);
     if (std::abs(ratio - a4) < 0.12f * a4) (width > height ? width : height) = a4 * std::min(width, height);
-    auto flat = RgbImage::create(static_cast<std::uint64_t>(width), static_cast<std::uint64_t>(height));
+    return {static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height)};
+}
+
+Point photographed_point(Point flat, const Polygon& sheet) {
+    const cv::Matx33d way = way_into_photograph(sheet);
+    const cv::Vec3d place = way * cv::Vec3d(flat.x, flat.y, 1);
+    return {static_cast<float>(place[0] / place[2]), static_cast<float>(place[1] / place[2])};
+}
+
+RgbImage flatten_sheet(const RgbImage& picture, const Polygon& sheet) {
+    const ImageSize size = flat_sheet_size(sheet);
+    auto flat = RgbImage::create(size.width, size.height);
     if (!flat) return {};
     cv::Mat out = mat_view(*flat);
-    const auto w = static_cast<float>(out.cols), h = static_cast<float>(out.rows);
-    const cv::Point2f from[] = {{-0.5f, -0.5f}, {w - 0.5f, -0.5f}, {w - 0.5f, h - 0.5f}, {-0.5f, h - 0.5f}};
-    cv::Point2f to[4];
-    for (int i = 0; i < 4; ++i) to[i] = {sheet[i].x, sheet[i].y};
-    cv::warpPerspective(mat_view(picture), out, cv::getPerspectiveTransform(from, to), out.size(),
+    cv::warpPerspective(mat_view(picture), out, way_into_photograph(sheet), out.size(),
                         cv::INTER_LINEAR | cv::WARP_INVERSE_MAP, cv::BORDER_REPLICATE);
     even_out_light(out);
     return std::move(*flat);

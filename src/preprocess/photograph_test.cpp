@@ -44,6 +44,11 @@ TEST(Photograph, FlattensTheSheetAndEvensOutItsLight) {
             EXPECT_NEAR((*sheet)[i].x, corners[i].x, 10);
             EXPECT_NEAR((*sheet)[i].y, corners[i].y, 10);
         }
+        const ImageSize size = flat_sheet_size(*sheet);
+        const Point corner =
+            photographed_point({static_cast<float>(size.width), static_cast<float>(size.height)}, *sheet);
+        EXPECT_NEAR(corner.x, (*sheet)[2].x, 2);
+        EXPECT_NEAR(corner.y, (*sheet)[2].y, 2);
         const RgbImage flat = flatten_sheet(picture, *sheet);
         ASSERT_FALSE(flat.empty());
         const double scale = flat.width() / 1240.0;

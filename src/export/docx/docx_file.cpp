@@ -38,6 +38,7 @@ PageImages stored_page_images(std::span<const Page> pages, std::vector<StoredPic
     auto pictures = std::make_shared<std::vector<Picture>>();
     for (std::size_t i = 0; i < places.size(); ++i) {
         Page geometry{.index = pages[i].index, .width = pages[i].width, .height = pages[i].height};
+        geometry.photographed_sheet = pages[i].photographed_sheet;
         geometry.orientation = pages[i].orientation;
         geometry.auto_skew_angle = pages[i].auto_skew_angle;
         geometry.user_skew_angle = pages[i].user_skew_angle;

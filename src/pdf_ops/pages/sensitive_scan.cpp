@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "pdf_ops/pages/slot_image.h"
 #include "postprocess/word_records.h"
+#include "preprocess/photograph.h"
 #include "preprocess/transform.h"
 #include "recognition/page.h"
 
@@ -39,9 +40,12 @@ Result<std::vector<SensitiveRegion>> scan_picture(const recognition::Models& mod
     auto found = detect_sensitive_regions_in_ocr_lines(0, lines);
     for (SensitiveRegion& region : found) {
         Polygon corners = box_polygon(region.rect);
+        const auto& sheet = page.photographed_sheet;
         for (Point& corner : corners) {
-            corner = preprocess::raw_page_point({corner.x * width, corner.y * height}, turned, raw,
+            corner = preprocess::raw_page_point({corner.x * width, corner.y * height}, turned,
+                                                sheet ? preprocess::flat_sheet_size(*sheet) : raw,
                                                 page.orientation, page.effective_skew_angle());
+            if (sheet) corner = preprocess::photographed_point(corner, *sheet);
             corner = {corner.x / static_cast<float>(raw.width), corner.y / static_cast<float>(raw.height)};
         }
         region.rect = polygon_box(corners);
