@@ -29,7 +29,7 @@ void record_page_error(const OcrJobRequest& request, const RunningJob& job, std:
     log(LogLevel::Error, log_target, fmt::format("Trang {}: {}", index + 1, message));
     job.jobs.report_failure(job.id, index, message);
     const auto note = [&](Page& page) -> Result<> {
-        if (page.status != "done") page.status = "failed";
+        if (page.status != PageStatus::Done) page.status = PageStatus::Failed;
         page.error = message;
         return {};
     };

@@ -18,7 +18,8 @@ std::vector<Page> collect_pages(const ProjectStore& store, const Document& docum
     std::vector<Page> pages;
     for (std::uint64_t i = 0; i < document.page_count; ++i)
         if (auto page = store.load_page(document.doc_id, i))
-            if (which == StoredPages::All || page->status == "done") pages.push_back(std::move(*page));
+            if (which == StoredPages::All || page->status == PageStatus::Done)
+                pages.push_back(std::move(*page));
     return pages;
 }
 
@@ -84,7 +85,7 @@ std::size_t count_finished_ocr_pages(const CommandContext& context, const Docume
     std::size_t count = 0;
     for (std::uint64_t i = 0; i < document.page_count; ++i) {
         const auto summary = context.store->load_page_summary(document.doc_id, i);
-        count += summary && summary->status == "done";
+        count += summary && summary->status == PageStatus::Done;
     }
     return count;
 }

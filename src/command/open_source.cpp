@@ -72,7 +72,7 @@ Document new_document(ProjectIdentity identity, const fs::path& path, std::uint6
     document.pages.resize(page_count);
     for (std::uint64_t i = 0; i < page_count; ++i) {
         document.pages[i].index = i;
-        document.pages[i].status = "pending";
+        document.pages[i].status = PageStatus::Pending;
     }
     return document;
 }

@@ -18,7 +18,7 @@ struct ProjectIdentity {
 };
 
 // The project of a picture or PDF: the stored one when this content was opened before,
-// with its texts and options, else a new one whose pages are all "pending".
+// with its texts and options, else a new one whose pages are all Pending.
 [[nodiscard]] Result<Document> open_document_source(CommandContext& context,
                                                     const std::filesystem::path& path);
 

@@ -28,7 +28,7 @@ TEST_F(OpenSourceTest, FindsTheProjectOfAFileAgain) {
     const fs::path scan = write_image("Hợp đồng.png", 200);
     Document document = open_document_source(*context_, scan).value();
     EXPECT_EQ(document.doc_id, "Hợp đồng_" + document.source_hash.substr(0, 8));
-    EXPECT_EQ(document.pages.at(0).status, "pending");
+    EXPECT_EQ(document.pages.at(0).status, PageStatus::Pending);
     const auto raw = context_->store->page_image_path(document.doc_id, 0, PageImageKind::Raw).value();
     EXPECT_EQ(load_image_with_limits(raw)->width(), 30u);
 
@@ -50,20 +50,20 @@ TEST_F(OpenSourceTest, FindsTheProjectOfAFileAgain) {
 TEST_F(OpenSourceTest, ForgetsThePagesOfOtherContent) {
     const fs::path scan = write_image("scan.png", 200);
     Document document = open_document_source(*context_, scan).value();
-    ASSERT_TRUE(context_->store->save_page(document.doc_id, {.index = 0, .status = "done"}));
+    ASSERT_TRUE(context_->store->save_page(document.doc_id, {.index = 0, .status = PageStatus::Done}));
     document.source_hash.back() ^= 1;
     ASSERT_TRUE(context_->store->save_document(document));
-    EXPECT_EQ(open_document_source(*context_, scan)->pages[0].status, "pending");
+    EXPECT_EQ(open_document_source(*context_, scan)->pages[0].status, PageStatus::Pending);
     EXPECT_TRUE(context_->store->load_page(document.doc_id, 0).error().is_not_found());
 }
 
 TEST_F(OpenSourceTest, KeepsThePagesWhenOnlyTheDocumentIsLost) {
     const fs::path scan = write_image("scan.png", 200);
     const Document document = open_document_source(*context_, scan).value();
-    ASSERT_TRUE(context_->store->save_page(document.doc_id, {.index = 0, .status = "done"}));
+    ASSERT_TRUE(context_->store->save_page(document.doc_id, {.index = 0, .status = PageStatus::Done}));
     std::ofstream(root_ / "projects" / document.doc_id / "document.json") << "{";
     EXPECT_TRUE(open_document_source(*context_, scan));
-    EXPECT_EQ(context_->store->load_page(document.doc_id, 0)->status, "done");
+    EXPECT_EQ(context_->store->load_page(document.doc_id, 0)->status, PageStatus::Done);
 }
 
 TEST_F(OpenSourceTest, LeavesNoProjectOfABrokenFile) {

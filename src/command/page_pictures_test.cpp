@@ -30,7 +30,7 @@ TEST(PagePictures, ComeInTheBackgroundAndAgainAfterAChange) {
     // As after a recognition: picture first, then the record.
     const RgbImage processed = RgbImage::create(30, 40).value();
     ASSERT_TRUE(context->store->save_page_image(document.doc_id, 0, PageImageKind::Processed, processed));
-    ASSERT_TRUE(context->store->save_page(document.doc_id, {.index = 0, .status = "done"}));
+    ASSERT_TRUE(context->store->save_page(document.doc_id, {.index = 0, .status = PageStatus::Done}));
     EXPECT_EQ(pictures.get(document, page)->value(), first) << "until the new one has come";
     arrived.acquire();
     const auto second = pictures.get(document, page)->value();

@@ -33,7 +33,7 @@ std::optional<RecognizedSources::Found> RecognizedSources::find(const PageSource
     if (is_new) project->second = project_id_for_slot_source(store_, document_, source.path);
     if (!project->second) return std::nullopt;
     auto page = store_.load_page(*project->second, source.page_index);
-    if (!page || page->status != "done") return std::nullopt;
+    if (!page || page->status != PageStatus::Done) return std::nullopt;
     renumber(*page, place);
     return Found{std::move(*page), *project->second};
 }

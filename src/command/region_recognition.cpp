@@ -22,7 +22,7 @@ namespace fs = std::filesystem;
 constexpr int least_side = 8;
 
 bool is_processed(const Page& page) {
-    return page.status == "done" && page.width != 0 && page.height != 0;
+    return page.status == PageStatus::Done && page.width != 0 && page.height != 0;
 }
 
 Result<Page> load_region_page(const CommandContext& context, const Document& document, std::uint64_t index) {
@@ -121,15 +121,16 @@ Result<> check_frame(const Page& page, const Frame& frame, RegionRecognitionMode
     for (const Table& table : page.tables) {
         if (frame.cuts(table.polygon)) return fail("Khung cắt ngang bảng hiện có. Hãy chọn trọn bảng.");
         const bool edited =
-            page.table_structure_edited ||
-            std::ranges::any_of(table.cells, [](const TableCell& cell) { return cell.status == "edited"; });
+            page.table_structure_edited || std::ranges::any_of(table.cells, [](const TableCell& cell) {
+                return cell.status == TextStatus::Edited;
+            });
         if (replaces && edited && frame.holds(table.polygon)) return fail("Khung chứa bảng đã chỉnh tay");
     }
     for (const LayoutRegion& region : page.layout_regions)
         if (layout::is_manual_image(region) && frame.cuts(region.polygon))
             return fail("Khung cắt ngang một vùng ảnh đã đánh dấu");
     for (const Line& line : page.lines)
-        if (replaces && line.status == "edited" && frame.holds_center(line.polygon))
+        if (replaces && line.status == TextStatus::Edited && frame.holds_center(line.polygon))
             return fail("Khung chứa chữ đã sửa tay");
     return {};
 }
@@ -189,7 +190,7 @@ Result<RegionRecognitionResult> recognize_page_region(CommandContext& context, c
         page.orientation = 0;
         page.auto_skew_angle = page.user_skew_angle = 0;
     }
-    page.status = "done";
+    page.status = PageStatus::Done;
     page.error.reset();
     return RegionRecognitionResult{before, std::move(page), processed ? nullptr : image};
 }

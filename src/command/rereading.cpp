@@ -44,12 +44,13 @@ std::unexpected<Error> changed_meanwhile() {
 }
 
 bool has_edited_table(const Page& page) {
-    const auto edited = [](const auto& record) { return record.status == "edited"; };
+    const auto edited = [](const auto& record) { return record.status == TextStatus::Edited; };
     return page.table_structure_edited ||
            std::ranges::any_of(
                page.tables, [&](const Table& table) { return std::ranges::any_of(table.cells, edited); }) ||
-           std::ranges::any_of(page.lines,
-                               [&](const Line& line) { return line.kind == "cell_print" && edited(line); });
+           std::ranges::any_of(page.lines, [&](const Line& line) {
+               return line.kind == LineKind::CellPrint && edited(line);
+           });
 }
 
 // Points into the page.
@@ -115,14 +116,14 @@ Result<Page> reocr_table_cells(CommandContext& context, std::string_view project
     if (!table) return fail(fmt::format("Không tìm thấy bảng {}", table_id));
     Table chosen = *table;
     std::erase_if(chosen.cells, [&](const TableCell& cell) {
-        return cell_id ? cell.id != *cell_id : cell.status == "edited";
+        return cell_id ? cell.id != *cell_id : cell.status == TextStatus::Edited;
     });
     if (chosen.cells.empty())
         return fail(fmt::format("Không có ô phù hợp để đọc lại OCR trong bảng {}", table_id));
     for (TableCell& cell : chosen.cells) {
         cell.text.clear();
         cell.auto_text.clear();
-        cell.status = "auto";
+        cell.status = TextStatus::Auto;
     }
     const OneOcrEngine engine = TRY(context.models.engine());
     std::vector<Line> lines =
@@ -188,7 +189,7 @@ Result<std::vector<Table>> rescan_page_tables_command(CommandContext& context, s
                 return table::line_in_cell(page, table.id, cell, line);
             });
         });
-        if (!in_cell) line.kind = "print";
+        if (!in_cell) line.kind = LineKind::Print;
         clean_ocr_lines(context.models.cleaner(), line, target.options.confidence_threshold);
     }
     table::sort_lines_into_rows(fresh.lines, row_tolerance);

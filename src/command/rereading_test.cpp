@@ -57,7 +57,7 @@ class RereadingTest : public testing::Test {
     }
     static void edit_cell(Page& page, std::size_t cell, const char* text) {
         page.tables[0].cells[cell].text = text;
-        page.tables[0].cells[cell].status = "edited";
+        page.tables[0].cells[cell].status = TextStatus::Edited;
     }
     Page page() { return context_->store->load_page(document_.doc_id, 0).value(); }
     const std::string& project() const { return document_.doc_id; }
@@ -73,7 +73,7 @@ TEST_F(RereadingTest, ReadsALineAgain) {
     ASSERT_EQ(line.text, "The parties have agreed upon");
 
     // Written by the user: stays, with the reading as a hint.
-    edit([](Page& page) { page.lines[0].text = "Mine", page.lines[0].status = "edited"; });
+    edit([](Page& page) { page.lines[0].text = "Mine", page.lines[0].status = TextStatus::Edited; });
     for (int i = 0; i < 2; ++i) {
         const Line kept = reread_line_region_ocr(*context_, project(), 0, line.id).value();
         EXPECT_EQ(kept.text, "Mine");
@@ -91,7 +91,7 @@ TEST_F(RereadingTest, ReadsALineAgain) {
     EXPECT_EQ(fresh.text, line.text);
     EXPECT_EQ(fresh, page().lines[0]);
     EXPECT_FALSE(has_flag(fresh, flag::ocr_region_changed));
-    const auto words = collect_word_spans(fresh.flags), old = collect_word_spans(line.flags);
+    const auto words = collect_word_spans(fresh), old = collect_word_spans(line);
     ASSERT_EQ(words.size(), 5u);
     EXPECT_NEAR(words[3].x0, old[3].x0, 8);
     EXPECT_NEAR(words[3].y1, old[3].y1, 12);

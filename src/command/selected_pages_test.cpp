@@ -28,11 +28,11 @@ TEST(SelectedPages, FollowTheOrderOfTheirPlaces) {
     const Document document = open_document_source(*context, file.path).value();
     const Document scan = open_document_source(*context, folder / "scan.png").value();
 
-    Page third{.index = 2, .status = "done", .lines = {line_of("p2-l0", "third")}};
+    Page third{.index = 2, .status = PageStatus::Done, .lines = {line_of("p2-l0", "third")}};
     ASSERT_TRUE(context->store->save_page(document.doc_id, third));
-    ASSERT_TRUE(context->store->save_page(document.doc_id, {.index = 1, .status = "failed"}));
+    ASSERT_TRUE(context->store->save_page(document.doc_id, {.index = 1, .status = PageStatus::Failed}));
     ASSERT_TRUE(context->store->save_page(
-        scan.doc_id, {.index = 0, .status = "done", .lines = {line_of("p0-l0", "scan")}}));
+        scan.doc_id, {.index = 0, .status = PageStatus::Done, .lines = {line_of("p0-l0", "scan")}}));
 
     const std::vector<PageSource> places = {
         {file.path, 2, true}, {folder / "absent.png"}, {file.path, 1, true}, {folder / "scan.png"}};

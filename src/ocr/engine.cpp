@@ -221,15 +221,17 @@ Result<std::vector<Line>> OneOcrEngine::recognize_with_superscripts(const RgbIma
         line.polygon = raw.polygon;
         line.text = line.auto_text = std::move(raw.text);
         std::vector<float> scores;
+        std::vector<WordRecord> words;
         for (std::uint64_t i = 0; i < raw.words.size(); ++i) {
             const RawOcrWord& word = raw.words[i];
             scores.push_back(word.confidence);
-            line.flags.push_back(format_word_span_flag(
-                {i, word.confidence, word.box.x0, word.box.y0, word.box.x1, word.box.y1, word.text}));
-            line.flags.push_back(format_word_score_flag({i, word.confidence, word.confidence}));
+            words.push_back(
+                {WordSpan{i, word.confidence, word.box.x0, word.box.y0, word.box.x1, word.box.y1, word.text},
+                 WordConfidenceSample{i, word.confidence, word.confidence}});
         }
-        line.flags.push_back(fmt::format("{}{}", flag::word_count_prefix, raw.words.size()));
-        if (raw.rule_below) line.flags.push_back(format_rule_below_flag(*raw.rule_below));
+        line.word_count = words.size();
+        put_word_records(line, std::move(words));
+        line.rule_below = raw.rule_below;
         line.score = min_valid_confidence(scores);
         lines.push_back(std::move(line));
     }

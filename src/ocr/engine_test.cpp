@@ -286,7 +286,7 @@ TEST(OneOcrEngine, RunsPointsAlongTheTextOfATurnedPage) {
     ASSERT_TRUE(upright);
     ASSERT_EQ(upright->size(), 16u);
     EXPECT_EQ(upright->at(1).id, "p3-l1");
-    EXPECT_EQ(collect_word_spans(upright->at(1).flags).size(), 7u);
+    EXPECT_EQ(collect_word_spans(upright->at(1)).size(), 7u);
     for (const int rotation : {90, 180, 270}) {
         SCOPED_TRACE(rotation);
         const auto lines =

@@ -64,11 +64,14 @@ void append_line(Line& left, Line right) {
     auto records = take_word_records(left);
     records.resize(std::max(records.size(), count_words(left.text)));
     std::ranges::move(take_word_records(right), std::back_inserter(records));
-    const auto left_count = take_word_count(left), right_count = take_word_count(right);
+    if (left.word_count && right.word_count)
+        *left.word_count += *right.word_count;
+    else
+        left.word_count.reset();
+    if (!left.rule_below) left.rule_below = right.rule_below;
 
     for (const auto& flag : right.flags) add_flag(left, flag);
-    put_word_records(left, records);
-    if (left_count && right_count) put_word_count(left, *left_count + *right_count);
+    put_word_records(left, std::move(records));
     left.text = std::string(trim(left.text)) + " " + std::string(trim(right.text));
     left.auto_text = std::string(trim(left.auto_text)) + " " + std::string(trim(right.auto_text));
     left.score = std::min(left.score, right.score);
@@ -81,7 +84,7 @@ void merge_line_fragments(std::vector<Line>& lines) {
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const Line& line = lines[i];
         const Point a = line.polygon[0], b = line.polygon[1];
-        if (line.status != "auto" || is_blank(line.text) || is_value(line.text)) continue;
+        if (line.status != TextStatus::Auto || is_blank(line.text) || is_value(line.text)) continue;
         const float angle = std::atan2(b.y - a.y, b.x - a.x);
         // The slope of a short piece is rough: far from the origin it would spoil the order.
         const float quarter = std::numbers::pi_v<float> / 2;

@@ -67,7 +67,7 @@ bool word_loses_marks(std::string_view previous, std::string_view word) {
 // Whether the word records say the same as the line's text.
 bool spans_match_text(const Line& line) {
     std::string text;
-    for (const auto& span : collect_word_spans(line.flags)) text += span.text + " ";
+    for (const auto& span : collect_word_spans(line)) text += span.text + " ";
     const std::string spans = to_nfc(text), whole = to_nfc(line.text);
     return split_words(spans) == split_words(whole);
 }
@@ -129,7 +129,7 @@ bool loses_marks(std::string_view previous, std::string_view text) {
 std::optional<std::string> decide_reread_acceptance(const Line& previous, const Line& line) {
     constexpr float rounding = 0.0001f;  // word confidences are stored with four decimals
     if (is_blank(previous.text) || has_flag(previous, flag::ocr_region_changed)) return std::nullopt;
-    if (previous.status == "edited") return "Giữ nội dung bạn đã sửa thủ công.";
+    if (previous.status == TextStatus::Edited) return "Giữ nội dung bạn đã sửa thủ công.";
     if (loses_marks(previous.text, line.text)) return "Lượt mới làm mất hoặc đổi dấu đang có.";
     if (std::isfinite(previous.score) && previous.score > 0 &&
         !has_flag(previous, flag::confidence_unavailable)) {

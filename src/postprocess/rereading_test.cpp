@@ -7,6 +7,7 @@
 
 #include "postprocess/line_merge.h"
 #include "postprocess/word_records.h"
+#include "store/word_flags.h"
 
 namespace lumora {
 namespace {
@@ -64,6 +65,7 @@ TEST(Rereading, KeepsTheBetterReading) {
         before.text = c.before;
         before.score = c.old_score;
         before.flags = c.old_flags;
+        read_word_flags(before);
         after.text = c.after;
         after.score = c.new_score;
         const auto reason = decide_reread_acceptance(before, after);
@@ -78,6 +80,7 @@ Line piece(std::string text, float x0, float x1, float y = 0) {
     line.polygon = box_polygon({x0, y, x1, y + 40});
     line.score = 0.9f;
     line.flags = {"word-span:0:9000:0.0,0.0,1.0,1.0:" + line.text, "word-count:1"};
+    read_word_flags(line);
     return line;
 }
 
@@ -89,7 +92,7 @@ TEST(LineMerge, JoinsPiecesOfARowAndNoColumns) {
     EXPECT_EQ(lines[0].text, "Hà Nội");
     EXPECT_EQ(lines[0].id, "Hà");
     EXPECT_EQ(lines[0].polygon, box_polygon({0, 0, 110, 40}));
-    EXPECT_EQ(lines[0].flags,
+    EXPECT_EQ(stored_flags(lines[0]),
               (std::vector<std::string>{"word-span:0:9000:0.0,0.0,1.0,1.0:Hà",
                                         "word-span:1:9000:0.0,0.0,1.0,1.0:Nội", "word-count:2"}));
 }

@@ -194,7 +194,7 @@ void replace_text(Line& line, std::string text) {
 }  // namespace
 
 void clean_ocr_lines(const CleanerPatterns& patterns, Line& line, float threshold) {
-    if (line.status == "edited") return;
+    if (line.status == TextStatus::Edited) return;
     replace_text(line, clean_text(*patterns, line.text));
     remove_flag(line, flag::low_confidence);
     if (!has_flag(line, flag::confidence_unavailable) && line.score < threshold)
@@ -205,7 +205,7 @@ std::vector<Page> repair_ipa_in_lines(std::vector<Page> pages) {
     static const Rule rule = phonetic_rule();
     for (Page& page : pages)
         for (Line& line : page.lines)
-            if (line.status != "edited") replace_text(line, repair_phonetics_in(rule, line.text));
+            if (line.status != TextStatus::Edited) replace_text(line, repair_phonetics_in(rule, line.text));
     return pages;
 }
 

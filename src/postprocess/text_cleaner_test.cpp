@@ -2,7 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "postprocess/word_records.h"
+#include "store/line_flags.h"
+#include "store/word_flags.h"
 
 namespace lumora {
 namespace {
@@ -12,6 +13,7 @@ Line line_of(std::string text, std::vector<std::string> flags = {}) {
     line.text = line.auto_text = std::move(text);
     line.score = 0.95f;
     line.flags = std::move(flags);
+    read_word_flags(line);
     return line;
 }
 
@@ -61,7 +63,7 @@ TEST(TextCleaner, LeavesRightTextAlone) {
         EXPECT_TRUE(line.flags.empty());
     }
     Line edited = line_of("ngày20 tháng 2");
-    edited.status = "edited";
+    edited.status = TextStatus::Edited;
     clean_ocr_lines(patterns, edited, 1);
     EXPECT_EQ(edited.text, "ngày20 tháng 2");
 }
@@ -76,13 +78,12 @@ TEST(TextCleaner, WordRecordsFollowTheText) {
                  "word-bold:3:ngày20", "word-bold:1:12", "word-count:6"});
     clean_ocr_lines(patterns, line, 0.6f);
     EXPECT_EQ(line.text, "Số: 12/QĐ ngày 20 tháng 2");
-    EXPECT_EQ(line.flags,
+    EXPECT_EQ(stored_flags(line),
               (std::vector<std::string>{
                   "word-span:0:9900:0.0,0.0,20.0,10.0:Số:", "word-span:1:8000:30.0,0.0,85.0,12.0:12/QĐ",
-                  "word-span:2:9700:90.0,0.0,130.0,10.0:ngày", "word-bold:2:ngày",
-                  "word-span:3:9700:130.0,0.0,150.0,10.0:20", "word-bold:3:20",
+                  "word-span:2:9700:90.0,0.0,130.0,10.0:ngày", "word-span:3:9700:130.0,0.0,150.0,10.0:20",
                   "word-span:4:9800:160.0,0.0,200.0,10.0:tháng", "word-span:5:9900:210.0,0.0,220.0,10.0:2",
-                  "word-count:6"}));
+                  "word-count:6", "word-bold:2:ngày", "word-bold:3:20"}));
 
     Line partial = line_of("ngày20 tháng 2", {"word-span:0:9900:0.0,0.0,20.0,10.0:khác"});
     clean_ocr_lines(patterns, partial, 0.99f);
@@ -95,7 +96,7 @@ TEST(TextCleaner, WordRecordsFollowTheText) {
 TEST(TextCleaner, PhoneticRepairSparesEditedLines) {
     std::vector<Page> pages(1);
     pages[0].lines = {line_of("see /si:/"), line_of("see /si:/")};
-    pages[0].lines[1].status = "edited";
+    pages[0].lines[1].status = TextStatus::Edited;
     const auto repaired = repair_ipa_in_lines(std::move(pages));
     EXPECT_EQ(repaired[0].lines[0].text, "see /siː/");
     EXPECT_EQ(repaired[0].lines[1].text, "see /si:/");

@@ -86,8 +86,7 @@ void move_word_records(Line& line, std::string_view text) {
         if (moved[n].italic) moved[n].italic = changed;
     }
     put_word_records(line, moved);
-    if (const auto count = take_word_count(line))
-        put_word_count(line, *count + new_words.size() - std::min(*count, old_words.size()));
+    if (auto& count = line.word_count) *count += new_words.size() - std::min(*count, old_words.size());
 }
 
 }  // namespace lumora

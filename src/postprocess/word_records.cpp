@@ -1,41 +1,23 @@
 #include "postprocess/word_records.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <limits>
+#include <utility>
 
-#include "postprocess/line_cues.h"
 #include "store/json.h"
 
 namespace lumora {
 namespace {
 
-// Cuts the part before the next `separator` off `rest`.
-std::optional<std::string_view> take_until(std::string_view& rest, char separator) {
-    const std::size_t end = rest.find(separator);
-    if (end == std::string_view::npos) return std::nullopt;
-    const std::string_view part = rest.substr(0, end);
-    rest.remove_prefix(end + 1);
-    return part;
-}
-
-template <typename Number>
-bool parse_number(std::optional<std::string_view> text, Number& value) {
-    if (!text) return false;
-    const char* end = text->data() + text->size();
-    const auto result = std::from_chars(text->data(), end, value);
-    if (result.ec != std::errc() || result.ptr != end) return false;
-    if constexpr (std::is_floating_point_v<Number>) return std::isfinite(value);
-    return true;
-}
-
 bool take_prefix(std::string_view& text, std::string_view prefix) {
     if (!text.starts_with(prefix)) return false;
     text.remove_prefix(prefix.size());
     return true;
+}
+
+float with_decimals(float value, double scale) {
+    return std::isfinite(value) ? static_cast<float>(std::nearbyint(value * scale) / scale) : 0.0f;
 }
 
 float unit(float value) {
@@ -50,18 +32,6 @@ std::string_view source_name(WordScoreSource source) {
 
 WordScoreSource parse_source(std::string_view name) {
     return name == source_names[1] ? WordScoreSource::DigitLetterMix : WordScoreSource::Engine;
-}
-
-std::optional<WordConfidenceSample> parse_word_score_flag(std::string_view flag) {
-    if (!take_prefix(flag, flag::word_score_prefix)) return std::nullopt;
-    WordConfidenceSample sample;
-    if (!parse_number(take_until(flag, ':'), sample.word_idx) ||
-        !parse_number(take_until(flag, ':'), sample.raw_score) ||
-        !parse_number(take_until(flag, ':'), sample.adjusted_score))
-        return std::nullopt;
-    if (flag != source_names[0] && flag != source_names[1]) return std::nullopt;
-    sample.source = parse_source(flag);
-    return sample;
 }
 
 Json write_read(const OcrReadEvidence& read) {
@@ -95,63 +65,17 @@ auto first_that_parses(const Line& line, std::string_view prefix, Parse parse)
 
 }  // namespace
 
-std::optional<WordSpan> parse_word_span_flag(std::string_view flag) {
-    if (!take_prefix(flag, flag::word_span_prefix)) return std::nullopt;
-    WordSpan span;
-    std::uint64_t confidence = 0;
-    if (!parse_number(take_until(flag, ':'), span.word_idx) ||
-        !parse_number(take_until(flag, ':'), confidence) || !parse_number(take_until(flag, ','), span.x0) ||
-        !parse_number(take_until(flag, ','), span.y0) || !parse_number(take_until(flag, ','), span.x1) ||
-        !parse_number(take_until(flag, ':'), span.y1))
-        return std::nullopt;
-    span.confidence = std::min(static_cast<float>(confidence) / 10000.0f, 1.0f);
-    span.text = flag;
-    return span;
-}
-
-std::string format_word_span_flag(const WordSpan& span) {
-    const auto coordinate = [](float value) { return std::isfinite(value) ? value : 0.0f; };
-    std::string flag =
-        fmt::format("{}{}:{}:{:.1f},{:.1f},{:.1f},{:.1f}:", flag::word_span_prefix, span.word_idx,
-                    std::lround(unit(span.confidence) * 10000.0f), coordinate(span.x0), coordinate(span.y0),
-                    coordinate(span.x1), coordinate(span.y1));
-    for (const char c : span.text) flag += c == '\r' || c == '\n' ? ' ' : c;
-    return flag;
-}
-
-std::string format_rule_below_flag(const Box& rule) {
-    return fmt::format("{}{:.1f},{:.1f},{:.1f},{:.1f}", flag::rule_below_prefix, rule.x0, rule.y0, rule.x1,
-                       rule.y1);
-}
-
-std::optional<Box> parse_rule_below_flag(const Line& line) {
-    for (std::string_view flag : line.flags) {
-        Box rule;
-        if (take_prefix(flag, flag::rule_below_prefix) && parse_number(take_until(flag, ','), rule.x0) &&
-            parse_number(take_until(flag, ','), rule.y0) && parse_number(take_until(flag, ','), rule.x1) &&
-            parse_number(flag, rule.y1))
-            return rule;
-    }
-    return std::nullopt;
-}
-
-std::string format_word_score_flag(const WordConfidenceSample& sample) {
-    return fmt::format("{}{}:{:.7f}:{:.7f}:{}", flag::word_score_prefix, sample.word_idx,
-                       json_float(sample.raw_score), json_float(sample.adjusted_score),
-                       source_name(sample.source));
-}
-
-std::vector<WordSpan> collect_word_spans(std::span<const std::string> flags) {
+std::vector<WordSpan> collect_word_spans(const Line& line) {
     std::vector<WordSpan> spans;
-    for (const auto& flag : flags)
-        if (auto span = parse_word_span_flag(flag)) spans.push_back(std::move(*span));
+    for (const WordRecord& word : line.words)
+        if (word.span) spans.push_back(*word.span);
     return spans;
 }
 
-std::vector<WordConfidenceSample> collect_word_scores(std::span<const std::string> flags) {
+std::vector<WordConfidenceSample> collect_word_scores(const Line& line) {
     std::vector<WordConfidenceSample> scores;
-    for (const auto& flag : flags)
-        if (const auto sample = parse_word_score_flag(flag)) scores.push_back(*sample);
+    for (const WordRecord& word : line.words)
+        if (word.score) scores.push_back(*word.score);
     return scores;
 }
 
@@ -161,72 +85,38 @@ void map_line(Line& line, const std::function<Point(Point)>& map) {
         return Box{first.x, first.y, last.x, last.y};
     };
     for (Point& point : line.polygon) point = map(point);
-    for (std::string& flag : line.flags) {
-        auto span = parse_word_span_flag(flag);
-        if (!span) continue;
-        const Box box = map_box(span->box());
-        span->x0 = box.x0, span->y0 = box.y0, span->x1 = box.x1, span->y1 = box.y1;
-        flag = format_word_span_flag(*span);
+    std::vector<WordRecord> words = take_word_records(line);
+    for (WordRecord& word : words) {
+        if (!word.span) continue;
+        const Box box = map_box(word.span->box());
+        word.span->x0 = box.x0, word.span->y0 = box.y0, word.span->x1 = box.x1, word.span->y1 = box.y1;
     }
-    if (const auto rule = parse_rule_below_flag(line))
-        *std::ranges::find_if(line.flags, [](const std::string& flag) {
-            return flag.starts_with(flag::rule_below_prefix);
-        }) = format_rule_below_flag(map_box(*rule));
+    put_word_records(line, std::move(words));
+    if (line.rule_below) line.rule_below = map_box(*line.rule_below);
 }
 
 std::vector<WordRecord> take_word_records(Line& line) {
-    // An index beyond what a line can hold comes from a damaged file.
-    constexpr std::uint64_t max_words = 10'000;
-    std::vector<WordRecord> records;
-    const auto record_at = [&](std::uint64_t index) -> WordRecord& {
-        if (index >= records.size()) records.resize(index + 1);
-        return records[index];
-    };
-    std::erase_if(line.flags, [&](const std::string& flag) {
-        if (auto span = parse_word_span_flag(flag)) {
-            if (span->word_idx < max_words) record_at(span->word_idx).span = std::move(*span);
-        } else if (const auto score = parse_word_score_flag(flag)) {
-            if (score->word_idx < max_words) record_at(score->word_idx).score = *score;
-        } else if (const auto style = parse_word_style_flag(flag)) {
-            if (style->word_idx >= max_words) return true;
-            auto& record = record_at(style->word_idx);
-            (style->style == "word-bold" ? record.bold : record.italic) = std::string(style->text);
-        } else {
-            return false;
-        }
-        return true;
-    });
-    return records;
+    return std::exchange(line.words, {});
 }
 
-void put_word_records(Line& line, std::span<const WordRecord> records) {
+void put_word_records(Line& line, std::vector<WordRecord> records) {
     for (std::uint64_t i = 0; i < records.size(); ++i) {
-        auto [span, score, bold, italic] = records[i];
+        auto& [span, score, bold, italic] = records[i];
         if (span) {
             span->word_idx = i;
-            line.flags.push_back(format_word_span_flag(*span));
+            span->confidence = std::round(unit(span->confidence) * 10000.0f) / 10000.0f;
+            for (float* coordinate : {&span->x0, &span->y0, &span->x1, &span->y1})
+                *coordinate = with_decimals(*coordinate, 10);
+            std::ranges::replace_if(
+                span->text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
         }
         if (score) {
             score->word_idx = i;
-            line.flags.push_back(format_word_score_flag(*score));
+            score->raw_score = with_decimals(score->raw_score, 1e7);
+            score->adjusted_score = with_decimals(score->adjusted_score, 1e7);
         }
-        if (bold) line.flags.push_back(fmt::format("{}{}:{}", flag::word_bold_prefix, i, *bold));
-        if (italic) line.flags.push_back(fmt::format("{}{}:{}", flag::word_italic_prefix, i, *italic));
     }
-}
-
-std::optional<std::uint64_t> take_word_count(Line& line) {
-    std::optional<std::uint64_t> count;
-    std::erase_if(line.flags, [&](std::string_view flag) {
-        if (!take_prefix(flag, flag::word_count_prefix)) return false;
-        if (std::uint64_t value = 0; !count && parse_number(std::optional(flag), value)) count = value;
-        return true;
-    });
-    return count;
-}
-
-void put_word_count(Line& line, std::uint64_t count) {
-    line.flags.push_back(fmt::format("{}{}", flag::word_count_prefix, count));
+    line.words = std::move(records);
 }
 
 float min_valid_confidence(std::span<const float> values) {
@@ -237,8 +127,8 @@ float min_valid_confidence(std::span<const float> values) {
 }
 
 std::vector<WordSpan> list_low_confidence_words(const Line& line, float threshold) {
-    if (line.status == "edited" || has_flag(line, flag::word_spans_stale)) return {};
-    auto spans = collect_word_spans(line.flags);
+    if (line.status == TextStatus::Edited || has_flag(line, flag::word_spans_stale)) return {};
+    auto spans = collect_word_spans(line);
     std::erase_if(spans, [&](const WordSpan& span) { return span.confidence >= threshold; });
     std::ranges::stable_sort(spans, {}, &WordSpan::word_idx);
     return spans;
@@ -247,7 +137,7 @@ std::vector<WordSpan> list_low_confidence_words(const Line& line, float threshol
 std::optional<WordSpanSummary> summarize_word_spans(const Line& line, float threshold) {
     for (const auto name : {flag::word_spans_stale, flag::confidence_partial, flag::confidence_unavailable})
         if (has_flag(line, name)) return std::nullopt;
-    const auto spans = collect_word_spans(line.flags);
+    const auto spans = collect_word_spans(line);
     if (spans.empty()) return std::nullopt;
     WordSpanSummary summary;
     summary.word_count = spans.size();

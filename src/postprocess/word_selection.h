@@ -2,14 +2,13 @@
 
 #include <cstdint>
 #include <span>
-#include <string>
-#include <vector>
+
+#include "store/records.h"
 
 namespace lumora {
 
-// The flags of a new line that takes over some words of another: the records of these words
-// with new numbers in the order of `word_indices`, the new word count, and all plain flags.
-[[nodiscard]] std::vector<std::string> select_word_flags(std::span<const std::string> flags,
-                                                         std::span<const std::uint64_t> word_indices);
+// Leaves a line only these of its words, in this order, with the count that goes with them. Its text
+// stays.
+void keep_words(Line& line, std::span<const std::uint64_t> word_indices);
 
 }  // namespace lumora

@@ -92,7 +92,7 @@ bool lies_on_seal(const Line& line, std::span<const LayoutRegion> regions) {
 void retain_lines_with_ink(std::vector<Line>& lines, const RgbImage& processed, const RgbImage* oriented_raw,
                            std::span<const LayoutRegion> regions, float page_width, float page_height) {
     std::erase_if(lines, [&](const Line& line) {
-        if (line.status != "auto") return false;
+        if (line.status != TextStatus::Auto) return false;
         Ink ink = measure_ink(processed, line.polygon, Count::AllInk);
         if (ink.missing() && oriented_raw)
             ink = measure_ink(*oriented_raw, line.polygon, Count::InkThatIsNotRed);

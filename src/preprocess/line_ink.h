@@ -9,7 +9,7 @@
 namespace lumora::preprocess {
 
 // Removes recognised lines that have no ink behind them, and what was read out of seals. Only
-// lines of status "auto" go; the order stays.
+// lines of status Auto go; the order stays.
 //
 // `oriented_raw` is the raw image in the geometry of `processed`, or null: text that the
 // removal of a seal wiped out still shows there and keeps its line.

@@ -9,7 +9,7 @@ namespace {
 
 using namespace test;
 
-Line line(const char* text, Box box, float score = 0.95f, const char* status = "auto") {
+Line line(const char* text, Box box, float score = 0.95f, TextStatus status = TextStatus::Auto) {
     return {.polygon = box_polygon(box), .text = text, .score = score, .status = status};
 }
 
@@ -25,7 +25,7 @@ TEST(LineInk, KeepsOnlyWhatIsWritten) {
         line("Cong hoa", {98, 98, 320, 128}),
         line("white on blue", {110, 205, 260, 235}),
         line("nothing", {100, 300, 300, 330}),
-        line("nothing, but typed by the user", {100, 300, 300, 330}, 0, "edited"),
+        line("nothing, but typed by the user", {100, 300, 300, 330}, 0, TextStatus::Edited),
         line("wiped out with a seal", {798, 1300, 920, 1326}),
         line("read out of the seal", {440, 1280, 560, 1320}),
         line("doubtful specks", {300, 600, 330, 620}, 0.3f),

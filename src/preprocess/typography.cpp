@@ -220,7 +220,7 @@ bool is_level(const Line& line) {
 std::vector<Word> words_of(const Line& line) {
     std::vector<Word> words;
     if (!has_flag(line, flag::word_spans_stale))
-        for (WordSpan& span : collect_word_spans(line.flags))
+        for (WordSpan& span : collect_word_spans(line))
             words.push_back({span.word_idx, std::move(span.text), span.box()});
     if (words.empty()) words.push_back({{}, line.text, polygon_box(line.polygon)});
     return words;
@@ -326,11 +326,9 @@ void flag_bold_words(const RgbImage& image, std::span<Line> lines) {
     for (std::size_t i = 0; i < lines.size(); ++i) {
         for (const Word& word : words[i]) {
             if (!word.index) continue;
-            const auto mark = [&](std::string_view prefix) {
-                add_flag(lines[i], fmt::format("{}{}:{}", prefix, *word.index, word.text));
-            };
-            if (word.bold) mark(flag::word_bold_prefix);
-            if (word.italic) mark(flag::word_italic_prefix);
+            WordRecord& record = lines[i].words[*word.index];
+            if (word.bold) record.bold = word.text;
+            if (word.italic) record.italic = word.text;
         }
     }
 }

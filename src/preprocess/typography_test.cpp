@@ -4,9 +4,10 @@
 
 #include <opencv2/imgproc.hpp>
 
-#include "postprocess/word_records.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/page_test.h"
+#include "store/line_flags.h"
+#include "store/word_flags.h"
 
 namespace lumora::preprocess {
 namespace {
@@ -24,9 +25,14 @@ Line write_line(RgbImage& page, int y, std::initializer_list<Word> words) {
     for (const Word& word : words) {
         write(page, word.text, word.x, y, 30, word.stroke);
         line.text += (index ? " " : "") + std::string(word.text);
-        line.flags.push_back(
-            format_word_span_flag({index++, 0.9f, static_cast<float>(word.x), line.polygon[0].y,
-                                   static_cast<float>(word.x + word.width), line.polygon[2].y, word.text}));
+        const std::uint64_t place = index++;
+        line.words.emplace_back().span = WordSpan{place,
+                                                  0.9f,
+                                                  static_cast<float>(word.x),
+                                                  line.polygon[0].y,
+                                                  static_cast<float>(word.x + word.width),
+                                                  line.polygon[2].y,
+                                                  word.text};
     }
     return line;
 }
@@ -48,9 +54,9 @@ TEST(Typography, MarksBoldWordsAndLines) {
     flag_bold_words(page, lines);
     tag_line_styles(page, lines);
     tag_line_styles(page, lines);
-    EXPECT_EQ(lines[0].flags.size(), 3u);
-    ASSERT_EQ(lines[1].flags.size(), 7u);
-    EXPECT_EQ(lines[1].flags[4], "word-bold:1:dinh");
+    EXPECT_EQ(stored_flags(lines[0]).size(), 3u);
+    EXPECT_EQ(stored_flags(lines[1]).size(), 7u);
+    EXPECT_EQ(lines[1].words[1].bold, "dinh");
     EXPECT_TRUE(has_flag(lines[1], flag::bold));
     EXPECT_TRUE(lines[2].flags.empty());
 }
@@ -73,8 +79,8 @@ TEST(Typography, DoubtfulWordsFollowTheirNeighbours) {
     slant(page, 565, 800, 200, 0.1);
     slant(page, 90, 800, 250, 0.3);
     flag_bold_words(page, lines);
-    EXPECT_TRUE(has_flag(lines[0], "word-italic:5:2015;"));
-    EXPECT_TRUE(has_flag(lines[2], "word-bold:0:TT"));
+    EXPECT_TRUE(lines[0].words[5].italic == "2015;");
+    EXPECT_TRUE(lines[2].words[0].bold == "TT");
 }
 
 TEST(Typography, RuleAlongLineIsNoInkOfItsLetters) {
@@ -83,7 +89,7 @@ TEST(Typography, RuleAlongLineIsNoInkOfItsLetters) {
         write_line(page, 200, {{"Quyet", 100, 110, 8}, {"dinh", 230, 80, 8}, {"nay", 330, 70, 8}})};
     fill(page, 90, 156, 800, 3);
     flag_bold_words(page, lines);
-    EXPECT_EQ(lines[0].flags.size(), 6u);
+    EXPECT_EQ(stored_flags(lines[0]).size(), 6u);
 }
 
 TEST(Typography, DotsToWriteOnSayNothingOfTheirLabel) {
@@ -94,8 +100,8 @@ TEST(Typography, DotsToWriteOnSayNothingOfTheirLabel) {
         write_line(page, 300, {{"Quyet", 100, 110, 8}, {"dinh", 230, 80, 8}, {dots.c_str(), 330, 570, 6}}),
     };
     flag_bold_words(page, lines);
-    EXPECT_EQ(lines[0].flags.size(), 3u);
-    EXPECT_EQ(lines[1].flags.size(), 5u);
+    EXPECT_EQ(stored_flags(lines[0]).size(), 3u);
+    EXPECT_EQ(stored_flags(lines[1]).size(), 5u);
 }
 
 }  // namespace

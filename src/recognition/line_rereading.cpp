@@ -14,7 +14,7 @@ namespace {
 constexpr int least_side = 4;
 constexpr float row_tolerance = 14;
 
-// What a former reading left among the flags. The style of the line stays.
+// What a former reading left among the flags. The style of the line and its words stays.
 void drop_reading_flags(Line& line) {
     for (const std::string_view name :
          {flag::confidence_unavailable, flag::low_confidence, flag::word_spans_stale,
@@ -23,9 +23,8 @@ void drop_reading_flags(Line& line) {
         remove_flag(line, name);
     std::erase_if(line.flags, [](const std::string& text) {
         return std::ranges::any_of(
-            std::initializer_list<std::string_view>{flag::word_span_prefix, flag::word_score_prefix,
-                                                    flag::word_count_prefix, flag::retry_prefix,
-                                                    flag::retry_fragment_prefix, flag::reread_prefix},
+            std::initializer_list<std::string_view>{flag::retry_prefix, flag::retry_fragment_prefix,
+                                                    flag::reread_prefix},
             [&](std::string_view prefix) { return text.starts_with(prefix); });
     });
 }
@@ -50,6 +49,8 @@ Result<std::vector<Line>> read_part(const Models& models, const RgbImage& page, 
 // Joins what was read into `line`, which keeps its id and its style.
 void put_reading(std::vector<Line> read, Line& line) {
     drop_reading_flags(line);
+    const std::vector<WordRecord> former = take_word_records(line);
+    line.word_count.reset();
     std::vector<WordRecord> words;
     std::vector<float> scores;
     std::uint64_t count = 0;
@@ -58,17 +59,21 @@ void put_reading(std::vector<Line> read, Line& line) {
         if (!line.text.empty()) line.text += ' ';
         line.text += trim(part.text);
         if (!has_flag(part, flag::confidence_unavailable)) scores.push_back(part.score);
-        count += take_word_count(part).value_or(0);
+        count += part.word_count.value_or(0);
         std::ranges::move(take_word_records(part), std::back_inserter(words));
     }
     line.auto_text = line.text;
-    line.status = "auto";
+    line.status = TextStatus::Auto;
     const float lowest = min_valid_confidence(scores);
     line.score = std::isfinite(lowest) ? lowest : 0;
     if (!std::isfinite(lowest)) return add_flag(line, flag::confidence_unavailable);
-    put_word_records(line, words);
-    put_word_count(line, count);
     if (count > words.size()) add_flag(line, flag::confidence_partial);
+    for (std::size_t i = 0; i < std::min(words.size(), former.size()); ++i) {
+        words[i].bold = former[i].bold;
+        words[i].italic = former[i].italic;
+    }
+    put_word_records(line, std::move(words));
+    line.word_count = count;
 }
 
 }  // namespace
@@ -100,7 +105,7 @@ Result<Line> reread_line(const Models& models, const RgbImage& page, const Line&
     std::erase_if(kept.flags, [](const std::string& text) { return text.starts_with(flag::reread_prefix); });
     add_flag(kept, flag::ocr_reread_kept_previous);
     kept.flags.push_back(
-        format_reread_flag({{fresh.text, fresh.score, collect_word_scores(fresh.flags)}, *reason}));
+        format_reread_flag({{fresh.text, fresh.score, collect_word_scores(fresh)}, *reason}));
     return kept;
 }
 

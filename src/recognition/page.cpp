@@ -54,7 +54,7 @@ Page page_record(const PageWork& work) {
     page.orientation = work.prepared.orientation;
     page.auto_skew_angle = work.prepared.auto_skew_angle;
     page.user_skew_angle = work.request.user_skew_angle;
-    page.status = "done";
+    page.status = PageStatus::Done;
     return page;
 }
 
@@ -151,7 +151,7 @@ void drop_lone_dashes(std::vector<Line>& lines) {
     };
     std::vector<Line> kept;
     for (const Line& line : lines)
-        if (line.text != "-" || line.kind == "cell_print" || beside_figure(line)) kept.push_back(line);
+        if (line.text != "-" || line.kind == LineKind::CellPrint || beside_figure(line)) kept.push_back(line);
     lines = std::move(kept);
 }
 

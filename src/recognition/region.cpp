@@ -42,7 +42,7 @@ Result<RecognizedRegion> read_tables(const Models& models, const RgbImage& part,
             if (std::ranges::any_of(table.cells, [&](const TableCell& cell) {
                     return table::line_in_cell(request.page_index, table.id, cell, line);
                 }))
-                line.kind = "print";
+                line.kind = LineKind::Print;
     }
     std::erase_if(result.tables, is_frame);
     if (result.tables.empty())
@@ -75,7 +75,7 @@ Result<RecognizedRegion> recognize_region(const Models& models, const RgbImage& 
     const auto move = [&](Polygon& polygon) { std::ranges::transform(polygon, polygon.begin(), to_page); };
     for (std::size_t i = 0; i < result.lines.size(); ++i) {
         Line& line = result.lines[i];
-        if (line.kind != "cell_print")
+        if (line.kind != LineKind::CellPrint)
             line.id = fmt::format("p{}-{}-{}", request.page_index, request.name, i);
         map_line(line, to_page);
         clean_ocr_lines(models.cleaner(), line, request.threshold);

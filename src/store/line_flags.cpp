@@ -17,7 +17,7 @@ void remove_flag(Line& line, std::string_view name) {
 }
 
 bool line_needs_review(const Line& line, float threshold) {
-    if (line.status == "edited") return false;
+    if (line.status == TextStatus::Edited) return false;
     for (const auto doubt : {flag::word_spans_stale, flag::confidence_partial, flag::ocr_retry_disagreement,
                              flag::ocr_reread_kept_previous})
         if (has_flag(line, doubt)) return true;
@@ -27,7 +27,7 @@ bool line_needs_review(const Line& line, float threshold) {
 }
 
 bool has_corrections(const Page& page) {
-    const auto edited = [](const auto& item) { return item.status == "edited"; };
+    const auto edited = [](const auto& item) { return item.status == TextStatus::Edited; };
     return page.table_structure_edited || std::ranges::any_of(page.lines, edited) ||
            std::ranges::any_of(page.tables,
                                [&](const Table& table) { return std::ranges::any_of(table.cells, edited); });

@@ -4,8 +4,8 @@
 
 #include "store/records.h"
 
-// The marks that a line carries in its `flags`, and what they say about it. The records
-// behind the prefixes have their own header, postprocess/word_records.h.
+// The marks that a line carries in its `flags`, and what they say about it. The evidence
+// behind the prefixes is read and written in postprocess/word_records.h.
 namespace lumora {
 
 // A line whose weakest word lies below this is shown for review.
@@ -21,12 +21,6 @@ inline constexpr std::string_view word_spans_stale = "word_spans_stale";
 inline constexpr std::string_view ocr_retry_disagreement = "ocr_retry_disagreement";
 inline constexpr std::string_view ocr_region_changed = "ocr_region_changed";
 inline constexpr std::string_view ocr_reread_kept_previous = "ocr_reread_kept_previous";
-inline constexpr std::string_view word_span_prefix = "word-span:";
-inline constexpr std::string_view word_score_prefix = "word-score-v1:";
-inline constexpr std::string_view word_count_prefix = "word-count:";
-inline constexpr std::string_view word_bold_prefix = "word-bold:";
-inline constexpr std::string_view word_italic_prefix = "word-italic:";
-inline constexpr std::string_view rule_below_prefix = "rule-below:";
 inline constexpr std::string_view retry_prefix = "ocr-retry-v1:";
 inline constexpr std::string_view retry_fragment_prefix = "ocr-retry-fragment-v1:";
 inline constexpr std::string_view reread_prefix = "ocr-reread-v1:";

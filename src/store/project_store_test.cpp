@@ -33,7 +33,7 @@ Line weak_line(std::string id) {
 
 TEST_F(ProjectStoreTest, KeepsDocumentsAndPages) {
     ProjectStore store(root_ / "deep" / "er");
-    Page page{.index = 1, .width = 10, .status = "done", .lines = {weak_line("p1-l0")}};
+    Page page{.index = 1, .width = 10, .status = PageStatus::Done, .lines = {weak_line("p1-l0")}};
     Document document{.doc_id = "Hợp đồng_12345678", .page_count = 2, .pages = {{.index = 0}, page}};
     ASSERT_TRUE(store.save_document(document));
     ASSERT_TRUE(store.save_page(document.doc_id, page));
@@ -42,7 +42,8 @@ TEST_F(ProjectStoreTest, KeepsDocumentsAndPages) {
     document.pages[1].lines.clear();
     EXPECT_EQ(store.load_document(document.doc_id).value(), document);
     EXPECT_EQ(store.load_page(document.doc_id, 1).value(), page);
-    EXPECT_EQ(store.load_page_summary(document.doc_id, 1).value(), (PageSummary{"done", {}, 1, 1, false}));
+    EXPECT_EQ(store.load_page_summary(document.doc_id, 1).value(),
+              (PageSummary{PageStatus::Done, {}, 1, 1, false}));
     EXPECT_TRUE(store.load_page(document.doc_id, 0).error().is_not_found());
 }
 
@@ -50,7 +51,7 @@ TEST_F(ProjectStoreTest, KeepsDocumentsAndPages) {
 TEST_F(ProjectStoreTest, SeesWhatAnotherProgramWrote) {
     ProjectStore ours(root_.path());
     ProjectStore theirs(root_.path());
-    for (const char* status : {"done", "fail", "done"}) {
+    for (const PageStatus status : {PageStatus::Done, PageStatus::Failed, PageStatus::Done}) {
         ASSERT_TRUE(theirs.save_page("a", {.index = 0, .status = status}));
         EXPECT_EQ(ours.load_page("a", 0)->status, status);
         EXPECT_EQ(ours.load_page_summary("a", 0)->status, status);

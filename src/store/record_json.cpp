@@ -1,12 +1,44 @@
 #include "store/record_json.h"
 
+#include <algorithm>
+#include <span>
+
 #include "store/json.h"
+#include "store/word_flags.h"
 
 namespace lumora {
 namespace {
 
 constexpr std::string_view role_names[] = {"Title", "Heading", "Paragraph", "Table",  "Figure",
                                            "Seal",  "Header",  "Footer",    "Unknown"};
+
+constexpr std::string_view page_status_names[] = {"", "pending", "done", "failed"};
+constexpr std::string_view text_status_names[] = {"auto", "edited"};
+constexpr std::string_view line_kind_names[] = {"print", "cell_print"};
+
+// The names of an enum's values, in their order; none for other types. An unknown name reads as `fallback`.
+template <typename T>
+struct Names {};
+template <>
+struct Names<LayoutRole> {
+    static constexpr std::span all = role_names;
+    static constexpr auto fallback = LayoutRole::Unknown;
+};
+template <>
+struct Names<PageStatus> {
+    static constexpr std::span all = page_status_names;
+    static constexpr auto fallback = PageStatus::None;
+};
+template <>
+struct Names<TextStatus> {
+    static constexpr std::span all = text_status_names;
+    static constexpr auto fallback = TextStatus::Auto;
+};
+template <>
+struct Names<LineKind> {
+    static constexpr std::span all = line_kind_names;
+    static constexpr auto fallback = LineKind::Print;
+};
 
 // Writer and Reader visit the fields of a record in the same function, so that a key is
 // named once.
@@ -69,6 +101,15 @@ void visit(auto& v, RecordOf<DocumentOptions> auto& r) {
     v.field("confidence_threshold", r.confidence_threshold);
 }
 
+void visit_flags(Writer& writer, const Line& line) {
+    writer.field("flags", stored_flags(line));
+}
+
+void visit_flags(Reader& reader, Line& line) {
+    reader.field("flags", line.flags);
+    read_word_flags(line);
+}
+
 void visit(auto& v, RecordOf<Line> auto& r) {
     v.field("id", r.id);
     v.field("polygon", r.polygon);
@@ -76,7 +117,7 @@ void visit(auto& v, RecordOf<Line> auto& r) {
     v.field("auto_text", r.auto_text);
     v.field("score", r.score);
     v.field("status", r.status);
-    v.field("flags", r.flags);
+    visit_flags(v, r);
     v.field("kind", r.kind);
 }
 
@@ -160,8 +201,8 @@ template <typename T>
 Json Writer::write(const T& value) {
     if constexpr (std::same_as<T, float>) {
         return json_float(value);
-    } else if constexpr (std::same_as<T, LayoutRole>) {
-        return role_names[static_cast<int>(value)];
+    } else if constexpr (std::is_enum_v<T>) {
+        return Names<T>::all[static_cast<std::size_t>(value)];
     } else if constexpr (std::same_as<T, std::optional<std::string>>) {
         return value ? Json(*value) : Json(nullptr);
     } else if constexpr (is_list<T>) {
@@ -191,11 +232,10 @@ void Reader::read(const Json& json, T& value) {
                               : json.is_number_integer() && std::in_range<T>(json.get<std::int64_t>());
         if (!fits) throw std::invalid_argument("số nguyên ngoài phạm vi");
         value = json.get<T>();
-    } else if constexpr (std::same_as<T, LayoutRole>) {
-        const auto name = json.get<std::string>();
-        value = LayoutRole::Unknown;
-        for (std::size_t i = 0; i < std::size(role_names); ++i)
-            if (role_names[i] == name) value = static_cast<LayoutRole>(i);
+    } else if constexpr (std::is_enum_v<T>) {
+        const auto name = std::ranges::find(Names<T>::all, json.get<std::string>());
+        value =
+            name == Names<T>::all.end() ? Names<T>::fallback : static_cast<T>(name - Names<T>::all.begin());
     } else if constexpr (std::same_as<T, std::optional<std::string>>) {
         if (json.is_null())
             value.reset();

@@ -12,18 +12,22 @@ TEST(RecordJson, GivesBackWhatWasWritten) {
     page.index = 3;
     page.width = 2480;
     page.auto_skew_angle = -0.7f;
-    page.status = "done";
+    page.status = PageStatus::Done;
     page.error = "cảnh báo";
     page.lines.push_back({"p3-l0",
                           {{{1, 2}, {30.5f, 2}, {30, 9}, {1, 9}}},
                           "Số: 12/QĐ",
                           "Số: l2/QĐ",
                           0.93f,
-                          "edited",
+                          TextStatus::Edited,
                           {"bold"},
-                          "print"});
+                          LineKind::CellPrint,
+                          {{WordSpan{0, 0.9f, 1, 2, 3.5f, 4, "Số:"}, WordConfidenceSample{0, 0.9f, 0.8f}},
+                           {{}, {}, "12/QĐ", "12/QĐ"}},
+                          2,
+                          Box{1, 9, 8, 9.5f}});
     page.tables.push_back(
-        {"p3-t01", {}, 1, 1, "<table></table>", {{"p3-t01-r0c0", 0, 0, 1, 1, {}, "a", "a", 1, "auto"}}});
+        {"p3-t01", {}, 1, 1, "<table></table>", {{"p3-t01-r0c0", 0, 0, 1, 1, {}, "a", "a", 1}}});
     page.table_rule_edits.push_back({"p3-t01", {true, 4, 5, 6}, true});
     page.layout_regions.push_back({"r", "seal", LayoutRole::Seal, {}, 0.5f});
     const Document document{"id", "/a/b.pdf", "00", 9, {}, {page}};

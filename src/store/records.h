@@ -26,16 +26,57 @@ struct DocumentOptions {
     bool operator==(const DocumentOptions&) const = default;
 };
 
+// Whether a text is as recognised, or a person has corrected it.
+enum class TextStatus : std::uint8_t { Auto, Edited };
+
+enum class LineKind : std::uint8_t {
+    Print,
+    CellPrint,  // read inside a table cell
+};
+
+// A word as recognised and where it stands, in page pixels.
+struct WordSpan {
+    std::uint64_t word_idx = 0;  // its place in the line
+    float confidence = 0;        // the adjusted score, 0 to 1
+    float x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+    std::string text;
+    [[nodiscard]] Box box() const { return {x0, y0, x1, y1}; }
+    bool operator==(const WordSpan&) const = default;
+};
+
+enum class WordScoreSource { Engine, DigitLetterMix };
+
+// How sure the recognition is of a word.
+struct WordConfidenceSample {
+    std::uint64_t word_idx = 0;
+    float raw_score = 0;
+    float adjusted_score = 0;
+    WordScoreSource source = WordScoreSource::Engine;
+    bool operator==(const WordConfidenceSample&) const = default;
+};
+
+// What is known of one word of a line. Each part may be missing.
+struct WordRecord {
+    std::optional<WordSpan> span;
+    std::optional<WordConfidenceSample> score;
+    std::optional<std::string> bold;  // the word's text; the style is void once it differs
+    std::optional<std::string> italic;
+    bool operator==(const WordRecord&) const = default;
+};
+
 // One run of words without a wide gap, as recognised or corrected.
 struct Line {
-    std::string id;                  // "p{page index}-..."
-    Polygon polygon;                 // its first two points run along the reading direction
-    std::string text;                // current text
-    std::string auto_text;           // text as recognised
-    float score = 0;                 // lowest word confidence, 0 to 1; 0 when none is usable
-    std::string status = "auto";     // or "edited"
-    std::vector<std::string> flags;  // review flags and word records, see postprocess/word_records.h
-    std::string kind = "print";      // or "cell_print": read inside a table cell
+    std::string id;         // "p{page index}-..."
+    Polygon polygon;        // its first two points run along the reading direction
+    std::string text;       // current text
+    std::string auto_text;  // text as recognised
+    float score = 0;        // lowest word confidence, 0 to 1; 0 when none is usable
+    TextStatus status = TextStatus::Auto;
+    std::vector<std::string> flags;  // marks for review and style, see store/line_flags.h
+    LineKind kind = LineKind::Print;
+    std::vector<WordRecord> words;            // by their place in the line; may end early
+    std::optional<std::uint64_t> word_count;  // that the recognition reported
+    std::optional<Box> rule_below;            // the short rule drawn below the line
     bool operator==(const Line&) const = default;
 };
 
@@ -49,7 +90,7 @@ struct TableCell {
     std::string text;
     std::string auto_text;
     float score = 0;
-    std::string status = "auto";  // or "edited": the cell keeps its own text
+    TextStatus status = TextStatus::Auto;  // Edited: the cell keeps its own text
     bool operator==(const TableCell&) const = default;
 };
 
@@ -94,6 +135,8 @@ struct LayoutRegion {
     bool operator==(const LayoutRegion&) const = default;
 };
 
+enum class PageStatus : std::uint8_t { None, Pending, Done, Failed };
+
 struct Page {
     std::uint64_t index = 0;
     std::uint32_t width = 0;  // of the processed image; 0: not recorded
@@ -102,8 +145,8 @@ struct Page {
     std::int32_t orientation = 0;               // clockwise degrees by which the raw image was turned
     float auto_skew_angle = 0;                  // degrees; positive: the text runs down to the right
     float user_skew_angle = 0;                  // 0: none
-    std::string status;                         // "pending", "done", "failed"
-    std::optional<std::string> error;           // the failure, or the warnings of a "done" page
+    PageStatus status = PageStatus::None;
+    std::optional<std::string> error;  // the failure, or the warnings of a Done page
     std::vector<Line> lines;
     std::vector<Table> tables;
     bool table_structure_edited = false;
@@ -138,7 +181,7 @@ struct PdfTextSpan {
 };
 
 struct PageSummary {
-    std::string status;
+    PageStatus status = PageStatus::None;
     std::optional<std::string> error;
     std::uint64_t line_count = 0;
     std::uint64_t review_count = 0;

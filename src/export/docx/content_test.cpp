@@ -31,7 +31,7 @@ Page page_with(std::uint64_t index, std::vector<Line> lines) {
     page.index = index;
     page.width = 2480;
     page.height = 3508;
-    page.status = "done";
+    page.status = PageStatus::Done;
     page.lines = std::move(lines);
     for (std::size_t i = 0; i < page.lines.size(); ++i)
         page.lines[i].id = "p" + std::to_string(index) + "-l" + std::to_string(i);
@@ -289,7 +289,7 @@ lumora::Table grid(std::vector<std::vector<const char*>> rows, float top) {
         for (std::size_t c = 0; c < 3; ++c) {
             const float x = 300 + 600 * static_cast<float>(c), y = top + 100 * static_cast<float>(r);
             table.cells.push_back({"r" + std::to_string(r) + "c" + std::to_string(c), r, c, 1, 1,
-                                   box_polygon({x, y, x + 600, y + 100}), rows[r][c], rows[r][c], 1, "auto"});
+                                   box_polygon({x, y, x + 600, y + 100}), rows[r][c], rows[r][c], 1});
         }
     table.polygon = box_polygon({300, top, 2100, top + 100 * static_cast<float>(rows.size())});
     return table;
@@ -316,7 +316,7 @@ TEST(DocxTable, NeverBreaksAWordOfTheHead) {
     const Box cell{300, 600, 360, 700};
     Page page = page_with(0, {line_at("Lượng", {305, 620, 355, 660})});
     page.tables.push_back({"p0-t01", box_polygon({300, 600, 360, 800}), 2, 1, "<table></table>", {}});
-    page.tables[0].cells = {{"r0c0", 0, 0, 1, 1, box_polygon(cell), "Lượng", "Lượng", 1, "auto"}};
+    page.tables[0].cells = {{"r0c0", 0, 0, 1, 1, box_polygon(cell), "Lượng", "Lượng", 1}};
     layout::TableBlock block;
     block.table = &page.tables[0];
     block.header_rows = 1;
@@ -456,7 +456,7 @@ Line printed_line(const std::string& text, float x, float y, float points) {
         records.emplace_back().span =
             WordSpan{records.size(), 1, start, y, start + pixels(word), y + 50, std::string(word)};
     }
-    put_word_records(line, records);
+    put_word_records(line, std::move(records));
     return line;
 }
 

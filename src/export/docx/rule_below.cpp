@@ -7,7 +7,6 @@
 #include "base/numbers.h"
 #include "export/docx/print/type_width.h"
 #include "export/docx/typeset/paragraph.h"
-#include "postprocess/word_records.h"
 
 namespace lumora::docx {
 namespace {
@@ -24,7 +23,7 @@ std::optional<DrawnRule> find_rule_under(const Box& paragraph, const Page& page)
         const Point center = polygon_center(line.polygon);
         if (!paragraph.contains(center)) continue;
         last_center = std::max(last_center, center.y);
-        if (const auto box = parse_rule_below_flag(line)) rule = {*box, center.y};
+        if (line.rule_below) rule = {*line.rule_below, center.y};
     }
     // Joined to the paragraph, a line may follow that stands below the rule.
     return rule && rule->box.y0 > last_center ? rule : std::nullopt;

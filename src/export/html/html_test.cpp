@@ -31,7 +31,7 @@ TEST(TableHtml, RefusesDamagedNumbers) {
 
 // Text beside a table must not get lost on the way to the clipboard.
 TEST(PageHtml, HoldsAllTextAndTables) {
-    Page page{.width = 1000, .height = 1400, .status = "done"};
+    Page page{.width = 1000, .height = 1400, .status = PageStatus::Done};
     const auto add = [&](const char* text, Box box) {
         page.lines.push_back(
             {.id = text, .polygon = box_polygon(box), .text = text, .auto_text = text, .score = 1});
@@ -46,7 +46,7 @@ TEST(PageHtml, HoldsAllTextAndTables) {
         EXPECT_TRUE(text.html.contains(expected)) << expected;
         EXPECT_TRUE(text.text.contains(expected)) << expected;
     }
-    page.status = "pending";
+    page.status = PageStatus::Pending;
     EXPECT_FALSE(build_page_word_html(page));
 }
 

@@ -116,7 +116,7 @@ std::vector<ParagraphBlock> build_page_paragraphs(const Page& page) {
 }
 
 Result<RichText> build_page_word_html(const Page& page) {
-    if (page.status != "done" || (page.lines.empty() && page.tables.empty()))
+    if (page.status != PageStatus::Done || (page.lines.empty() && page.tables.empty()))
         return fail("Trang này chưa có dữ liệu OCR. Hãy chạy nhận diện OCR trước.");
     const SynthesizedPage content = synthesize_page_blocks(page, {.has_page_image = false});
     Writer writer;

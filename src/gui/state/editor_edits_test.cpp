@@ -38,7 +38,7 @@ TEST_F(EditorTest, KeepsWhatWasBeingTypedWhenTheProgramEnds) {
     restart();  // nobody saved
     open(scan);
     EXPECT_EQ(stored_text(0), "Số 12");
-    EXPECT_EQ(editor_->record()->lines[0].status, "edited");
+    EXPECT_EQ(editor_->record()->lines[0].status, TextStatus::Edited);
 
     // What was saved, or thrown away, does not come back.
     editor_->begin_line_text_edit("p0-l1");

@@ -23,7 +23,7 @@ std::filesystem::path export_path(std::filesystem::path path, std::string_view f
 std::size_t EditorState::count_export_pages() const {
     std::size_t count = 0;
     for (std::size_t position = 0; position < page_count(); ++position)
-        count += page_summary(position).status == "done";
+        count += page_summary(position).status == PageStatus::Done;
     return count;
 }
 

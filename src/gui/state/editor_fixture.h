@@ -30,7 +30,7 @@ class EditorTest : public testing::Test {
         const auto image = RgbImage::create(400, 300 + ++pictures_, 255);
         std::ofstream(path, std::ios::binary) << encode_png(*image).value();
         const Document document = command::open_document_source(*context_, path).value();
-        Page page{.width = 400, .height = image->height(), .status = "done"};
+        Page page{.width = 400, .height = image->height(), .status = PageStatus::Done};
         for (const auto& [text, score] : lines) {
             const auto i = static_cast<float>(page.lines.size());
             page.lines.push_back({.id = "p0-l" + std::to_string(page.lines.size()),

@@ -100,7 +100,7 @@ std::optional<std::int32_t> EditorState::recognition_rotation(std::size_t positi
     // The user turned what was to be seen: the processed picture, which may have been turned before, ...
     if (tab()->show_processed_image)
         if (const auto record = context_.store->load_page(page.project_id, page.index);
-            record && record->status == "done")
+            record && record->status == PageStatus::Done)
             return (record->orientation + 90 * picture_turns(position, true)) % 360;
     return 90 * slot.rotation;  // ... or the page as it came
 }

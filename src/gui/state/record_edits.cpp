@@ -27,7 +27,7 @@ Result<> edit_line_text(Page& page, std::string_view line_id, std::string text) 
     Line* line = find(page.lines, line_id);
     if (!line) return no_line(page, line_id);
     line->text = std::move(text);
-    line->status = "edited";
+    line->status = TextStatus::Edited;
     table::refresh_table_cell_texts(page, Line(*line));
     return {};
 }
@@ -38,7 +38,7 @@ Result<> edit_table_cell_text(Page& page, std::string_view table_id, std::string
     TableCell* cell = table ? find(table->cells, cell_id) : nullptr;
     if (!cell) return fail(fmt::format("Không tìm thấy ô {} của bảng {}", cell_id, table_id));
     cell->text = std::move(text);
-    cell->status = "edited";
+    cell->status = TextStatus::Edited;
     cell->score = 1;
     table::replace_cell_lines_with_text(page, table_id, TableCell(*cell));
     return {};

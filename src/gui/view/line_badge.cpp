@@ -19,7 +19,7 @@ struct BadgeText {
 };
 
 BadgeText describe(const Line& line) {
-    if (line.status == "edited") return {"Đã sửa", "Đã chỉnh sửa thủ công."};
+    if (line.status == TextStatus::Edited) return {"Đã sửa", "Đã chỉnh sửa thủ công."};
     if (const auto reread = parse_reread_evidence_flag(line))
         return {"Giữ bản cũ",
                 fmt::format("{}\nĐang giữ: {} · Loại: {}", reread->reason, line.text, reread->rejected.text)};
@@ -54,7 +54,7 @@ struct BadgeColors {
 
 BadgeColors choose_colors(const Line& line) {
     constexpr BadgeColors amber{{108, 64, 14}, {253, 218, 120}};
-    if (line.status == "edited") return {{18, 98, 116}, {220, 250, 255}};
+    if (line.status == TextStatus::Edited) return {{18, 98, 116}, {220, 250, 255}};
     if (has_flag(line, flag::confidence_unavailable)) return {{60, 60, 60}, {210, 210, 210}};
     for (const auto doubt : {flag::word_spans_stale, flag::confidence_partial, flag::ocr_retry_disagreement,
                              flag::ocr_reread_kept_previous})

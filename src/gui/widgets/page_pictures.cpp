@@ -93,7 +93,7 @@ void PagePictures::load(const PageLook& look, std::function<void(std::shared_ptr
     });
 }
 
-QImage PagePictures::thumbnail(const PageLook& look, const std::string& state) {
+QImage PagePictures::thumbnail(const PageLook& look, PageStatus state) {
     std::string key = fmt::format("{}/{}/{}", look.page.project_id, look.page.index, look.quarter_turns & 3);
     if (look.crop)
         key += fmt::format("/{}/{}/{}/{}", look.crop->x0, look.crop->y0, look.crop->x1, look.crop->y1);

@@ -52,7 +52,7 @@ TEST_F(WindowTest, EnterSavesAndOpensTheNextDoubtfulLine) {
     EXPECT_EQ(stored(0).text, "Điều 1");
     EXPECT_EQ(stored(1).text, "Điều 2");
     EXPECT_EQ(stored(2).text, "Điều 3");
-    EXPECT_EQ(stored(2).status, "edited");
+    EXPECT_EQ(stored(2).status, TextStatus::Edited);
     EXPECT_EQ(stored(3).text, "bốn");
 
     // With the keys where they are now, in the text box of the last line.

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "store/records.h"
+#include "store/word_flags.h"
 
 // Lines and pages for tests.
 namespace lumora::layout {
@@ -11,6 +12,7 @@ namespace lumora::layout {
 inline Line text_line(std::string text, const Box& box, std::vector<std::string> flags = {}) {
     Line line{.id = "p0-l0", .polygon = box_polygon(box), .text = text, .auto_text = text, .score = 0.95f};
     line.flags = std::move(flags);
+    read_word_flags(line);
     return line;
 }
 

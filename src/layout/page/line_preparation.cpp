@@ -21,7 +21,7 @@ namespace {
 
 bool belongs_to_table(const Page& page, const Table& table, const Line& line) {
     const Point center = polygon_center(line.polygon);
-    const bool read_in_cell = line.kind == "cell_print";
+    const bool read_in_cell = line.kind == LineKind::CellPrint;
     return std::ranges::any_of(table.cells, [&](const TableCell& cell) {
         if (cell.row_idx >= table.rows || cell.col_idx >= table.cols) return false;
         return read_in_cell ? table::line_in_cell(page.index, table.id, cell, line)
@@ -31,7 +31,7 @@ bool belongs_to_table(const Page& page, const Table& table, const Line& line) {
 
 // Only weak readings that nobody corrected can be garble.
 bool is_garble_under_seal(const Page& page, const Line& line, float page_width, float page_height) {
-    if (line.status != "auto" || !(line.score < 0.6f)) return false;
+    if (line.status != TextStatus::Auto || !(line.score < 0.6f)) return false;
     const Point center = polygon_center(line.polygon);
     const bool on_seal = std::ranges::any_of(page.layout_regions, [&](const LayoutRegion& region) {
         return region.role == LayoutRole::Seal && polygon_contains(region.polygon, center);
@@ -154,8 +154,9 @@ Line make_split_line(const Line& parent, std::string_view text, const Box& box, 
     part.polygon = box_polygon(box);
     const std::vector<WordRecord> records = take_word_records(part);
     const std::size_t begin = std::min(first_word, records.size());
-    put_word_records(part, std::span(records).subspan(begin, std::min(words, records.size() - begin)));
-    if (take_word_count(part)) put_word_count(part, words);
+    const auto own = std::span(records).subspan(begin, std::min(words, records.size() - begin));
+    put_word_records(part, {own.begin(), own.end()});
+    if (part.word_count) part.word_count = words;
     return part;
 }
 

@@ -13,7 +13,8 @@ constexpr float doubtful = 0.6f;
 }  // namespace
 
 bool is_speck(const Line& line, float line_height) {
-    if (line.status != "auto" || count_characters(trim(line.text)) != 1 || count_letters(line.text) != 1)
+    if (line.status != TextStatus::Auto || count_characters(trim(line.text)) != 1 ||
+        count_letters(line.text) != 1)
         return false;
     return line.score < doubtful || polygon_box(line.polygon).height() < 0.5f * line_height;
 }
@@ -21,7 +22,7 @@ bool is_speck(const Line& line, float line_height) {
 void drop_initials(Line& line) {
     constexpr std::string_view end_mark = "./.";
     constexpr std::size_t most_characters = 8;
-    if (line.status != "auto" || !(line.score < doubtful)) return;
+    if (line.status != TextStatus::Auto || !(line.score < doubtful)) return;
     const std::size_t start = line.text.rfind("./");
     if (start == line.text.npos || start == 0 || line.text[start - 1] == '.') return;
     const std::string_view behind = std::string_view(line.text).substr(start + 2);

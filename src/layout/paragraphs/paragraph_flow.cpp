@@ -11,7 +11,6 @@
 #include "layout/paragraphs/row_geometry.h"
 #include "layout/paragraphs/row_tabs.h"
 #include "layout/paragraphs/text_runs.h"
-#include "postprocess/line_cues.h"
 #include "wording/leader_line.h"
 #include "wording/official_text.h"
 #include "wording/sentence.h"
@@ -208,23 +207,18 @@ void set_body_indents(const ParagraphMeasures& m, float distance, ParagraphBlock
     }
 }
 
-bool is_marked(const Line& line, std::string_view style, std::string_view first_word) {
-    return std::ranges::any_of(line.flags, [&](std::string_view flag) {
-        return parse_word_style_flag(flag) == WordStyle{first_word, 0, style};
-    });
-}
-
 void set_marker_style(const LineView& first, std::string_view rest, std::optional<LayoutRole> role,
                       ParagraphBlock& item) {
     const Line* line = first.line;
     const TextStyle line_style = count_bold_lines({&line, 1});
     const std::string_view word = split_words(first.text).front();
+    const WordRecord first_word = line->words.empty() ? WordRecord() : line->words.front();
     // The number of a heading looks like the heading.
     const bool heading =
         item.list_kind != ListKind::Bullet && is_section_heading(make_text_facts(rest), role);
     const bool text_bold = item.runs.empty() ? item.bold : item.runs.front().bold;
-    item.marker_bold = line_style.bold || is_marked(*line, "word-bold", word) || (heading && text_bold);
-    item.marker_italic = line_style.italic || is_marked(*line, "word-italic", word);
+    item.marker_bold = line_style.bold || first_word.bold == word || (heading && text_bold);
+    item.marker_italic = line_style.italic || first_word.italic == word;
 }
 
 // Items whose left edges lie close together share their indents.

@@ -4,7 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "postprocess/word_records.h"
+#include "store/line_flags.h"
 #include "wording/leader_line.h"
 
 namespace lumora::layout {
@@ -12,9 +12,8 @@ namespace {
 
 std::optional<Box> word_box(const Line& line, std::size_t index) {
     if (has_flag(line, flag::word_spans_stale)) return std::nullopt;
-    for (const WordSpan& word : collect_word_spans(line.flags))
-        if (word.word_idx == index) return word.box();
-    return std::nullopt;
+    const bool known = index < line.words.size() && line.words[index].span;
+    return known ? std::optional(line.words[index].span->box()) : std::nullopt;
 }
 
 // Where the dots end.

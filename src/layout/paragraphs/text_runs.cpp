@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "postprocess/line_cues.h"
 #include "store/line_flags.h"
 
 namespace lumora::layout {
@@ -14,13 +13,6 @@ void extend(std::vector<TextRun>& runs, std::size_t end, TextStyle style) {
         runs.back().end = end;
     else
         runs.push_back({end, style.bold, style.italic});
-}
-
-std::vector<WordStyle> collect_word_styles(const Line& line) {
-    std::vector<WordStyle> styles;
-    for (const std::string& flag : line.flags)
-        if (const auto style = parse_word_style_flag(flag)) styles.push_back(*style);
-    return styles;
 }
 
 }  // namespace
@@ -42,15 +34,16 @@ std::vector<TextRun> build_paragraph_runs(std::span<const Line* const> lines, st
         const std::size_t skip = i == 0 && text.size() >= first_length ? text.size() - first_length : 0;
         if (i > 0) ++base;
         const TextStyle line_style = count_bold_lines(lines.subspan(i, 1));
-        if (const std::vector<WordStyle> styled = collect_word_styles(*lines[i]); !styled.empty()) {
+        const std::vector<WordRecord>& known = lines[i]->words;
+        if (std::ranges::any_of(known, [](const WordRecord& word) { return word.bold || word.italic; })) {
             const std::vector<std::string_view> words = split_words(text);
             for (std::size_t w = 0; w < words.size(); ++w) {
                 const auto start = static_cast<std::size_t>(words[w].data() - text.data());
                 if (start < skip) continue;
                 TextStyle style = line_style;
-                for (const WordStyle& word : styled) {
-                    if (word.word_idx != w || word.text != words[w]) continue;  // the word was corrected
-                    (word.style == "word-italic" ? style.italic : style.bold) = true;
+                if (w < known.size()) {  // a word that was corrected has lost its style
+                    style.bold |= known[w].bold == words[w];
+                    style.italic |= known[w].italic == words[w];
                 }
                 extend(runs, base + start + words[w].size() - skip, style);
             }

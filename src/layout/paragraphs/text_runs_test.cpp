@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "store/word_flags.h"
+
 namespace lumora::layout {
 namespace {
 
@@ -56,7 +58,10 @@ TEST(TextRuns, FollowLineAndWordStyles) {
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         std::vector<Line> lines;
-        for (const Source& source : c.lines) lines.push_back({.text = source.text, .flags = source.flags});
+        for (const Source& source : c.lines) {
+            lines.push_back({.text = source.text, .flags = source.flags});
+            read_word_flags(lines.back());
+        }
         std::vector<const Line*> pointers;
         for (const Line& line : lines) pointers.push_back(&line);
         EXPECT_EQ(count_bold_lines(pointers), c.style);

@@ -68,7 +68,7 @@ RefineInput make_refine_input(std::span<const Line> lines, std::span<const Table
     for (const Table& table : tables) input.tables.push_back(table_box(table));
     for (const Line& line : lines) {
         const std::string_view text = trim(line.text);
-        if (text.empty() || line.kind == "cell_print" || lies_in_table(line, tables)) continue;
+        if (text.empty() || line.kind == LineKind::CellPrint || lies_in_table(line, tables)) continue;
         const Box box = polygon_box(line.polygon);
         const LineBlock block{text, box, std::fmax(box.height(), 8.0f)};
         const auto motto = box.y0 < 0.28f * page_height ? wording::find_motto_after_text(text) : std::nullopt;

@@ -31,7 +31,7 @@ Result<std::vector<SensitiveRegion>> scan_picture(const recognition::Models& mod
     std::vector<OcrDetectionLine> lines;
     for (const Line& line : page.lines) {
         OcrDetectionLine item{line.text, share(polygon_box(line.polygon)), {}};
-        for (const WordSpan& word : collect_word_spans(line.flags)) {
+        for (const WordSpan& word : collect_word_spans(line)) {
             const Box box = share(word.box());
             item.words.push_back({word.text, {box.x0, box.y0, box.x1, box.y1}});
         }

@@ -29,7 +29,7 @@ void fill_cells_from_cell_ocr_lines(const RgbImage& processed, const RgbImage* o
 
     for (Table& table : tables) {
         for (TableCell& cell : table.cells) {
-            if (cell.status != "auto") continue;
+            if (cell.status != TextStatus::Auto) continue;
             const std::string prefix = cell_line_prefix(page_index, table.id, cell.id);
             const auto before =
                 std::ranges::count_if(ids, [&](const std::string& id) { return id.starts_with(prefix); });
@@ -45,14 +45,14 @@ void clean_auto_cell_texts(const CleanerPatterns& patterns, std::uint64_t page_i
                            float threshold) {
     for (Table& table : tables) {
         for (TableCell& cell : table.cells) {
-            if (cell.status != "auto") continue;
+            if (cell.status != TextStatus::Auto) continue;
             Line line{.id = fmt::format("p{}-{}", page_index, cell.id),
                       .polygon = cell.polygon,
                       .text = cell.text,
                       .auto_text = cell.auto_text,
                       .score = cell.score,
                       .status = cell.status,
-                      .kind = "cell_print"};
+                      .kind = LineKind::CellPrint};
             clean_ocr_lines(patterns, line, threshold);
             cell.text = std::move(line.text);
         }

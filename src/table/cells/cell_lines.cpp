@@ -73,7 +73,7 @@ std::string cell_line_prefix(std::uint64_t page_index, std::string_view table_id
 bool line_in_cell(std::uint64_t page_index, std::string_view table_id, const TableCell& cell,
                   const Line& line) {
     if (id_names_cell(line.id, page_index, table_id, cell.id)) return true;
-    return line.kind != "cell_print" && polygon_contains(cell.polygon, polygon_center(line.polygon));
+    return line.kind != LineKind::CellPrint && polygon_contains(cell.polygon, polygon_center(line.polygon));
 }
 
 std::vector<Line> collect_lines_in_cell(std::uint64_t page_index, std::string_view table_id,
@@ -93,11 +93,11 @@ std::vector<std::string_view> collect_nonempty_trimmed_texts(std::span<const Lin
 
 std::string compose_cell_text_from_lines(std::uint64_t page_index, std::string_view table_id,
                                          const TableCell& cell, std::span<const Line> lines) {
-    if (cell.status == "edited") return cell.text;
+    if (cell.status == TextStatus::Edited) return cell.text;
     std::vector<Line> own = collect_lines_in_cell(page_index, table_id, cell, lines);
     sort_lines_into_rows(own, estimate_row_tolerance(own));
 
-    const auto edited = [](const Line& line) { return line.status == "edited"; };
+    const auto edited = [](const Line& line) { return line.status == TextStatus::Edited; };
     const auto corrected = [](const Line& line) { return line.text != line.auto_text; };
     const bool lines_lead =
         std::ranges::any_of(own, edited) ||

@@ -27,16 +27,20 @@ TEST(CellLines, FindsTheCellOfALine) {
     const TableCell cell = cell_at("", {0, 0, 100, 40});
     struct Case {
         const char* id;
-        const char* kind;
+        LineKind kind;
         Box box;
         bool expected;
     };
     const Box inside{10, 10, 20, 20}, outside{200, 10, 220, 20};
     const Case cases[] = {
-        {"p2-tT-cC-1", "cell_print", outside, true}, {"p02-tT-cC-", "cell_print", outside, true},
-        {"p2-tT-cD-1", "cell_print", inside, false}, {"p2-tT-cC", "print", outside, false},
-        {"p2-tT-cCx-1", "print", outside, false},    {"p2x-tT-cC-1", "print", outside, false},
-        {"p3-tT-cC-1", "print", outside, false},     {"p2-l7", "print", inside, true},
+        {"p2-tT-cC-1", LineKind::CellPrint, outside, true},
+        {"p02-tT-cC-", LineKind::CellPrint, outside, true},
+        {"p2-tT-cD-1", LineKind::CellPrint, inside, false},
+        {"p2-tT-cC", LineKind::Print, outside, false},
+        {"p2-tT-cCx-1", LineKind::Print, outside, false},
+        {"p2x-tT-cC-1", LineKind::Print, outside, false},
+        {"p3-tT-cC-1", LineKind::Print, outside, false},
+        {"p2-l7", LineKind::Print, inside, true},
     };
     for (const Case& c : cases) {
         Line line = line_at("x", c.box, c.id);
@@ -54,9 +58,9 @@ TEST(CellLines, CorrectionsOfLinesShowUntilTheCellItselfIsEdited) {
     EXPECT_EQ(text(), "dòng một dòng 2");
     cell.text = "tự gõ";
     EXPECT_EQ(text(), "tự gõ");
-    lines[0].status = "edited";
+    lines[0].status = TextStatus::Edited;
     EXPECT_EQ(text(), "dòng một dòng 2");
-    cell.status = "edited";
+    cell.status = TextStatus::Edited;
     EXPECT_EQ(text(), "tự gõ");
 }
 

@@ -89,8 +89,8 @@ void take_lines(std::vector<Line> lines, std::string_view prefix, TableCell& cel
         if (line.text.empty()) continue;
         line.id = fmt::format("{}{}", prefix, n);
         line.auto_text = line.text;
-        line.status = "auto";
-        line.kind = "cell_print";
+        line.status = TextStatus::Auto;
+        line.kind = LineKind::CellPrint;
         if (!text.empty()) text += ' ';
         text += line.text;
         scores.push_back(line.score);

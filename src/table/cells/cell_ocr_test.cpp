@@ -58,9 +58,9 @@ TEST(CellOcr, ReadsEachCellIntoItsOwnTextAndLines) {
     EXPECT_GT(page.table.cells[3].score, 0.5f);
 
     EXPECT_EQ(lines[2].id, "p4-tp0-t01-cp0-t01-r1c1-0");
-    EXPECT_EQ(lines[2].kind, "cell_print");
+    EXPECT_EQ(lines[2].kind, LineKind::CellPrint);
     const Box cell = polygon_box(page.table.cells[3].polygon);
-    const auto words = collect_word_spans(lines[2].flags);
+    const auto words = collect_word_spans(lines[2]);
     ASSERT_EQ(words.size(), 1u);
     for (const Box& box : {polygon_box(lines[2].polygon), words[0].box()}) {
         EXPECT_TRUE(cell.contains({box.x0, box.y0}) && cell.contains({box.x1, box.y1}));

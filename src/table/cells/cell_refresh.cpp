@@ -11,14 +11,14 @@ namespace lumora::table {
 namespace {
 
 bool is_edited(const Line& line) {
-    return line.status == "edited";
+    return line.status == TextStatus::Edited;
 }
 
 void compose_cell(TableCell& cell, std::vector<Line> lines) {
     sort_lines_into_rows(lines, estimate_row_tolerance(lines));
     cell.text = join(collect_nonempty_trimmed_texts(lines), " ");
     if (lines.empty()) {
-        cell.status = "edited";
+        cell.status = TextStatus::Edited;
         cell.score = 1.0f;
         return;
     }
@@ -26,7 +26,7 @@ void compose_cell(TableCell& cell, std::vector<Line> lines) {
     for (const Line& line : lines) scores.push_back(is_edited(line) ? 1.0f : line.score);
     const float lowest = min_valid_confidence(scores);
     cell.score = std::isfinite(lowest) ? lowest : 0.0f;
-    cell.status = std::ranges::any_of(lines, is_edited) ? "edited" : "auto";
+    cell.status = std::ranges::any_of(lines, is_edited) ? TextStatus::Edited : TextStatus::Auto;
 }
 
 }  // namespace
@@ -43,7 +43,7 @@ void replace_cell_lines_with_text(Page& page, std::string_view table_id, const T
     const auto first = std::ranges::find_if(page.lines, belongs);
     if (first == page.lines.end()) return;
     first->text = cell.text;
-    first->status = "edited";
+    first->status = TextStatus::Edited;
     first->score = 1.0f;
     remove_flag(*first, flag::low_confidence);
     add_flag(*first, flag::word_spans_stale);  // the word records show the old text

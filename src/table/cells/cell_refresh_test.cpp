@@ -21,21 +21,21 @@ TEST(CellRefresh, CellFollowsItsLines) {
     Page page = page_with_cell();
     const TableCell& cell = page.tables[0].cells[0];
     refresh_table_cell_texts(page, page.lines[0]);
-    EXPECT_EQ(cell.status, "auto");
+    EXPECT_EQ(cell.status, TextStatus::Auto);
     EXPECT_FLOAT_EQ(cell.score, 0.6f);
 
     page.lines[0].text = "thứ hai";
-    page.lines[0].status = "edited";
+    page.lines[0].status = TextStatus::Edited;
     refresh_table_cell_texts(page, page.lines[0]);
     EXPECT_EQ(cell.text, "một thứ hai");
-    EXPECT_EQ(cell.status, "edited");
+    EXPECT_EQ(cell.status, TextStatus::Edited);
     EXPECT_FLOAT_EQ(cell.score, 0.9f);
 
     const Line last = page.lines[1];
     page.lines.clear();
     refresh_table_cell_texts(page, last);
     EXPECT_EQ(cell.text, "");
-    EXPECT_EQ(cell.status, "edited");
+    EXPECT_EQ(cell.status, TextStatus::Edited);
 }
 
 TEST(CellRefresh, LinesFollowTheirCell) {
@@ -46,7 +46,7 @@ TEST(CellRefresh, LinesFollowTheirCell) {
     replace_cell_lines_with_text(page, "T", cell);
     ASSERT_EQ(page.lines.size(), 2u);
     EXPECT_EQ(page.lines[0].text, "mới");
-    EXPECT_EQ(page.lines[0].status, "edited");
+    EXPECT_EQ(page.lines[0].status, TextStatus::Edited);
     EXPECT_FALSE(has_flag(page.lines[0], flag::low_confidence));
     EXPECT_TRUE(has_flag(page.lines[0], flag::word_spans_stale));
     EXPECT_EQ(page.lines[1].text, "ngoài");

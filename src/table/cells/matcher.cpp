@@ -51,14 +51,11 @@ Line make_piece(const Line& line, std::vector<WordSpan> words) {
         scores.push_back(word.confidence);
         box = united(box, word.box());
     }
-    Line piece{.id = line.id,
-               .polygon = box_polygon(box),
-               .text = join(texts, " "),
-               .score = lowest_score(scores),
-               .status = line.status,
-               .flags = select_word_flags(line.flags, indices),
-               .kind = line.kind};
-    piece.auto_text = piece.text;
+    Line piece = line;
+    piece.polygon = box_polygon(box);
+    piece.text = piece.auto_text = join(texts, " ");
+    piece.score = lowest_score(scores);
+    keep_words(piece, indices);
     return piece;
 }
 
@@ -70,7 +67,7 @@ class Distributor {
 
     void add(const Line& line) {
         const std::vector<Candidate> candidates = find_candidates(polygon_box(line.polygon));
-        const bool words_hold = line.status != "edited" && !has_flag(line, flag::word_spans_stale);
+        const bool words_hold = line.status != TextStatus::Edited && !has_flag(line, flag::word_spans_stale);
         if (candidates.size() >= 2 && words_hold && add_by_words(line, candidates)) return;
         add_whole(line, candidates);
     }
@@ -94,7 +91,7 @@ class Distributor {
     bool add_by_words(const Line& line, std::span<const Candidate> candidates) {
         std::vector<std::vector<WordSpan>> groups(candidates.size());
         bool any = false;
-        for (WordSpan& word : collect_word_spans(line.flags)) {
+        for (WordSpan& word : collect_word_spans(line)) {
             const auto cell = find_cell_of_word(word.box(), candidates);
             if (!cell) continue;
             const auto group = std::ranges::find(candidates, *cell, &Candidate::cell) - candidates.begin();
@@ -165,7 +162,7 @@ std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table, 
         for (std::size_t n = 0; n < received[i].size(); ++n) {
             Line& line = result.emplace_back(std::move(received[i][n]));
             line.id = fmt::format("{}l{}", cell_line_prefix(page_index, table.id, table.cells[i].id), n);
-            line.kind = "cell_print";
+            line.kind = LineKind::CellPrint;
         }
     return result;
 }
@@ -190,14 +187,14 @@ void drop_dotted_rules(std::vector<Line>& lines, std::span<const Table> tables) 
 void drop_lines_in_filled_cells(std::vector<Line>& lines, std::span<const Table> tables) {
     std::vector<Line> kept;
     for (Line& line : lines) {
-        std::vector<WordSpan> words = collect_word_spans(line.flags);  // that no cell received
+        std::vector<WordSpan> words = collect_word_spans(line);  // that no cell received
         bool taken = false;
         for (const Table& table : tables) {
             const auto received = distribute_lines(table.cells, {&line, 1});
             for (std::size_t i = 0; i < received.size(); ++i) {
                 if (received[i].empty()) continue;
                 taken |= !is_blank(table.cells[i].text);
-                for (const WordSpan& word : collect_word_spans(received[i].front().flags))
+                for (const WordSpan& word : collect_word_spans(received[i].front()))
                     std::erase_if(words,
                                   [&](const WordSpan& w) { return w.x0 == word.x0 && w.y0 == word.y0; });
                 if (received[i].front().text == line.text) words.clear();

@@ -19,7 +19,7 @@ namespace lumora::table {
 void match_lines_to_table_cells(Table& table, std::span<const Line> lines);
 
 // The parts of page lines that fill the cells of a table, as lines of these cells: kind
-// "cell_print", ids "p{page}-t{table id}-c{cell id}-l{number}".
+// CellPrint, ids "p{page}-t{table id}-c{cell id}-l{number}".
 [[nodiscard]] std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table,
                                                 std::span<const Line> lines);
 

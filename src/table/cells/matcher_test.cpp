@@ -2,7 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "postprocess/word_records.h"
+#include "store/line_flags.h"
+#include "store/word_flags.h"
 
 namespace lumora::table {
 namespace {
@@ -12,8 +13,9 @@ Line row_wide_line() {
         .polygon = box_polygon({5, 10, 195, 30}), .text = "12 abc 7", .auto_text = "12 abc 7", .score = 0.8f};
     const WordSpan words[] = {
         {2, 0.9f, 180, 10, 190, 30, "7"}, {0, 0.7f, 10, 10, 30, 30, "12"}, {1, 0.8f, 40, 10, 70, 30, "abc"}};
-    for (const WordSpan& word : words) line.flags.push_back(format_word_span_flag(word));
-    line.flags.push_back("word-count:3");
+    line.words.resize(3);
+    for (const WordSpan& word : words) line.words[word.word_idx].span = word;
+    line.word_count = 3;
     return line;
 }
 
@@ -33,7 +35,7 @@ TEST(Matcher, CutsALineOverCellsByItsWords) {
 
     const auto pieces = distribute_lines(table.cells, std::vector{row_wide_line()});
     ASSERT_EQ(pieces[1].size(), 1u);
-    EXPECT_EQ(pieces[1][0].flags,
+    EXPECT_EQ(stored_flags(pieces[1][0]),
               (std::vector<std::string>{"word-span:0:9000:180.0,10.0,190.0,30.0:7", "word-count:1"}));
 }
 
@@ -43,7 +45,7 @@ TEST(Matcher, NeverCutsByWordsThatNoLongerHold) {
         if (stale)
             add_flag(line, flag::word_spans_stale);
         else
-            line.status = "edited";
+            line.status = TextStatus::Edited;
         Table table = two_cells();
         match_lines_to_table_cells(table, std::vector{line});
         EXPECT_EQ(table.cells[0].text, "");

@@ -59,7 +59,7 @@ TableCell merged_cell(std::span<const TableCell> cells) {
     const GridRect rect = bounding_rect(cells);
     float score_sum = 0;
     for (const TableCell& cell : cells) score_sum += cell.score;
-    const bool edited = std::ranges::find(cells, "edited", &TableCell::status) != cells.end();
+    const bool edited = std::ranges::find(cells, TextStatus::Edited, &TableCell::status) != cells.end();
     return {.id = cells.front().id,
             .row_idx = rect.r0,
             .col_idx = rect.c0,
@@ -69,7 +69,7 @@ TableCell merged_cell(std::span<const TableCell> cells) {
             .text = join_cell_texts(cells, &TableCell::text),
             .auto_text = join_cell_texts(cells, &TableCell::auto_text),
             .score = score_sum / static_cast<float>(cells.size()),
-            .status = edited ? "edited" : "auto"};
+            .status = edited ? TextStatus::Edited : TextStatus::Auto};
 }
 
 // The cells on the two sides of a rule.
@@ -143,7 +143,7 @@ void fill_cell_from_page_lines(TableCell& cell, std::span<const Line> lines) {
         if (polygon_contains(cell.polygon, polygon_center(line.polygon))) inside.push_back(line);
     sort_lines_into_rows(inside, 10);
     cell.text = cell.auto_text = join(collect_nonempty_trimmed_texts(inside), " ");
-    cell.status = "auto";
+    cell.status = TextStatus::Auto;
     float sum = 0;
     for (const Line& line : inside) sum += line.score;
     cell.score = inside.empty() ? 1.0f : sum / static_cast<float>(inside.size());

@@ -55,7 +55,7 @@ Result<> delete_table_restore_lines(Page& page, std::string_view table_id) {
 
     const std::string prefix = fmt::format("p{}-t{}-", page.index, table.id);
     for (Line& line : page.lines)
-        if (line.id.starts_with(prefix) && line.kind == "cell_print") line.kind = "print";
+        if (line.id.starts_with(prefix) && line.kind == LineKind::CellPrint) line.kind = LineKind::Print;
     for (const TableCell& cell : table.cells) {
         const auto lies_inside = [&](const Line& line) {
             return polygon_contains(cell.polygon, polygon_center(line.polygon));

@@ -25,7 +25,7 @@ PrintSizes::PrintSizes(const Page& page, std::uint32_t paper_width) {
     for (const Line& line : page.lines) {
         const layout::TextStyle style = line_style(line);
         float ems = 0, pixels = 0;
-        for (const WordSpan& word : collect_word_spans(line.flags)) {
+        for (const WordSpan& word : collect_word_spans(line)) {
             if (!can_be_measured(word.text)) continue;
             ems += text_width_in_ems(word.text, style) - side_bearings;
             pixels += word.box().width();

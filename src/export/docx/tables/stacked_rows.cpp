@@ -37,7 +37,7 @@ bool reads_as_stack(const Page& page, const lumora::Table& table, const TableCel
     std::vector<std::string_view> words;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const Line& line = *lines[i].line;
-        if (line.status == "edited" || is_blank(line.text)) return false;
+        if (line.status == TextStatus::Edited || is_blank(line.text)) return false;
         if (i > 0 &&
             !(lines[i].center - lines[i - 1].center > std::max(lines[i].height, lines[i - 1].height)))
             return false;
@@ -64,7 +64,7 @@ std::vector<std::size_t> stacked_cells(const lumora::Table& table, std::uint64_t
     if (span < 2 || row + span > table.rows) return {};
     for (const TableCell& cell : table.cells) {
         if (cell.row_idx == row) {
-            if (cell.row_span != span || cell.status == "edited" || is_blank(cell.text)) return {};
+            if (cell.row_span != span || cell.status == TextStatus::Edited || is_blank(cell.text)) return {};
         } else if (cell.row_idx < row + span &&
                    cell.row_idx + std::max<std::uint64_t>(cell.row_span, 1) > row) {
             return {};

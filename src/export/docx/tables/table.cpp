@@ -60,10 +60,8 @@ bool is_amount(std::string_view text) {
 }
 
 bool has_known_style(const Line& line) {
-    return std::ranges::any_of(line.flags, [](std::string_view name) {
-        return name == flag::bold || name == flag::italic || name.starts_with(flag::word_bold_prefix) ||
-               name.starts_with(flag::word_italic_prefix);
-    });
+    return has_flag(line, flag::bold) || has_flag(line, flag::italic) ||
+           std::ranges::any_of(line.words, [](const WordRecord& word) { return word.bold || word.italic; });
 }
 
 auto edges_of(table::CellPixelStyle& style) {

@@ -253,7 +253,7 @@ std::vector<PageEntry> make_page_entries(std::span<const Page> pages, std::span<
             if (synthesized[i].landscape) std::swap(entry.paper.width, entry.paper.height);
             entry.paper.follows_previous = i > 0 && pages[i].index == pages[i - 1].index + 1;
         }
-        if (entry.blocks.empty() && pages[i].status != "done" && !entry.paper.image_page) continue;
+        if (entry.blocks.empty() && pages[i].status != PageStatus::Done && !entry.paper.image_page) continue;
         if (!entries.empty()) {
             const PageEntry& previous = entries.back();
             entry.continues = entry.paper.follows_previous && previous.position + 1 == i;
