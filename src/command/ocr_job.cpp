@@ -6,7 +6,9 @@
 #include <atomic>
 #include <cmath>
 #include <numeric>
+#include <span>
 
+#include "base/log.h"
 #include "command/document_run.h"
 #include "jobs/start_job.h"
 #include "platform/memory.h"
@@ -32,6 +34,21 @@ class KeptMemory {
   private:
     static inline std::atomic<int> runs_ = 0;
 };
+
+// The document's own record lists its pages, too, and must not say anything else of them.
+void note_page_states(ProjectStore& store, std::string_view document_id,
+                      std::span<const std::uint64_t> pages) {
+    auto document = store.load_document(document_id);
+    if (!document) return;
+    for (const std::uint64_t index : pages) {
+        const auto summary = store.load_page_summary(document_id, index);
+        if (!summary || index >= document->pages.size()) continue;
+        document->pages[index].status = summary->status;
+        document->pages[index].error = summary->error;
+    }
+    if (const auto saved = store.save_document(*document); !saved)
+        log(LogLevel::Warn, "lumora_ocr::command", saved.error().with_causes());
+}
 
 }  // namespace
 
@@ -72,7 +89,9 @@ Result<std::string> start_ocr_job(CommandContext& context, std::string_view docu
         context, "job_" + document.doc_id, count,
         [request = std::move(request), kept = std::move(kept)](const RunningJob& running) mutable {
             const auto until_the_run_ends = std::move(kept);
-            return run_document_command(request, running);
+            auto result = run_document_command(request, running);
+            note_page_states(*request.context.store, request.doc_id, request.pages);
+            return result;
         });
 }
 

@@ -85,7 +85,7 @@ Result<WordPages> collect_pages(CommandContext& context, const Document& documen
             picture = {TRY(context.store->project_subdir(found->project_id, "pages")),
                        slot.source.page_index};
         }
-        result.pages.push_back(sheet.image_page ? Page{.index = i, .status = "done"}
+        result.pages.push_back(sheet.image_page ? Page{.index = i, .status = PageStatus::Done}
                                                 : std::move(found->page));
         result.sheets.push_back(sheet);
         result.pictures.push_back(std::move(picture));

@@ -13,7 +13,7 @@ TEST(WordSession, TextWhereItIsKnownAndPicturesOfTheRest) {
     const auto context = create_command_context(file.path.parent_path() / "projects");
     const Document document = open_document_source(*context, file.path).value();
     for (std::uint64_t i = 0; i < 2; ++i) {
-        Page page{.index = i, .width = 1000, .height = 1400, .status = "done"};
+        Page page{.index = i, .width = 1000, .height = 1400, .status = PageStatus::Done};
         page.lines.push_back({.id = fmt::format("p{}-l0", i),
                               .polygon = box_polygon({100, 100, 500, 130}),
                               .text = "Dòng chữ",

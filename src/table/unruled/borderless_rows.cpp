@@ -35,7 +35,7 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
     std::vector<Start> starts;  // of lines, and of words behind a wider blank
     for (const Line& line : lines) {
         const Box box = boxes.emplace_back(polygon_box(line.polygon));
-        const auto& words = spans.emplace_back(collect_word_spans(line.flags));
+        const auto& words = spans.emplace_back(collect_word_spans(line));
         starts.push_back({box.x0, box.center().y});
         for (std::size_t w = 1; w < words.size() && words.size() < 8; ++w)
             if (words[w].x0 - words[w - 1].x1 >= least_blank * box.height())
