@@ -9,16 +9,14 @@
 #include "automation/cli/console.h"
 #include "automation/cli/image_commands.h"
 #include "automation/cli/ocr_command.h"
+#include "automation/cli/pdf_commands.h"
+#include "automation/cli/watch_command.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "platform/files.h"
 
 namespace lumora::cli {
 namespace {
-
-Result<> not_yet(std::string_view what) {
-    return fail(fmt::format("{} chưa có trong phiên bản này", what));
-}
 
 // Takes the place of this process. The editor is a program of its own because the libraries for
 // windows would slow every other command down.
@@ -50,8 +48,8 @@ struct Run {
     Result<> operator()(const Deskew& command) const { return run_deskew(command); }
     Result<> operator()(const Destripe& command) const { return run_destripe(command); }
     Result<> operator()(const Table& command) const { return run_table(command); }
-    Result<> operator()(const Pdf&) const { return not_yet("Nhóm lệnh pdf"); }
-    Result<> operator()(const Watch&) const { return not_yet("Lệnh watch"); }
+    Result<> operator()(const Pdf& command) const { return run_pdf(command); }
+    Result<> operator()(const Watch& command) const { return run_watch(command); }
     Result<> operator()(const Gui& command) const {
         if (cli.explorer_action) TRY(check_explorer_action(*cli.explorer_action));
         return start_editor(cli, command);

@@ -71,7 +71,7 @@ std::vector<AutomationPreset> builtin_presets() {
          "Cân bằng A4 & Nén PDF",
          "Tự động cân bằng khung A4 và lưu mỗi tài liệu thành một PDF đã nén.",
          "{name}_nen.pdf",
-         {BalanceA4Frame{}, CompressPdf{}}},
+         {BalanceA4Frame{}, CompressPdf{.max_bytes = 5'000'000}}},
         {"batch_redact",
          "Tự động che thông tin nhạy cảm hàng loạt",
          "Quét và che CCCD / SĐT / Email (True Redact chống copy ngầm).",

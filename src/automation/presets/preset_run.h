@@ -13,7 +13,8 @@ namespace lumora::automation {
 
 struct PresetRunOptions {
     std::filesystem::path output_dir;
-    std::string output_name_template;  // see build_output_file_name()
+    std::string output_name_template;           // see build_output_file_name()
+    std::vector<std::filesystem::path> inputs;  // all files of the run: no result may replace one
 };
 
 struct PresetFileOutcome {

@@ -57,6 +57,19 @@ TEST(ScanPage, KeepsATidyPage) {
     EXPECT_TRUE(std::ranges::equal(cleaned.image.bytes(), expected.bytes()));
 }
 
+// The last page of a letter: it neither turns nor grows.
+TEST(ScanPage, KeepsTheSizeAndPlaceOfAFewLines) {
+    auto page = white_page();
+    write_prose(page, 170, 420);
+    const double place = darkness(page, 0, 150, 1240, 300);
+    page = preprocess::rotate_image_by_angle(page, 1.5f);
+    const auto cleaned = clean_scan_page_image(std::move(page));
+    EXPECT_TRUE(cleaned.deskewed);
+    EXPECT_EQ(cleaned.paper, PageFitMode::FitA4Portrait);
+    EXPECT_NEAR(cleaned.image.width(), 1240, 100);
+    EXPECT_NEAR(darkness(cleaned.image, 0, 150, 1240, 350) * 350, place * 300, place * 20);
+}
+
 TEST(ScanPage, CutsBordersAndStraightens) {
     auto page = white_page();
     write_prose(page, 150, 1500);

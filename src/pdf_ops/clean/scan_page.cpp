@@ -29,6 +29,11 @@ PageFitMode suitable_paper(double width, double height) {
     return width < 1.04 * height ? PageFitMode::FitA4Auto : PageFitMode::FitA4Landscape;
 }
 
+bool has_a4_shape(double width, double height) {
+    const double ratio = std::max(width, height) / std::min(width, height);
+    return std::abs(ratio * portrait_ratio - 1) < 0.03;
+}
+
 // Dark print and marks in colour.
 cv::Mat find_ink(const RgbImage& page) {
     cv::Mat ink(static_cast<int>(page.height()), static_cast<int>(page.width()), CV_8U);
@@ -119,14 +124,18 @@ std::optional<cv::Rect> find_content(const RgbImage& page) {
 // How the written part lies on the page.
 struct Margins {
     double left, right, top, bottom;  // shares of the page
+    bool on_a4;
 
-    Margins(const cv::Rect& content, cv::Size page)
+    Margins(const cv::Rect& content, cv::Size page, bool is_a4)
         : left(static_cast<double>(content.x) / page.width),
           right(static_cast<double>(page.width - content.br().x) / page.width),
           top(static_cast<double>(content.y) / page.height),
-          bottom(static_cast<double>(page.height - content.br().y) / page.height) {}
+          bottom(static_cast<double>(page.height - content.br().y) / page.height),
+          on_a4(is_a4) {}
 
-    [[nodiscard]] bool wide() const { return std::max({left, right, top, bottom}) >= 0.18; }
+    // As around a receipt on the glass of a scanner. A sheet of A4 with a few lines on it is a page
+    // that ends early: it keeps its size and its place.
+    [[nodiscard]] bool wide() const { return !on_a4 && std::max({left, right, top, bottom}) >= 0.18; }
     // Too narrow, or uneven although the writing fills the page.
     [[nodiscard]] bool uneven_across() const {
         const bool full = 1 - left - right >= 0.38;
@@ -217,7 +226,7 @@ ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& opt
         return result;
     }
 
-    const Margins margins(*content, size);
+    const Margins margins(*content, size, has_a4_shape(source_width, source_height));
     const bool across = margins.uneven_across(), down = margins.uneven_down();
     result.needs_reframe = borders.cut || across || down;
     const int add_x = std::max(nearest(0.065 * content->width), 8);
@@ -246,7 +255,7 @@ ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& opt
     const int free_x = sheet.width - content->width, free_y = sheet.height - content->height;
     const bool center = borders.cut || result.deskewed || across;
     const bool fills_sheet = content->height >= 0.55 * sheet.height;
-    const bool odd_top = margins.top < 0.035 || margins.top >= 0.18;
+    const bool odd_top = margins.top < 0.035 || (!margins.on_a4 && margins.top >= 0.18);
     const int top = odd_top ? nearest(0.075 * sheet.height) : content->y;
     RgbImage framed = put_on_sheet(page, *content, sheet,
                                    {center ? free_x / 2 : std::min(free_x, content->x),

@@ -1,0 +1,89 @@
+#include <signal.h>
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
+#include "automation/cli/program_fixture.h"
+#include "render/pdf_reader.h"
+#include "render/test_pdf.h"
+
+namespace lumora {
+namespace {
+
+using namespace std::chrono_literals;
+
+class PdfProgram : public Program {
+  protected:
+    [[nodiscard]] std::vector<PdfPageSize> pages(const std::string& name) const {
+        return isolated_pdf_reader().read_pdf_page_sizes(folder / name).value_or(std::vector<PdfPageSize>());
+    }
+    [[nodiscard]] std::string text(const std::string& name) const {
+        std::string all;
+        const auto found = isolated_pdf_reader().extract_pdf_range_text(
+            folder / name, 0, static_cast<std::uint32_t>(pages(name).size()));
+        if (!found) return found.error().message;
+        for (const auto& page : *found)
+            for (const PdfTextSpan& span : page) all += span.text + "|";
+        return all;
+    }
+    bool wait_for(const std::string& name) const {
+        for (int i = 0; i < 600 && !fs::exists(folder / name); ++i) std::this_thread::sleep_for(50ms);
+        return fs::exists(folder / name);
+    }
+};
+
+TEST_F(PdfProgram, MergesInNaturalOrderAndSplits) {
+    fs::create_directories(folder / "in/deeper");
+    for (const char* name : {"page10", "page9", "deeper/page1"})
+        write(std::string("in/") + name + ".pdf",
+              make_test_pdf({{"BT /F1 20 Tf 50 500 Td (" + std::string(name) + ") Tj ET"}}));
+    fs::copy(folder / "white.png", folder / "in/page11.png");
+    ASSERT_EQ(run("pdf merge in -o new/all.pdf --a4"), 0) << content_of(folder / "stderr");
+    EXPECT_EQ(text("new/all.pdf"), "page9|page10|");
+    ASSERT_EQ(pages("new/all.pdf").size(), 3u);
+    EXPECT_NEAR(pages("new/all.pdf")[2].width, 841.89, 0.1);
+
+    ASSERT_EQ(run("pdf split new/all.pdf --pages 2-3 --out-dir parts"), 0) << content_of(folder / "stderr");
+    EXPECT_EQ(text("parts/all_pages.pdf"), "page10|");
+}
+
+TEST_F(PdfProgram, RunsAPresetOverFilesWithEqualNames) {
+    fs::create_directories(folder / "b");
+    write("scan.pdf", make_test_pdf({{"BT /F1 20 Tf 50 500 Td (first) Tj ET"}}));
+    write("b/scan.pdf", make_test_pdf({{"BT /F1 20 Tf 50 500 Td (second) Tj ET"}}));
+    write("bad.pdf", "%PDF-1.5 nothing");
+    write("numbers.json", R"({"id":"n","name":"n","description":"","output_suffix":"","steps":[
+        {"ApplyPageNumbers":{"config":[true,"{page}/{total}",10,[0,0,0],"BottomCenter",false,7,20]}}]})");
+    EXPECT_EQ(
+        run("pdf run-preset numbers.json scan.pdf b/scan.pdf bad.pdf --out-dir out --suffix '{name}_so'"), 1);
+    EXPECT_NE(content_of(folder / "stderr").find(" - bad.pdf: "), std::string::npos);
+    std::vector<std::string> texts{text("out/scan_so.pdf"), text("out/scan_2_so.pdf")};
+    std::ranges::sort(texts);
+    EXPECT_EQ(texts, (std::vector<std::string>{"first|7/7|", "second|7/7|"}));
+    // No result takes the place of a file of the run.
+    EXPECT_EQ(run("pdf run-preset numbers.json scan.pdf --out-dir . --suffix '{name}'"), 1);
+    EXPECT_EQ(text("scan.pdf"), "first|");
+}
+
+TEST_F(PdfProgram, WatchesAFolderUntilItIsStopped) {
+    fs::create_directories(folder / "in");
+    write("numbers.json", R"({"id":"n","name":"n","description":"","output_suffix":"","steps":[]})");
+    write("in/early.pdf", make_test_pdf({{""}}));
+    ASSERT_EQ(run("watch in --out out --preset numbers.json --once"), 0) << content_of(folder / "stderr");
+    EXPECT_TRUE(fs::exists(folder / "out/early_sach.pdf"));
+
+    const pid_t watch = start("watch in --out out --preset numbers.json");
+    std::this_thread::sleep_for(500ms);
+    write("in/late.pdf", make_test_pdf({{""}, {""}}));
+    EXPECT_TRUE(wait_for("out/late_sach.pdf"));
+    kill(watch, SIGTERM);
+    int status = 0;
+    waitpid(watch, &status, 0);
+    EXPECT_EQ(status, 0);
+    const std::string said = content_of(folder / "stderr");
+    EXPECT_EQ(said.find("early"), said.npos) << said;  // done by the first start
+}
+
+}  // namespace
+}  // namespace lumora

@@ -1,0 +1,86 @@
+#include "automation/cli/watch_command.h"
+
+#include "automation/cli/console.h"
+#include "automation/cli/pdf_commands.h"
+#include "automation/runner/preset_runner.h"
+#include "automation/watch/watch_folder.h"
+#include "platform/files.h"
+#include "platform/folder_events.h"
+#include "platform/interrupt.h"
+
+namespace lumora::cli {
+namespace {
+
+namespace fs = std::filesystem;
+using namespace automation;
+
+// For the signal handler.
+FolderEvents* waiting = nullptr;
+
+// One file for each way of working on a folder: another preset does the same files again.
+fs::path memory_file(const WatchConfig& config, const Watch& command) {
+    const std::string key =
+        fmt::format("{}\n{}\n{}", config.output_dir.string(), command.preset, command.suffix);
+    return resolve_local_app_data_dir() / "watch" / (sha256_hex(key).substr(0, 16) + ".json");
+}
+
+void print_outcome(const PresetFileOutcome& outcome) {
+    if (outcome.error)
+        print_error("[Watch LỖI] {}: {}", outcome.input.string(), *outcome.error);
+    else
+        print_error("[Watch OK] {} -> {} tệp", outcome.input.string(), outcome.outputs.size());
+    for (const std::string& note : outcome.notes) print_error("      ! {}", note);
+}
+
+}  // namespace
+
+Result<> run_watch(const Watch& command) {
+    const AutomationPreset preset = TRY(resolve_cli_preset(command.preset));
+    WatchConfig config{.watch_dir = command.watch_dir, .output_dir = command.out, .filter = command.filter};
+    TRY(check_watch_output_folder(config));
+    std::error_code error;
+    config.output_dir = fs::canonical(config.output_dir, error);
+    if (error) return fail(command.out.string() + ": " + error.message());
+    config.memory = memory_file(config, command);
+    if (fs::create_directories(config.memory.parent_path(), error); error) config.memory.clear();
+
+    const auto context = create_command_context(shared_projects_root());
+    const std::atomic<bool>& stop = interrupt_requested();
+    const auto process = [&](const fs::path& input, const std::string& base_name) {
+        return run_preset_on_file(*context, preset, input, base_name,
+                                  {config.output_dir, command.suffix, {input}}, &stop);
+    };
+    FolderEvents events = TRY(FolderEvents::open(command.watch_dir));
+    waiting = &events;
+    on_interrupt([] { waiting->stop(); });
+
+    if (!command.once)
+        print_line("Orvi Watch Folder đang theo dõi: {} -> {}", command.watch_dir.string(),
+                   command.out.string());
+    WatchFolderState state(config);
+    std::size_t done = 0, failed = 0;
+    while (!stop) {
+        for (const PresetFileOutcome& outcome : state.scan_once(process, [&] { return stop.load(); })) {
+            print_outcome(outcome);
+            ++(outcome.error ? failed : done);
+        }
+        if (state.has_unsettled())
+            events.pause(config.poll_interval);
+        else if (command.once)
+            break;
+        else if (const auto next = state.next_look(); next || !events.sees_all())
+            events.wait_for_change(next ? std::max(std::chrono::ceil<std::chrono::milliseconds>(
+                                                       *next - WatchFolderState::Clock::now()),
+                                                   config.poll_interval)
+                                        : config.poll_interval);
+        else
+            events.wait_for_change({});
+    }
+    on_interrupt(nullptr);
+    if (!command.once) return {};
+    print_line("Watch once hoàn tất: {} kết quả.", done);
+    if (failed > 0) return fail(fmt::format("Có {} tệp thất bại.", failed));
+    return {};
+}
+
+}  // namespace lumora::cli

@@ -1,0 +1,130 @@
+#include "automation/runner/page_steps.h"
+
+#include <fmt/format.h>
+
+#include <optional>
+#include <utility>
+
+#include "pdf_ops/pages/blank_pages.h"
+#include "pdf_ops/pages/scan_edit.h"
+#include "pdf_ops/pages/sensitive_scan.h"
+
+namespace lumora::automation {
+namespace {
+
+class PageSteps {
+  public:
+    PageSteps(CommandContext& context, PageDocument& document, const std::atomic<bool>* cancel)
+        : context_(context), document_(document), cancel_(cancel) {}
+
+    Result<> operator()(const RemoveBlankPages&) {
+        const auto scan = TRY(pdf_ops::detect_blank_pages(context_.pdf, document_.slots));
+        std::vector<PageSlot> kept;
+        for (std::size_t i = 0; i < document_.slots.size(); ++i)
+            if (!scan.is_blank[i]) kept.push_back(document_.slots[i]);
+        if (!kept.empty()) document_.slots = std::move(kept);
+        return {};
+    }
+
+    Result<> operator()(const BeautifyScan& step) {
+        edit_pages(pdf_ops::ScanEditKind::Beautify, step_label(step));
+        return {};
+    }
+
+    Result<> operator()(const BalanceA4Frame& step) {
+        edit_pages(pdf_ops::ScanEditKind::BalanceFrame, step_label(step));
+        return {};
+    }
+
+    Result<> operator()(const AutoTrimMargins& step) {
+        change_pages(step_label(step), [&](const PageSlot& slot) -> Result<PageSlot> {
+            const auto margins = TRY(pdf_ops::detect_page_slot_margins(context_.pdf, slot));
+            PageSlot changed = slot;
+            if (margins) changed.crop = margins;
+            return changed;
+        });
+        return {};
+    }
+
+    Result<> operator()(const NormalizePaperA4& step) {
+        for (PageSlot& slot : document_.slots) slot.fit_mode = step.policy;
+        return {};
+    }
+
+    Result<> operator()(const AutoRedactPatterns&) {
+        const auto found = TRY(pdf_ops::scan_page_for_sensitive_info(context_.pdf, document_.slots, cancel_));
+        for (const auto& detection : found)
+            if (detection.selected)
+                document_.slots.at(detection.page)
+                    .redactions.push_back(
+                        pdf_ops::make_redaction_area(detection, document_.take_overlay_id()));
+        return {};
+    }
+
+    Result<> operator()(const ApplyWatermark& step) {
+        document_.watermark = step.config;
+        return {};
+    }
+
+    Result<> operator()(const ApplyPageNumbers& step) {
+        document_.page_numbers = step.config;
+        return {};
+    }
+
+    // The others say what is written.
+    Result<> operator()(const auto&) { return {}; }
+
+    PageStepReport report;
+
+  private:
+    void edit_pages(pdf_ops::ScanEditKind kind, std::string_view label) {
+        change_pages(label, [&](const PageSlot& slot) {
+            return pdf_ops::apply_page_slot_operation(context_, slot, kind);
+        });
+    }
+
+    // Several pages at once. One that fails stays as it is.
+    template <typename Change>
+    void change_pages(std::string_view label, Change change) {
+        std::vector<std::optional<Result<PageSlot>>> changed(document_.slots.size());
+        const Task task{cancel_, &context_.pool};
+        task.for_each(changed.size(), [&](std::size_t i) { changed[i] = change(document_.slots[i]); });
+        for (std::size_t i = 0; i < changed.size(); ++i) {
+            if (!changed[i]) continue;  // cancelled
+            PageSlot& slot = document_.slots[i];
+            if (!*changed[i]) {
+                report.notes.push_back(
+                    fmt::format("Trang {}: {}: {}", i + 1, label, changed[i]->error().with_causes()));
+                continue;
+            }
+            if ((*changed[i])->source.path != slot.source.path)
+                report.edited.push_back((*changed[i])->source.path);
+            slot = std::move(**changed[i]);
+        }
+    }
+
+    CommandContext& context_;
+    PageDocument& document_;
+    const std::atomic<bool>* cancel_;
+};
+
+}  // namespace
+
+Result<PageStepReport> apply_preset_page_steps(CommandContext& context, PageDocument& document,
+                                               std::span<const AutomationStep> steps,
+                                               const std::atomic<bool>* cancel) {
+    PageSteps run(context, document, cancel);
+    const auto apply = [&](bool redactions) -> Result<> {
+        for (const AutomationStep& step : steps) {
+            if (std::holds_alternative<AutoRedactPatterns>(step) != redactions) continue;
+            if (cancel && *cancel) return fail("Đã hủy bởi người dùng");
+            TRY(std::visit(run, step));
+        }
+        return {};
+    };
+    TRY(apply(false));
+    TRY(apply(true));
+    return std::move(run.report);
+}
+
+}  // namespace lumora::automation

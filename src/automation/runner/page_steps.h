@@ -1,0 +1,28 @@
+#pragma once
+
+#include <atomic>
+#include <filesystem>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "automation/presets/preset.h"
+#include "base/result.h"
+#include "jobs/command_context.h"
+#include "store/page_slots.h"
+
+namespace lumora::automation {
+
+struct PageStepReport {
+    std::vector<std::string> notes;             // pages that a step could not handle and left as they were
+    std::vector<std::filesystem::path> edited;  // pictures made for pages, some of them replaced again
+};
+
+// Does the steps of a preset that change pages, in their order; the search for personal data comes
+// last, or what it covers would lie elsewhere after the other steps. Fails when blank pages or
+// personal data cannot be looked for in every page, or when cancelled.
+[[nodiscard]] Result<PageStepReport> apply_preset_page_steps(CommandContext& context, PageDocument& document,
+                                                             std::span<const AutomationStep> steps,
+                                                             const std::atomic<bool>* cancel = nullptr);
+
+}  // namespace lumora::automation

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <atomic>
+
+namespace lumora {
+
+// True once somebody asked the program to end, with Ctrl+C or as a service. Until the first call the
+// program ends at once; a second request always ends it.
+[[nodiscard]] const std::atomic<bool>& interrupt_requested();
+
+// Called in the same moment, within the signal: only what a signal handler may do. Null: nothing.
+void on_interrupt(void (*call)());
+
+}  // namespace lumora
