@@ -1,0 +1,38 @@
+#include "automation/runner/batch.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "base/test_folder.h"
+#include "store/image_file.h"
+
+namespace lumora::automation {
+namespace {
+
+TEST(PresetBatch, RunsInTheBackgroundAndStopsWhenAsked) {
+    const TestFolder folder;
+    std::vector<std::filesystem::path> files;
+    for (const char* name : {"a.png", "b.png", "c.png"}) {
+        files.push_back(folder / name);
+        std::ofstream(files.back()) << encode_png(RgbImage::create(300, 400).value()).value();
+    }
+    for (const bool cancel : {false, true}) {
+        const auto status = std::make_shared<Guarded<BatchRunStatus>>();
+        {
+            CommandContext context(folder / "projects", isolated_pdf_reader());
+            const auto id = start_batch_automation(context, {}, files, {folder / "out", ""}, 2, status);
+            ASSERT_TRUE(id);
+            if (cancel) context.jobs->cancel_job(*id);
+            while (status->lock()->running) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+        const auto end = status->lock();
+        EXPECT_EQ(end->results.size(), 3u);
+        EXPECT_EQ(end->cancelled, cancel);
+        for (const auto& outcome : end->results) EXPECT_TRUE(cancel || !outcome.error) << *outcome.error;
+    }
+    EXPECT_TRUE(std::filesystem::exists(folder / "out/c_orvi.pdf"));
+}
+
+}  // namespace
+}  // namespace lumora::automation
