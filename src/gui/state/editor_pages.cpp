@@ -179,6 +179,26 @@ Result<std::size_t> EditorState::replace_document_page_slots(std::uint64_t docum
     return replaced;
 }
 
+Result<> EditorState::delete_found_pages(std::uint64_t document_id, std::string label,
+                                         std::span<const PageSlot> pages) {
+    if (ocr_.running() || !commit_pending_text_edit())
+        return fail("Hãy hoàn tất thao tác đang chạy rồi thử lại.");
+    PagePositions places;
+    for (const PageSlot& page : pages) {
+        const auto place =
+            tab() && tab()->id == document_id ? find_slot(tab()->pages(), page.slot_id) : std::nullopt;
+        if (!place || !slot_matches_scan(*tab()->pages()[*place], page))
+            return fail("Trang đã thay đổi sau khi quét. Hãy quét lại trước khi tiếp tục.");
+        places.insert(*place);
+    }
+    if (places.size() >= page_count()) return fail("Tài liệu phải giữ ít nhất một trang.");
+    edit_pages(std::move(label), [&](PageList& list) -> std::optional<PagePositions> {
+        remove_page_slots(list, places);
+        return std::nullopt;
+    });
+    return {};
+}
+
 std::uint8_t EditorState::picture_turns(std::size_t position, bool processed) const {
     if (position >= page_count()) return 0;
     const PageSlot& slot = *tab()->pages()[position];

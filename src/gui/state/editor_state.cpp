@@ -32,6 +32,18 @@ void EditorState::set_status(std::string text) {
     on_changed(ChangedStatus);
 }
 
+PageDocument EditorState::copy_document() const {
+    if (!tab()) return {};
+    return {.id = tab()->id,
+            .title = tab()->title,
+            .source_path = tab()->source_path,
+            .slots = copy_page_slots(tab()->pages()),
+            .watermark = tab()->content.watermark,
+            .page_numbers = tab()->content.page_numbers,
+            .next_slot_id = tab()->next_slot_id,
+            .next_overlay_id = tab()->next_overlay_id};
+}
+
 const DocumentTab* EditorState::tab() const {
     return active_tab_ < tabs_.size() ? &tabs_[active_tab_] : nullptr;
 }

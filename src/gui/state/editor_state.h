@@ -88,6 +88,10 @@ class EditorState {
     [[nodiscard]] std::size_t current_page() const { return tab() ? tab()->current_page : 0; }
     [[nodiscard]] std::size_t page_count() const { return tab() ? tab()->page_count() : 0; }
 
+    // The active document as it is now, for work on other threads.
+    [[nodiscard]] PageDocument copy_document() const;
+    [[nodiscard]] CommandContext& context() const { return context_; }
+
     // The recognised content of the current page, never changed in place; null when there is none.
     [[nodiscard]] std::shared_ptr<const Page> record() const { return preview_ ? preview_ : record_; }
     [[nodiscard]] PageSummary page_summary(std::size_t position) const;
@@ -146,6 +150,10 @@ class EditorState {
     Result<std::size_t> replace_document_page_slots(std::uint64_t document_id, std::string label,
                                                     std::span<const PageReplacement> pages,
                                                     std::vector<SourceFile> sources = {});
+
+    // The same for taking pages out that a tool found; never all of them.
+    Result<> delete_found_pages(std::uint64_t document_id, std::string label,
+                                std::span<const PageSlot> pages);
 
     void set_show_processed_image(bool processed);
 

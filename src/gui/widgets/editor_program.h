@@ -17,7 +17,8 @@ namespace lumora::gui {
 // file, the large one while there are documents.
 class EditorProgram {
   public:
-    explicit EditorProgram(CommandContext& context);
+    explicit EditorProgram(
+        CommandContext& context, AddCommands add_commands = [](auto&, auto&, auto&) {});
     ~EditorProgram();
 
     void start(std::vector<std::filesystem::path> files);
@@ -33,6 +34,7 @@ class EditorProgram {
     void choose_files(QWidget& window);
     [[nodiscard]] bool may_close();
 
+    AddCommands add_commands_;
     EditorState state_;
     PagePictures pictures_;
     QTimer poll_;

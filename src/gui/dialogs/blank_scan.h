@@ -1,0 +1,14 @@
+#pragma once
+
+#include <vector>
+
+#include "gui/dialogs/background_task.h"
+#include "pdf_ops/pages/blank_pages.h"
+
+namespace lumora::gui {
+
+// Which pages are blank, for a worker that shows its progress.
+[[nodiscard]] Result<pdf_ops::BlankScanResult> scan_blank_pages(CommandContext& context,
+                                                                std::vector<PageSlot> slots, TaskState& task);
+
+}  // namespace lumora::gui

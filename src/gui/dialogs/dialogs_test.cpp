@@ -1,0 +1,123 @@
+#include <fmt/format.h>
+
+#include <QApplication>
+#include <QDialog>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPointer>
+#include <QPushButton>
+#include <QTest>
+
+#include "gui/dialogs/add_dialogs.h"
+#include "gui/state/editor_fixture.h"
+#include "gui/widgets/editor_program.h"
+
+namespace lumora::gui {
+namespace {
+
+// Dialogs over the real window, used with real clicks.
+class DialogsTest : public EditorTest {
+  protected:
+    // Grey pages with a thick bar, but for the blank ones.
+    std::filesystem::path write_pages(const std::string& blank) {
+        std::vector<std::filesystem::path> files;
+        for (std::size_t i = 0; i < blank.size(); ++i) {
+            auto image = RgbImage::create(620, 877, 230).value();
+            for (std::uint32_t y = 100; blank[i] == '.' && y < 400 + 20 * i; ++y)
+                if (y / 20 % 2) std::ranges::fill(image.row(y).subspan(300, 900), std::uint8_t{30});
+            files.push_back(folder_ / fmt::format("{}.png", i));
+            std::ofstream(files.back(), std::ios::binary) << encode_png(image).value();
+        }
+        return files.front();
+    }
+
+    void open_pages(const std::string& blank) {
+        program_.start({write_pages(blank)});
+        ASSERT_TRUE(QTest::qWaitFor([&] { return state().page_count() == 1; }));
+        std::vector<std::filesystem::path> more;
+        for (std::size_t i = 1; i < blank.size(); ++i) more.push_back(folder_ / fmt::format("{}.png", i));
+        if (!more.empty()) state().insert_pages_from_files(more);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return state().page_count() == blank.size(); }));
+    }
+
+    QDialog* run(Command command) {
+        program_.main_window().actions()[command]->trigger();
+        return qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    }
+
+    // Waits until a button with this text can be pressed, and presses it.
+    static bool press(QWidget* dialog, const QString& text) {
+        QAbstractButton* found = nullptr;
+        const bool there = QTest::qWaitFor(
+            [&] {
+                for (auto* button : dialog->findChildren<QAbstractButton*>())
+                    if (button->text() == text && button->isVisible() && button->isEnabled()) found = button;
+                return found != nullptr;
+            },
+            20'000);
+        if (there) QTest::mouseClick(found, Qt::LeftButton);
+        return there;
+    }
+
+    [[nodiscard]] std::size_t count_files(const std::filesystem::path& folder) const {
+        std::size_t files = 0;
+        if (std::filesystem::exists(folder))
+            for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+                files += entry.is_regular_file();
+        return files;
+    }
+
+    [[nodiscard]] EditorState& state() { return program_.state(); }
+
+    EditorProgram program_{*context_, add_dialogs};
+};
+
+TEST_F(DialogsTest, DeletesTheBlankPagesThatAreTicked) {
+    open_pages(".b.b");
+    const PageList before = state().tab()->pages();
+    QPointer dialog = run(Command::BlankPageScan);
+    ASSERT_TRUE(dialog);
+    ASSERT_TRUE(press(dialog, "Chọn tất cả"));
+    auto* list = dialog->findChild<QListWidget*>();
+    ASSERT_EQ(list->count(), 2);
+    list->setFocus();
+    QTest::keyClick(list, Qt::Key_Space);  // not the first one after all
+    ASSERT_TRUE(press(dialog, "Xóa 1 trang đã chọn"));
+    ASSERT_EQ(state().page_count(), 3U);
+    EXPECT_EQ(state().tab()->pages()[1], before[1]);
+    EXPECT_TRUE(state().undo_last_action());
+    EXPECT_EQ(state().page_count(), 4U);
+}
+
+TEST_F(DialogsTest, CleansPagesInOneStepAndLeavesNothingWhenCancelled) {
+    open_pages("...");
+    const auto pictures = folder_ / "projects" / ".orvi_edited_cache";
+    QPointer dialog = run(Command::BeautifyScan);
+    ASSERT_TRUE(press(dialog, "Toàn bộ (3)"));
+    ASSERT_TRUE(press(dialog, "Áp dụng cho 3 trang"));
+    ASSERT_TRUE(press(dialog, "Hủy"));
+    EXPECT_TRUE(press(dialog, "Áp dụng cho 3 trang"));  // at once, while the page in work ends unseen
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !dialog; }, 60'000));
+    EXPECT_EQ(state().undo_label(), "Làm đẹp scan");
+    for (const SlotPointer& page : state().tab()->pages())
+        EXPECT_TRUE(page->source.path.string().starts_with(pictures.string()));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return count_files(pictures) == 3; }, 20'000));
+}
+
+TEST_F(DialogsTest, CompressesATrialPageThenTheDocument) {
+    open_pages("..");
+    QPointer dialog = run(Command::CompressPdf);
+    ASSERT_TRUE(press(dialog, "Nén thử 1 trang"));
+    ASSERT_TRUE(press(dialog, "Nén toàn bộ"));
+    ASSERT_TRUE(press(dialog, "Lưu bản nén"));
+    QWidget* files = nullptr;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return (files = QApplication::activeModalWidget()) != dialog; }));
+    const auto target = folder_ / "nhỏ.pdf";
+    files->findChild<QLineEdit*>()->setText(QString::fromStdString(target.string()));
+    QTest::keyClick(files->findChild<QLineEdit*>(), Qt::Key_Return);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
+    EXPECT_EQ(context_->pdf.count_pdf_pages(target).value_or(0), 2U);
+}
+
+}  // namespace
+}  // namespace lumora::gui
