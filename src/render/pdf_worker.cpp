@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "platform/confinement.h"
+#include "platform/helper_pipes.h"
 #include "render/pdf_operations.h"
 #include "render/pdf_protocol.h"
 #include "render/pdfium.h"
@@ -22,44 +23,17 @@ namespace {
 
 constexpr std::uint64_t max_worker_memory = 1'610'612'736;  // 1.5 GiB
 
-Result<bool> read_input(std::span<std::uint8_t> bytes) {
-    bool began = false;
-    while (!bytes.empty()) {
-        const ssize_t count = read(STDIN_FILENO, bytes.data(), bytes.size());
-        if (count < 0 && errno == EINTR) continue;
-        if (count < 0) return std::unexpected(system_error(errno));
-        if (count == 0) return began ? Result<bool>(fail("Dữ liệu kết thúc đột ngột")) : false;
-        began = true;
-        bytes = bytes.subspan(static_cast<std::size_t>(count));
-    }
-    return true;
-}
-
-// `send` writes some of the bytes it is given and says how many.
-template <typename Send>
-Result<> send_all(std::span<const std::uint8_t> bytes, Send send) {
-    while (!bytes.empty()) {
-        const ssize_t count = send(bytes);
-        if (count < 0 && errno == EINTR) continue;
-        if (count < 0) return std::unexpected(system_error(errno));
-        bytes = bytes.subspan(static_cast<std::size_t>(count));
-    }
-    return {};
-}
-
-Result<> write_output(std::span<const std::uint8_t> bytes) {
-    return send_all(bytes, [](auto rest) { return write(STDOUT_FILENO, rest.data(), rest.size()); });
-}
-
 // Puts the memory itself into the pipe, four times as fast as a copy of it. The bytes must
 // stay as they are until the reader has them.
 Result<> lend_output(std::span<const std::uint8_t> bytes) {
-    return send_all(bytes, [](auto rest) {
-        const iovec memory{const_cast<std::uint8_t*>(rest.data()), rest.size()};
+    while (!bytes.empty()) {
+        const iovec memory{const_cast<std::uint8_t*>(bytes.data()), bytes.size()};
         const ssize_t count = vmsplice(STDOUT_FILENO, &memory, 1, 0);
-        // The output may be something else than a pipe.
-        return count < 0 && errno != EINTR ? write(STDOUT_FILENO, rest.data(), rest.size()) : count;
-    });
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return write_output(bytes);  // the output may be something else than a pipe
+        bytes = bytes.subspan(static_cast<std::size_t>(count));
+    }
+    return {};
 }
 
 // The byte comes when the starter has the process in hand. Nothing of a PDF is touched

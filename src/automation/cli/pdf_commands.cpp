@@ -83,7 +83,8 @@ class PdfCommandRun {
 
     Result<> operator()(const PdfClean& command) {
         PageDocument document = TRY(open_cli_input(context_.pdf, command.input));
-        std::vector<AutomationStep> steps{RemoveBlankPages{command.blank_sensitivity}};
+        std::vector<AutomationStep> steps;
+        steps.emplace_back(RemoveBlankPages{command.blank_sensitivity});
         if (command.trim) steps.emplace_back(AutoTrimMargins{});
         if (command.a4) steps.emplace_back(NormalizePaperA4{PageFitMode::FitA4Auto});
         if (command.redact) steps.emplace_back(AutoRedactPatterns{});

@@ -2,13 +2,13 @@
 
 #include <unistd.h>
 
-#include <cerrno>
 #include <chrono>
 #include <cstring>
 #include <exception>
 #include <span>
 
 #include "platform/confinement.h"
+#include "platform/helper_pipes.h"
 #include "platform/helper_process.h"
 
 namespace lumora::pdf_ops {
@@ -30,34 +30,9 @@ struct Order {
 // Progress is followed by a fraction, the others by a size and so many bytes.
 enum class Answer : std::uint8_t { Progress, Smaller, Unchanged, Failed };
 
-template <typename T>
-std::span<std::uint8_t> bytes_of(T& value) {
-    static_assert(std::is_trivially_copyable_v<T>);
-    return {reinterpret_cast<std::uint8_t*>(&value), sizeof value};
-}
-
-std::span<const std::uint8_t> bytes_of(std::string_view text) {
-    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-
-bool read_all(std::span<std::uint8_t> bytes) {
-    while (!bytes.empty()) {
-        const ssize_t count = read(STDIN_FILENO, bytes.data(), bytes.size());
-        if (count < 0 && errno == EINTR) continue;
-        if (count <= 0) return false;
-        bytes = bytes.subspan(static_cast<std::size_t>(count));
-    }
-    return true;
-}
-
 // Without a reader the process has no purpose left.
 void answer(std::span<const std::uint8_t> bytes) {
-    while (!bytes.empty()) {
-        const ssize_t count = write(STDOUT_FILENO, bytes.data(), bytes.size());
-        if (count < 0 && errno == EINTR) continue;
-        if (count <= 0) _exit(1);
-        bytes = bytes.subspan(static_cast<std::size_t>(count));
-    }
+    if (!write_output(bytes)) _exit(1);
 }
 
 void answer(Answer kind, std::string_view content) {
@@ -69,10 +44,11 @@ void answer(Answer kind, std::string_view content) {
 
 bool serve() {
     Order order;
-    if (!read_all(bytes_of(order)) || !confine_process(max_memory) || !exit_when_output_closes())
+    if (!read_input(bytes_of(order)).value_or(false) || !confine_process(max_memory) ||
+        !exit_when_output_closes())
         return false;
     std::string pdf(order.size, '\0');
-    if (!read_all({reinterpret_cast<std::uint8_t*>(pdf.data()), pdf.size()})) return false;
+    if (!read_input(bytes_of(pdf)).value_or(false)) return false;
     const std::atomic<bool> never = false;  // whoever cancels ends the process
     const auto small = shrink_pdf(pdf, order.settings, never, [](float done) {
         Answer kind = Answer::Progress;
@@ -123,7 +99,7 @@ Result<std::string> shrink_pdf_confined(std::string_view pdf, const ImageRecompr
         TRY(helper.receive(bytes_of(size), limit));
         if (size > std::max<std::uint64_t>(pdf.size(), 65536)) return fail("Không thể nén PDF");
         std::string content(size, '\0');
-        TRY(helper.receive({reinterpret_cast<std::uint8_t*>(content.data()), content.size()}, limit));
+        TRY(helper.receive(bytes_of(content), limit));
         if (kind == Answer::Failed) return fail(std::move(content));
         return kind == Answer::Smaller ? std::move(content) : std::string(pdf);
     }

@@ -2,13 +2,12 @@
 
 #include <unistd.h>
 
-#include <cerrno>
 #include <chrono>
 #include <exception>
-#include <span>
 
 #include "pdf_ops/output/job_bytes.h"
 #include "platform/confinement.h"
+#include "platform/helper_pipes.h"
 #include "platform/helper_process.h"
 
 // Between the two processes go lengths (u64) and as many bytes. In: the job. Out: pieces of the
@@ -20,48 +19,16 @@ constexpr const char* writer_switch = "--orvi-pdf-writer";
 constexpr std::uint64_t max_memory = 3ULL << 30;
 constexpr std::uint64_t max_piece = 64 << 20;
 
-std::span<const std::uint8_t> bytes_of(std::string_view text) {
-    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-
-std::span<std::uint8_t> bytes_of(std::string& buffer) {
-    return {reinterpret_cast<std::uint8_t*>(buffer.data()), buffer.size()};
-}
-
-std::span<std::uint8_t> bytes_of(std::uint64_t& number) {
-    return {reinterpret_cast<std::uint8_t*>(&number), sizeof number};
-}
-
-bool read_input(std::span<std::uint8_t> bytes) {
-    while (!bytes.empty()) {
-        const ssize_t count = read(STDIN_FILENO, bytes.data(), bytes.size());
-        if (count < 0 && errno == EINTR) continue;
-        if (count <= 0) return false;
-        bytes = bytes.subspan(static_cast<std::size_t>(count));
-    }
-    return true;
-}
-
-void write_output(std::span<const std::uint8_t> bytes) {
-    while (!bytes.empty()) {
-        const ssize_t count = write(STDOUT_FILENO, bytes.data(), bytes.size());
-        if (count < 0 && errno == EINTR) continue;
-        if (count < 0) _exit(1);  // nobody waits for the rest
-        bytes = bytes.subspan(static_cast<std::size_t>(count));
-    }
-}
-
 void write_piece(std::string_view piece) {
     std::uint64_t size = piece.size();
-    write_output(bytes_of(size));
-    write_output(bytes_of(piece));
+    if (!write_output(bytes_of(size)) || !write_output(bytes_of(piece))) _exit(1);  // nobody waits
 }
 
 Result<> run_job() {
     std::uint64_t size = 0;
-    if (!read_input(bytes_of(size))) return fail("Thiếu yêu cầu ghi PDF");
+    if (!read_input(bytes_of(size)).value_or(false)) return fail("Thiếu yêu cầu ghi PDF");
     std::string bytes(size, '\0');
-    if (!read_input(bytes_of(bytes))) return fail("Thiếu yêu cầu ghi PDF");
+    if (!read_input(bytes_of(bytes)).value_or(false)) return fail("Thiếu yêu cầu ghi PDF");
     TRY(confine_process(max_memory));
     TRY(exit_when_output_closes());
     const OutputJob job = TRY(decode_job(bytes));
