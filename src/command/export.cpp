@@ -35,6 +35,11 @@ Result<> export_docx(CommandContext& context, std::vector<Page> pages, std::span
 
 }  // namespace
 
+bool is_word_format(std::string_view format) {
+    const std::string name = to_lower(format);
+    return name == "docx" || name == "word";
+}
+
 Result<fs::path> export_document(CommandContext& context, const Document& document, std::vector<Page> pages,
                                  std::string_view format, const fs::path& path,
                                  std::span<const PageOrigin> origins, const ExportProgress& progress) {
@@ -47,7 +52,7 @@ Result<fs::path> export_document(CommandContext& context, const Document& docume
         TRY(export_json(document, pages, target.replace_extension("json")));
     } else if (word == "xlsx" || word == "excel") {
         TRY(export_xlsx(pages, target.replace_extension("xlsx")));
-    } else if (word == "docx" || word == "word") {
+    } else if (is_word_format(word)) {
         std::vector<PageOrigin> own;
         if (origins.empty()) {
             for (const Page& page : pages) own.push_back({document.doc_id, page.index, document.source_path});

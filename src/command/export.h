@@ -19,6 +19,8 @@
 // that "report.final" becomes "report.txt". All calls give the path written.
 namespace lumora::command {
 
+[[nodiscard]] bool is_word_format(std::string_view format);
+
 // What an export tells while it works, and whether it shall go on: see docx::PageProgress.
 using ExportProgress = docx::PageProgress;
 

@@ -1,12 +1,29 @@
 #include "command/export_job.h"
 
 #include "command/export.h"
+#include "command/word_session.h"
 #include "jobs/start_job.h"
 
 namespace lumora::command {
+namespace {
+
+Result<WordSessionResult> write_export(CommandContext& context, const ExportRequest& request,
+                                       const ExportProgress& progress) {
+    const PageDocument& arranged = request.arranged;
+    if (is_word_format(request.format) && !arranged.slots.empty())
+        return export_docx_via_word_session(context, request.document, arranged, request.path, progress);
+    std::vector<PageSource> places;
+    for (const PageSlot& slot : arranged.slots) places.push_back(slot.source);
+    auto [path, pages] =
+        TRY(export_selected_pages(context, request.document, places, request.format, request.path, progress));
+    return WordSessionResult{std::move(path), pages};
+}
+
+}  // namespace
 
 Result<std::string> start_export_job(CommandContext& context, ExportRequest request) {
-    const std::size_t total = request.places.empty() ? request.document.page_count : request.places.size();
+    const std::size_t total =
+        request.arranged.slots.empty() ? request.document.page_count : request.arranged.slots.size();
     return start_job(context, "export", total,
                      [&context, request = std::move(request)](const RunningJob& job) -> Result<bool> {
                          const Task task = job.task(context.pool);
@@ -14,11 +31,9 @@ Result<std::string> start_export_job(CommandContext& context, ExportRequest requ
                              job.jobs.update_job_progress(job.id, done, done);
                              return task.go_on();
                          };
-                         auto [path, pages] =
-                             TRY(export_selected_pages(context, request.document, request.places,
-                                                       request.format, request.path, progress));
-                         job.jobs.update_job_progress(job.id, pages, pages);
-                         job.jobs.report_output(job.id, std::move(path));
+                         auto written = TRY(write_export(context, request, progress));
+                         job.jobs.update_job_progress(job.id, written.pages, written.pages);
+                         job.jobs.report_output(job.id, std::move(written.path), written.pictures);
                          return true;
                      });
 }

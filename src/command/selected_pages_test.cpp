@@ -57,12 +57,15 @@ TEST(SelectedPages, FollowTheOrderOfTheirPlaces) {
     EXPECT_TRUE(export_selected_pages(*context, document, places, "Word", folder / "report"));
     EXPECT_GT(std::filesystem::file_size(folder / "report.docx"), 1000u);
 
-    const std::string id = start_export_job(*context, {document, places, "docx", folder / "job"}).value();
+    PageDocument arranged = new_pdf_document(1, file.path, 3);
+    arranged.slots.erase(arranged.slots.begin());
+    const std::string id = start_export_job(*context, {document, arranged, "docx", folder / "job"}).value();
     JobSnapshot job;
     while ((job = context->jobs->get_job_snapshot(id).value()).status == "running")
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     EXPECT_EQ(job.status, "done");
     EXPECT_EQ(job.done, 2u);
+    EXPECT_EQ(job.picture_pages, 1u) << "the page that could not be read";
     EXPECT_EQ(job.output, folder / "job.docx");
     EXPECT_TRUE(std::filesystem::exists(job.output));
     const auto stop = [](std::size_t) { return fail("genug"); };

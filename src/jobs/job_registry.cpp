@@ -23,10 +23,13 @@ void JobRegistry::report_failure(const std::string& id, std::uint64_t item, std:
     if (job != jobs_.end()) job->second.state.failures[item] = std::move(reason);
 }
 
-void JobRegistry::report_output(const std::string& id, std::filesystem::path file) {
+void JobRegistry::report_output(const std::string& id, std::filesystem::path file,
+                                std::uint64_t picture_pages) {
     const std::lock_guard lock(mutex_);
     const auto job = jobs_.find(id);
-    if (job != jobs_.end()) job->second.state.output = std::move(file);
+    if (job == jobs_.end()) return;
+    job->second.state.output = std::move(file);
+    job->second.state.picture_pages = picture_pages;
 }
 
 void JobRegistry::finish_job(const std::string& id, bool success, std::string error) {

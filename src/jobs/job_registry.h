@@ -23,6 +23,7 @@ struct JobSnapshot {
     std::map<std::uint64_t, std::string> failures;  // why an item failed, by its index
     std::string error;                              // why the job could not work at all
     std::filesystem::path output;                   // the file that it wrote, if that is its purpose
+    std::uint64_t picture_pages = 0;                // of its pages, those that went in as one picture
     bool operator==(const JobSnapshot&) const = default;
 };
 
@@ -37,7 +38,7 @@ class JobRegistry {
 
     void report_failure(const std::string& id, std::uint64_t item, std::string reason);
 
-    void report_output(const std::string& id, std::filesystem::path file);
+    void report_output(const std::string& id, std::filesystem::path file, std::uint64_t picture_pages = 0);
 
     // The last step of a job. One that was cancelled ends "cancelled", whatever `success` says.
     void finish_job(const std::string& id, bool success, std::string error = {});

@@ -31,10 +31,13 @@ void EditorState::export_document(std::string_view format, const std::filesystem
     if (!tab() || !commit_pending_text_edit()) return;
     const SourceFile* source = sources_.find(tab()->source_path);
     if (!source) return;
-    std::vector<PageSource> places;
-    for (const SlotPointer& page : tab()->pages()) places.push_back(page->source);
+    const Arrangement& content = tab()->content;
+    PageDocument arranged;
+    arranged.slots = copy_page_slots(*content.pages);
+    arranged.watermark = content.watermark;
+    arranged.page_numbers = content.page_numbers;
     const auto job = command::start_export_job(
-        context_, {source->document, std::move(places), std::string(format), export_path(path, format)});
+        context_, {source->document, std::move(arranged), std::string(format), export_path(path, format)});
     if (!job) return notify(NoticeKind::Error, job.error().message);
     export_jobs_.push_back(*job);
     set_status("Đang xuất tài liệu…");
@@ -45,8 +48,11 @@ void EditorState::poll_exports() {
         const auto job = context_.jobs->get_job_snapshot(id);
         if (job && job->status == "running") return false;
         if (job && job->status == "done")
-            notify(NoticeKind::Success,
-                   fmt::format("Đã xuất {} trang: {}", job->done, job->output.filename().string()));
+            notify(
+                NoticeKind::Success,
+                fmt::format("Đã xuất {} trang{}: {}", job->done,
+                            job->picture_pages ? fmt::format(" ({} trang dạng ảnh)", job->picture_pages) : "",
+                            job->output.filename().string()));
         else if (job && job->status == "cancelled")
             notify(NoticeKind::Notice, "Đã hủy xuất tài liệu.");
         else

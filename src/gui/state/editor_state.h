@@ -221,7 +221,8 @@ class EditorState {
     void reprocess_current_page();      // the same, straightened by the angle that it has now
     void cancel_ocr_job();
 
-    // --- Export of the recognised pages, in the order of the page list. Writes in the background.
+    // --- Export in the order of the page list, in the background. Word files hold all pages, those that
+    // are not recognised as pictures; the other formats hold the recognised ones.
     // `format`: "docx", "xlsx", "txt" or "json".
     [[nodiscard]] std::size_t count_export_pages() const;
     void export_document(std::string_view format, const std::filesystem::path& path);

@@ -11,6 +11,13 @@ void copy_open_text(EditorState& state);
 void copy_open_picture(EditorState& state, const PageCanvas& canvas);  // of the open line or cell
 void copy_page_picture(EditorState& state, const PageCanvas& canvas);
 
+void copy_picture_of(EditorState& state, const PageCanvas& canvas, const Box& area);  // page pixels
+void copy_text(EditorState& state, const std::string& text, const char* done);
+void copy_page_as_word(EditorState& state);  // paragraphs and tables with their looks
+
+// One table, or all when `table_id` is empty: for spreadsheets and word processors alike.
+void copy_tables_of_page(EditorState& state, const Page& page, const std::string& table_id);
+
 enum class TableCopy { Spreadsheet, WordProcessor, Text };
 void copy_table(EditorState& state, const Table& table, std::size_t number, TableCopy how);
 

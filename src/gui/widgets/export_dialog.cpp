@@ -71,6 +71,12 @@ void open_export_dialog(QWidget& window, EditorState& state) {
     column->addSpacing(4);
     const std::size_t ready = state.count_export_pages();
     if (ready == 0) column->addWidget(make_warning());
+    if (ready > 0 && ready < state.page_count())
+        column->addWidget(
+            make_label(QString("%1 trang chưa OCR: Word nhận ảnh trang, các định dạng khác bỏ qua.")
+                           .arg(state.page_count() - ready),
+                       "dim"),
+            0, Qt::AlignHCenter);
     for (const Format& format : formats) {
         if (ready == 0 && QString(format.extension) != "docx") continue;
         auto* card = make_card_button(format.glyph, format.title, format.description);
