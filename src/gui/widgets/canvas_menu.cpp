@@ -45,7 +45,7 @@ void open_canvas_menu(PageCanvas& canvas, EditorState& state, const CommandActio
                       const EditFocus& focus, QPoint place) {
     // The menu speaks of this page, also when a job writes a newer one while it is open.
     const std::shared_ptr<const Page> page = state.record();
-    const bool recognised = page && page->status == "done";
+    const bool recognised = page && page->status == PageStatus::Done;
     const bool idle = !state.ocr().running();
     const Target target = page ? find_target(*page, focus) : Target();
 

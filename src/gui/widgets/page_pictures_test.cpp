@@ -20,10 +20,11 @@ TEST_F(EditorTest, PagePicturesComeInTheBackgroundAndThumbnailsAgainAfterAChange
 
     int arrived = 0;
     pictures.on_thumbnail = [&] { ++arrived; };
-    EXPECT_TRUE(pictures.thumbnail(look, "pending").isNull());
+    EXPECT_TRUE(pictures.thumbnail(look, PageStatus::Pending).isNull());
     ASSERT_TRUE(QTest::qWaitFor([&] { return arrived == 1; }));
-    EXPECT_FALSE(pictures.thumbnail(look, "pending").isNull());
-    EXPECT_FALSE(pictures.thumbnail(look, "done").isNull()) << "the old one until the new one is there";
+    EXPECT_FALSE(pictures.thumbnail(look, PageStatus::Pending).isNull());
+    EXPECT_FALSE(pictures.thumbnail(look, PageStatus::Done).isNull())
+        << "the old one until the new one is there";
     EXPECT_TRUE(QTest::qWaitFor([&] { return arrived == 2; }));
 }
 
