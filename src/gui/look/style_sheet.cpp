@@ -125,7 +125,8 @@ QComboBox { background: @widget; color: @text; border: 1px solid transparent; bo
 QComboBox:hover { background: @widget_hot; }
 QComboBox:focus { border-color: @accent_light; }
 QComboBox QAbstractItemView { background: @bar; border: 1px solid @outline; selection-background-color: @selected; }
-QComboBox::drop-down { border: none; width: 18px; }
+QComboBox::drop-down { border: none; width: 22px; }
+QComboBox::down-arrow { image: url(:/arrow-down.png); width: 10px; height: 6px; }
 QLineEdit:disabled { color: @text_off; }
 QSlider::groove:horizontal { background: @field; height: 4px; border-radius: 2px; }
 QSlider::sub-page:horizontal { background: @accent; border-radius: 2px; }
