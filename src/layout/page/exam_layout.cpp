@@ -16,8 +16,27 @@ bool is_option(const LineView* line) {
     return wording::option_letter(line->text).has_value();
 }
 
+// "12. She ______ to school": only within an exam, numbered clauses look the same.
+bool is_numbered(std::string_view text) {
+    const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+    const std::string_view rest = text.substr(digits);
+    return digits >= 1 && digits <= 2 && (rest.starts_with(". ") || rest.starts_with(") "));
+}
+
 bool is_question(const LineView* line) {
     return wording::parse_question_prefix(line->text).has_value();
+}
+
+// Whether the questions have nothing but a number, each with answers up to "D." below.
+bool has_bare_numbers(const LineList& lines) {
+    constexpr std::ptrdiff_t fewest = 3;
+    const auto is_last_option = [](const LineView* line) {
+        return wording::option_letter(line->text) == 'D' || line->text.contains(" D. ");
+    };
+    return std::ranges::none_of(lines, is_question) &&
+           std::ranges::count_if(lines, [](const LineView* line) { return is_numbered(line->text); }) >=
+               fewest &&
+           std::ranges::count_if(lines, is_last_option) >= fewest;
 }
 
 struct ExamLine {
@@ -28,11 +47,12 @@ struct ExamLine {
     bool bare_letter;            // nothing but the letter
 };
 
-ExamLine read_line(const LineView& view, const PageSkew& skew, float left_x) {
+ExamLine read_line(const LineView& view, const PageSkew& skew, float left_x, bool bare_numbers) {
     const auto question = wording::parse_question_prefix(view.text);
     const std::string_view tested = question ? question->rest : view.text;
     const auto letter = wording::option_letter(tested);
-    return {&view, skew.center_y_at(view, left_x), question.has_value(), letter, letter && tested.size() < 4};
+    return {&view, skew.center_y_at(view, left_x), question || (bare_numbers && is_numbered(view.text)),
+            letter, letter && tested.size() < 4};
 }
 
 float left_edge_center(const Line& line) {
@@ -140,14 +160,16 @@ Row make_row(const OptionRow& source) {
 bool is_exam(const LineList& lines) {
     constexpr std::ptrdiff_t fewest_options = 3;
     return std::ranges::count_if(lines, is_option) >= fewest_options &&
-           std::ranges::any_of(lines, is_question);
+           (std::ranges::any_of(lines, is_question) || has_bare_numbers(lines));
 }
 
 std::vector<Row> build_exam_rows(const LineList& lines, const BodyContext& body) {
     const PageSkew skew(lines, body.page.width);
     const float line_height = body.text_area.line_height;
     std::vector<ExamLine> all, questions;
-    for (const LineView* view : lines) all.push_back(read_line(*view, skew, body.text_area.left_x));
+    const bool bare_numbers = has_bare_numbers(lines);
+    for (const LineView* view : lines)
+        all.push_back(read_line(*view, skew, body.text_area.left_x, bare_numbers));
     std::ranges::copy_if(all, std::back_inserter(questions), &ExamLine::is_question);
     std::ranges::stable_sort(questions, TotalOrder{}, &ExamLine::y);
 
