@@ -43,7 +43,8 @@ bool is_side_text(const Page& page, const ParagraphBlock& paragraph) {
 // Half-points for a size in points.
 std::uint64_t usual_size(float points) {
     float best = 7;
-    for (const float size : {8.0f, 9.0f, 10.0f, 11.0f, 12.0f, 13.0f, 14.0f, 16.0f, 18.0f, 20.0f})
+    for (const float size : {8.0f,  9.0f,  10.0f, 11.0f, 12.0f, 13.0f, 14.0f, 16.0f, 18.0f, 20.0f,
+                             22.0f, 24.0f, 26.0f, 28.0f, 32.0f, 36.0f, 40.0f, 48.0f, 60.0f, 72.0f})
         if (std::abs(size - points) < std::abs(best - points)) best = size;
     return static_cast<std::uint64_t>(best * 2);
 }
@@ -76,12 +77,21 @@ void borrow_sizes(std::span<SizedParagraph> paragraphs) {
     }
 }
 
+// Letters that were not read make a large line seem larger still; none is larger than its line.
+std::optional<float> printed_size(const ParagraphBlock& p, const PrintSizes& print) {
+    constexpr float surely_measured = 20;
+    const auto size = print.size_in(p.box);
+    if (!size || *size <= surely_measured) return size;
+    const auto lines = static_cast<float>(std::max<std::uint64_t>(p.line_count, 1));
+    return std::max(surely_measured, std::min(*size, print.points(p.box.height()) / lines));
+}
+
 std::vector<SizedParagraph> measure_paragraphs(std::span<layout::SynthesizedPage> pages,
                                                std::span<const PrintSizes> print) {
     std::vector<SizedParagraph> paragraphs;
     for (std::size_t i = 0; i < pages.size(); ++i)
         for_each_flowing_paragraph(pages[i].blocks, [&](ParagraphBlock& p) {
-            paragraphs.push_back({&p, is_side_text(*pages[i].page, p), print[i].size_in(p.box),
+            paragraphs.push_back({&p, is_side_text(*pages[i].page, p), printed_size(p, print[i]),
                                   print[i].line_distance_in(p.box)});
         });
     borrow_sizes(paragraphs);
@@ -146,7 +156,11 @@ std::uint64_t size_of(const SizedParagraph& p, const DocumentSizes& sizes) {
     if (p.is_side_text) return std::min(own, sizes.body);
     // Footnotes and the small print of a form.
     const bool small_print = p.printed && *p.printed + clear_difference < static_cast<float>(sizes.body) / 2;
-    return small_print ? own : sizes.body;
+    // The name on a certificate.
+    constexpr float much_larger = 1.35f;
+    const bool display = p.printed && p.paragraph->line_count == 1 &&
+                         *p.printed > much_larger * static_cast<float>(sizes.body) / 2;
+    return small_print || display ? own : sizes.body;
 }
 
 // In 240ths of a line, the same for all body text.
