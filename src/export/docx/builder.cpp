@@ -13,6 +13,7 @@
 #include "export/docx/picture.h"
 #include "export/docx/print/type_width.h"
 #include "export/docx/rule_below.h"
+#include "export/docx/signature_place.h"
 #include "export/docx/tables/column_widths.h"
 #include "export/docx/tables/table.h"
 #include "export/docx/tables/table_continuation.h"
@@ -106,6 +107,7 @@ class BodyBuilder {
   public:
     BodyBuilder(std::vector<PageEntry> entries, const PageImages& images)
         : entries_(std::move(entries)), images_(images), pictures_(images.stored, wanted_pictures(entries_)) {
+        for (PageEntry& entry : entries_) put_signatures_behind_their_block(entry.blocks, *entry.page);
         for (std::size_t i = 0; i < entries_.size(); ++i) {
             continued_.push_back(i > 0 ? table_continues_previous_page(entries_[i - 1], entries_[i])
                                        : std::nullopt);
@@ -221,8 +223,19 @@ class BodyBuilder {
             if (section_ends_here()) end_section(page_section(entry()), Section::Start::Default);
             return;
         }
+        find_whole_ink();
         for (block_ = 0; block_ < entry().blocks.size(); ++block_)
             std::visit([this](const auto& block) { add_block(block); }, entry().blocks[block_]);
+    }
+
+    // Of seals and signatures.
+    void find_whole_ink() {
+        const auto width = static_cast<float>(entry().page->width);
+        if (!page_image()) return;
+        for (layout::PageBlock& block : entries_[index_].blocks)
+            if (auto* picture = std::get_if<ImageBlock>(&block);
+                picture && picture->bbox.width() < 0.35f * width && picture->bbox.height() < 0.25f * width)
+                picture->bbox = with_whole_ink(*page_image(), picture->bbox);
     }
 
     // Of the current block on the next page.
@@ -285,6 +298,21 @@ class BodyBuilder {
                                             document_.media);
     }
 
+    // A signature stands above the name at the right. What is nearly centred stays centred.
+    void place_as_on_page(const Box& picture, Paragraph& paragraph) const {
+        const auto width = static_cast<float>(entry().page->width);
+        if (std::fabs(picture.center().x - width / 2) < 0.05f * width) return;
+        const float margin = static_cast<float>(usable_margins(entry().paper).left);
+        const auto left = to_integer<std::int32_t>(picture.x0 * twips_a_pixel(entry()) - margin);
+        const auto* shown =
+            paragraph.runs.empty() ? nullptr : std::get_if<Picture>(&paragraph.runs[0].content);
+        if (!shown) return;
+        const auto room =
+            static_cast<std::int32_t>(text_width()) - static_cast<std::int32_t>(shown->width / 635);
+        paragraph.align = Align::Left;
+        paragraph.indent = Indent{std::clamp(left, 0, std::max(room, 0)), 0};
+    }
+
     void add_block(const ImageBlock& block) {
         const bool used = used_pictures_.contains(&block);
         auto paragraph = used ? std::nullopt : cut_picture(block, text_width());
@@ -293,6 +321,7 @@ class BodyBuilder {
             return;
         }
         if (!paragraph) paragraph = spacer_paragraph(0);
+        if (!columns_ && !used) place_as_on_page(block.bbox, *paragraph);
         paragraph->page_break_before = breaks_page();
         paragraph->spacing->before = 0;
         paragraph->spacing->after = static_cast<std::int32_t>(block.space_after);
@@ -346,17 +375,7 @@ class BodyBuilder {
             table.grid.push_back(cell.width);
             row.cells.push_back(std::move(cell));
         }
-        if (block.kind == layout::TwoColumnKind::Signature)
-            if (auto picture = signature_picture(block, row.cells.back().width - 2 * column_padding(block))) {
-                auto& paragraphs = row.cells.back().paragraphs;
-                const auto name =
-                    paragraphs.erase(paragraphs.begin() + static_cast<std::ptrdiff_t>(picture->office) + 1,
-                                     paragraphs.begin() + static_cast<std::ptrdiff_t>(picture->name));
-                // The picture takes the room that was left for a signature.
-                name->spacing->before = 0;
-                (name - 1)->spacing->after = 0;
-                paragraphs.insert(name, std::move(picture->paragraph));
-            }
+        if (block.kind == layout::TwoColumnKind::Signature) add_signatures(block, row);
         if (next_row) {
             std::get<Table>(document_.body.back()).rows.push_back(std::move(row));
         } else {
@@ -414,74 +433,45 @@ class BodyBuilder {
                static_cast<float>(std::max<std::uint64_t>(entry.page->width, 1));
     }
 
-    // The signature and the seal in the column where someone signs. They stand between two
-    // paragraphs; what was read there is part of the picture.
-    struct SignaturePicture {
-        std::size_t office = 0;
-        std::size_t name = 0;
-        Paragraph paragraph;
-    };
-
-    // Whether a line was set in type, and is not a signature or the ring of a seal misread as one.
-    static bool is_print(const Line& line) {
-        const auto digits = static_cast<std::size_t>(std::ranges::count_if(line.text, is_ascii_digit));
-        const std::size_t characters = count_letters(line.text) + digits;
-        return (line.score >= 0.7f && characters >= 5) || (line.score >= 0.9f && characters >= 3);
-    }
-
-    bool is_print(const layout::ParagraphBlock& paragraph) const {
-        return std::ranges::any_of(entry().page->lines, [&](const Line& line) {
-            return is_print(line) && paragraph.box.contains(polygon_center(line.polygon));
-        });
-    }
-
-    std::optional<SignaturePicture> signature_picture(const layout::TwoColumnBlock& block,
-                                                      std::uint32_t width) {
-        constexpr float least_room = 30;  // pixels between office and name
-        const auto& signer = block.columns.back().paragraphs;
-        std::size_t office = 0, name = 0;
-        float room = least_room;
-        for (std::size_t i = 1, above = 0; i < signer.size(); ++i) {
-            if (i + 1 < signer.size() && !is_print(signer[i])) continue;
-            if (const float gap = signer[i].box.y0 - signer[above].box.y1; gap > room) {
-                office = above;
-                name = i;
-                room = gap;
-            }
-            above = i;
-        }
-        if (name == 0) return std::nullopt;
-        const auto page_width = static_cast<float>(entry().page->width);
-        // Seals reach over the lines around them.
-        const float reach = 0.6f * signer[office].box.height();
-        const Box band{0.45f * page_width, signer[office].box.y0 - reach, 0.97f * page_width,
-                       signer[name].box.y1 + reach};
-        Box region = band;
-        std::vector<const ImageBlock*> parts;
-        for (std::size_t i = block_ + 1; i < entry().blocks.size(); ++i) {
-            const auto* part = std::get_if<ImageBlock>(&entry().blocks[i]);
-            if (!part || shared_area(part->bbox, band) < 0.4f * part->bbox.width() * part->bbox.height())
-                continue;
-            region = united(region, part->bbox);
-            parts.push_back(part);
-        }
-        // Seals lie over the lines around them on paper. Here they stand between those lines,
-        // and a slightly smaller one keeps the signature on its page.
-        const float room_above_name = signer[name].box.y0 - signer[office].box.y1;
-        const float height = twips_a_pixel(entry()) * std::max(room_above_name, 0.6f * region.height());
-        PictureCut cut{.region = region,
-                       .twips_a_pixel = twips_a_pixel(entry()),
-                       .most_width = width,
-                       .most_height = to_integer<std::uint32_t>(height),
-                       .only_ink = true};
-        for (const Line& line : entry().page->lines)
-            if (is_print(line)) cut.print.push_back(polygon_box(line.polygon));
+    // The signatures and seals, each between the office and the name of who signed.
+    void add_signatures(const TwoColumnBlock& block, Row& row) {
         const RgbImage* image = page_image();
-        auto picture = image ? build_docx_picture_paragraph(*image, cut, document_.media) : std::nullopt;
-        if (!picture) return std::nullopt;
-        picture->spacing = Spacing{};
-        used_pictures_.insert(parts.begin(), parts.end());
-        return SignaturePicture{office, name, std::move(*picture)};
+        if (!image) return;
+        std::vector<Box> print;
+        for (const Line& line : entry().page->lines)
+            if (is_print(line)) print.push_back(polygon_box(line.polygon));
+        const auto places = place_signatures(block, entry().blocks, *entry().page);
+        for (const SignaturePlace& place : places) {
+            // A seal that was not found may reach far to the side of the only signer.
+            const Box region = places.size() == 1 ? with_whole_ink(*image, place.region) : place.region;
+            Cell& cell = row.cells[place.column];
+            // Seals lie over the lines around them on paper. Here they stand between those lines,
+            // and a slightly smaller one keeps the signature on its page.
+            const float height = twips_a_pixel(entry()) * std::max(place.room, 0.6f * region.height());
+            auto picture = build_docx_picture_paragraph(*image,
+                                                        {.region = region,
+                                                         .twips_a_pixel = twips_a_pixel(entry()),
+                                                         .most_width = cell.width - 2 * column_padding(block),
+                                                         .most_height = to_integer<std::uint32_t>(height),
+                                                         .only_ink = true,
+                                                         .print = print},
+                                                        document_.media);
+            if (!picture) continue;
+            picture->spacing = Spacing{};
+            used_pictures_.insert(place.parts.begin(), place.parts.end());
+            auto& paragraphs = cell.paragraphs;
+            const auto name =
+                paragraphs.erase(paragraphs.begin() + static_cast<std::ptrdiff_t>(place.office) + 1,
+                                 paragraphs.begin() + static_cast<std::ptrdiff_t>(place.name));
+            // The picture takes its room from what was left for a signature; all names stay level.
+            std::int32_t room = std::exchange((name - 1)->spacing->after, 0);
+            if (name != paragraphs.end()) {
+                const auto& shown = std::get<Picture>(picture->runs.front().content);
+                room += name->spacing->before - static_cast<std::int32_t>(shown.height / 635);
+                name->spacing->before = std::max(room, 0);
+            }
+            paragraphs.insert(name, std::move(*picture));
+        }
     }
 
     std::vector<PageEntry> entries_;

@@ -552,5 +552,18 @@ TEST(DocxPicture, KeepsTheInkOfASignatureWithoutThePrint) {
                                               media));
 }
 
+// The layout model found the middle of the seal only.
+TEST(DocxPicture, TakesInAllOfASeal) {
+    RgbImage page = RgbImage::create(800, 300).value();
+    for (std::uint32_t y = 0; y < 300; ++y) std::ranges::fill(page.row(y), 255);
+    for (std::uint32_t y = 50; y < 150; ++y)
+        for (std::size_t x = 100; x < 200; ++x)
+            std::ranges::copy(std::array<std::uint8_t, 3>{200, 30, 40},
+                              page.row(y).begin() + std::ptrdiff_t(3 * x));
+    const Box whole = with_whole_ink(page, {130, 80, 180, 130});
+    EXPECT_TRUE(whole.x0 <= 100 && whole.y0 <= 50 && whole.x1 >= 200 && whole.y1 >= 150);
+    EXPECT_TRUE(whole.x0 >= 90 && whole.y0 >= 40 && whole.x1 <= 210 && whole.y1 <= 160);
+}
+
 }  // namespace
 }  // namespace lumora::docx

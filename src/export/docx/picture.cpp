@@ -1,7 +1,9 @@
 #include "export/docx/picture.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 
 #include "base/numbers.h"
@@ -140,7 +142,59 @@ PixelRect with_whole_edges(const RgbImage& page, PixelRect box) {
     return {left, top, right - left, bottom - top};
 }
 
+// A drawing on grey paper gets white paper. Photographs have no such even ground and stay.
+void whiten_paper(RgbImage& image) {
+    constexpr int darkest_paper = 170, spread = 20;
+    std::array<std::size_t, 256> levels{};
+    const auto level_of = [](const std::uint8_t* pixel) { return (pixel[0] + 2 * pixel[1] + pixel[2]) / 4; };
+    const std::span<std::uint8_t> bytes = image.bytes();
+    for (std::size_t i = 0; i + 2 < bytes.size(); i += 3)
+        ++levels[static_cast<std::size_t>(level_of(&bytes[i]))];
+    const int paper = static_cast<int>(std::ranges::max_element(levels) - levels.begin());
+    if (paper < darkest_paper) return;
+    std::size_t even = 0;
+    for (int i = paper - spread; i <= std::min(paper + spread, 255); ++i)
+        even += levels[static_cast<std::size_t>(i)];
+    if (10 * even < 7 * (bytes.size() / 3)) return;
+    const int white = std::max(paper - spread / 2, 1);
+    for (std::uint8_t& value : bytes) value = static_cast<std::uint8_t>(std::min(255, value * 255 / white));
+}
+
 }  // namespace
+
+Box with_whole_ink(const RgbImage& page, const Box& part) {
+    const PixelRect start = pixels_of(part, page.width(), page.height());
+    if (start.empty()) return part;
+    const int reach = static_cast<int>(page.width()) / 8, gap = static_cast<int>(page.width()) / 400;
+    const int width = static_cast<int>(page.width()), height = static_cast<int>(page.height());
+    int x0 = start.x, y0 = start.y, x1 = start.x + start.width - 1, y1 = start.y + start.height - 1;
+    const auto has_ink = [&](int from_x, int from_y, int to_x, int to_y) {
+        for (int y = from_y; y <= to_y; ++y)
+            for (int x = from_x; x <= to_x; ++x) {
+                const std::uint8_t* p =
+                    page.row(static_cast<std::uint32_t>(y)).data() + std::ptrdiff_t{3} * x;
+                if (is_coloured_ink(p[0], p[1], p[2])) return true;
+            }
+        return false;
+    };
+    // A step at a time on each side, until all four edges are free.
+    const int step = gap + 1;
+    for (bool grown = true; grown;) {
+        grown = false;
+        const auto grow = [&](int& edge, int next, int limit, bool ink) {
+            if (!ink || std::abs(next - limit) > reach) return;
+            edge = next;
+            grown = true;
+        };
+        if (x0 >= step) grow(x0, x0 - step, start.x, has_ink(x0 - step, y0, x0 - 1, y1));
+        if (y0 >= step) grow(y0, y0 - step, start.y, has_ink(x0, y0 - step, x1, y0 - 1));
+        if (x1 + step < width) grow(x1, x1 + step, start.x + start.width, has_ink(x1 + 1, y0, x1 + step, y1));
+        if (y1 + step < height)
+            grow(y1, y1 + step, start.y + start.height, has_ink(x0, y1 + 1, x1, y1 + step));
+    }
+    return {static_cast<float>(x0), static_cast<float>(y0), static_cast<float>(x1 + 1),
+            static_cast<float>(y1 + 1)};
+}
 
 std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page, const PictureCut& cut,
                                                       MediaStore& media) {
@@ -158,6 +212,8 @@ std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page, cons
         }
         picture = keep_ink(std::move(*picture), print);
         if (!picture) return std::nullopt;
+    } else {
+        whiten_paper(*picture);
     }
     const float width = static_cast<float>(picture->width()) * cut.twips_a_pixel;
     const float height = static_cast<float>(picture->height()) * cut.twips_a_pixel;

@@ -22,6 +22,10 @@ struct PictureCut {
     std::vector<Box> print;
 };
 
+// The layout model often finds only a part of a seal or a signature. Widens the box as far as
+// coloured ink goes on over its edges.
+[[nodiscard]] Box with_whole_ink(const RgbImage& page, const Box& part);
+
 // Cuts a region out of the page picture and puts it into a centred paragraph, as large as it
 // is on the page. None for a region without size, or without ink when only that counts.
 [[nodiscard]] std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page,

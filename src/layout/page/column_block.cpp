@@ -97,7 +97,7 @@ bool describes_parties(const TwoColumns& columns) {
            std::ranges::count_if(columns.right, is_entry) >= fewest;
 }
 
-TwoColumnBlock make_block(const TwoColumns& columns, const BodyContext& body) {
+TwoColumnBlock make_block(const TwoColumns& columns, bool has_ink, const BodyContext& body) {
     const PageFrame& page = body.page;
     Box box = columns.all.front()->box;
     for (const LineView* line : columns.all) box = united(box, line->box);
@@ -106,7 +106,8 @@ TwoColumnBlock make_block(const TwoColumns& columns, const BodyContext& body) {
                                   body.text_area.content_width_twips);
     const bool signed_below =
         box.y0 >= 0.18f * page.height && !describes_parties(columns) &&
-        (std::ranges::any_of(columns.right, [](const LineView* line) { return has_signer_cue(*line); }) ||
+        (has_ink ||
+         std::ranges::any_of(columns.right, [](const LineView* line) { return has_signer_cue(*line); }) ||
          names_recipients(columns.left));
     if (signed_below) return signature_block(columns, box.y0, body);
     return text_columns(columns, box.y0, body);
@@ -138,7 +139,7 @@ std::size_t take_column_block(std::span<const Row> rows, std::size_t first, Line
     const auto columns = is_line ? std::nullopt : split_stretch(stretch, body);
     if (columns) {
         body.flush(pending);
-        body.blocks.emplace_back(make_block(*columns, body));
+        body.blocks.emplace_back(make_block(*columns, stretch.has_ink, body));
         return stretch.next;
     }
     pending.insert(pending.end(), before.begin(), before.end());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text.h"
 #include "layout/lines/standalone_line.h"
 #include "layout/paragraphs/row_geometry.h"
 #include "wording/official_text.h"
@@ -28,6 +29,21 @@ bool any_straddles(const LineList& lines, float x) {
 bool is_heading_between(const LineView& line, const BodyContext& body) {
     return line.all_capitals && line.box.y0 > 0.22f * body.page.height &&
            line.box.x0 - body.text_area.left_x < body.text_area.line_height;
+}
+
+// Whether there is a signature or a seal right below the short lines of a row, whatever they say.
+bool is_signed_below(const Row& row, const BodyContext& body) {
+    constexpr std::size_t most_words = 6;
+    const Box box = row.box();
+    const float line_height = body.text_area.line_height;
+    const auto is_short = [](const LineView* line) { return count_words(line->text) <= most_words; };
+    return row.lines.size() > 1 && std::ranges::all_of(row.lines, is_short) &&
+           std::ranges::any_of(body.page.regions, [&](const LayoutRegion& region) {
+               const Box ink = polygon_box(region.polygon);
+               return (region.role == LayoutRole::Figure || region.role == LayoutRole::Seal) &&
+                      ink.width() < 0.3f * body.page.width && ink.height() < 8 * line_height &&
+                      ink.center().y > box.y1 && ink.y0 < box.y1 + 2.5f * line_height;
+           });
 }
 
 // Whether the same strip is empty in both: short lines leave more of it than long ones.
@@ -77,10 +93,11 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     const float split = *rows[first].column_split;
     float bottom = rows[first].box().y1;
 
-    Stretch stretch{std::move(taken_back), split, false, first + 1};
+    Stretch stretch{.lines = std::move(taken_back), .split_x = split, .next = first + 1};
     LineList& lines = stretch.lines;
     lines.insert(lines.end(), rows[first].lines.begin(), rows[first].lines.end());
-    stretch.is_signature = has_cue(lines) && bottom > 0.18f * page.height;
+    stretch.has_ink = bottom > 0.18f * page.height && is_signed_below(rows[first], body);
+    stretch.is_signature = stretch.has_ink || (has_cue(lines) && bottom > 0.18f * page.height);
 
     bool moved = false;
     for (; stretch.next < rows.size() && !rows[stretch.next].is_exam && !rows[stretch.next].is_centered;
@@ -95,8 +112,9 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
                                     : !any_straddles(row.lines, split);
         // The space for a signature is blank, and the name below may stand off the column.
         const auto fits_signature = [&] {
-            return !any_straddles(row.lines, stretch.split_x) && box.y0 < 0.94f * page.height &&
-                   gap <= 8.5f * line_height;
+            const bool more_than_two_sign = row.lines.size() > 2;
+            return (more_than_two_sign || !any_straddles(row.lines, stretch.split_x)) &&
+                   box.y0 < 0.94f * page.height && gap <= 8.5f * line_height;
         };
         bool belongs =
             (compatible && gap <= 2.2f * line_height) || (stretch.is_signature && fits_signature());

@@ -23,6 +23,7 @@ struct Stretch {
     LineList lines;
     float split_x = 0;
     bool is_signature = false;
+    bool has_ink = false;  // a signature or seal lies below its first row
     std::size_t next = 0;
 };
 

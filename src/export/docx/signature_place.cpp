@@ -1,0 +1,144 @@
+#include "export/docx/signature_place.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "wording/official_text.h"
+
+namespace lumora::docx {
+namespace {
+
+using layout::BlockColumn;
+using layout::ImageBlock;
+using layout::ParagraphBlock;
+
+bool is_print(const ParagraphBlock& paragraph, const Page& page) {
+    return std::ranges::any_of(page.lines, [&](const Line& line) {
+        return docx::is_print(line) && paragraph.box.contains(polygon_center(line.polygon));
+    });
+}
+
+bool lists_recipients(const BlockColumn& column) {
+    return std::ranges::any_of(column.paragraphs, [](const ParagraphBlock& paragraph) {
+        return wording::opens_recipients(wording::make_text_facts(paragraph.text));
+    });
+}
+
+Box text_box(const BlockColumn& column, const Page& page) {
+    Box box{};
+    for (const ParagraphBlock& paragraph : column.paragraphs)
+        if (is_print(paragraph, page)) box = box.width() > 0 ? united(box, paragraph.box) : paragraph.box;
+    return box;
+}
+
+// The edges of the columns on the page, one more than there are columns.
+std::vector<float> column_edges(const layout::TwoColumnBlock& block, const Page& page) {
+    const auto width = static_cast<float>(page.width);
+    std::vector<float> edges{0.03f * width};
+    for (std::size_t i = 1; i < block.columns.size(); ++i) {
+        const float left = text_box(block.columns[i - 1], page).x1;
+        const float right = text_box(block.columns[i], page).x0;
+        // Nobody signs beside the list of recipients but the signer.
+        const bool list = lists_recipients(block.columns[i - 1]);
+        const float edge = list ? std::min(left, 0.45f * width) : (left + right) / 2;
+        edges.push_back(std::max(edge, edges.back()));
+    }
+    edges.push_back(0.97f * width);
+    return edges;
+}
+
+// The widest room between two paragraphs in type. None where there is hardly any.
+std::optional<SignaturePlace> widest_room(const BlockColumn& column, const Page& page) {
+    constexpr float least_room = 30;  // pixels
+    const auto& paragraphs = column.paragraphs;
+    SignaturePlace place{.room = least_room};
+    for (std::size_t i = 1, above = 0; i < paragraphs.size(); ++i) {
+        if (i + 1 < paragraphs.size() && !is_print(paragraphs[i], page)) continue;
+        if (const float room = paragraphs[i].box.y0 - paragraphs[above].box.y1; room > place.room) {
+            place.office = above;
+            place.name = i;
+            place.room = room;
+        }
+        above = i;
+    }
+    return place.name == 0 ? std::nullopt : std::optional(place);
+}
+
+}  // namespace
+
+bool is_print(const Line& line) {
+    const auto digits = static_cast<std::size_t>(std::ranges::count_if(line.text, is_ascii_digit));
+    const std::size_t characters = count_letters(line.text) + digits;
+    return (line.score >= 0.7f && characters >= 5) || (line.score >= 0.9f && characters >= 3);
+}
+
+std::vector<SignaturePlace> place_signatures(const layout::TwoColumnBlock& block,
+                                             std::span<const layout::PageBlock> blocks, const Page& page) {
+    const std::vector<float> edges = column_edges(block, page);
+    const auto column_of = [&](const ImageBlock& picture) {
+        std::size_t best = 0;
+        float most = 0;
+        for (std::size_t i = 0; i < block.columns.size(); ++i)
+            if (const float shared = shared_length(picture.bbox.x0, picture.bbox.x1, edges[i], edges[i + 1]);
+                shared > most) {
+                most = shared;
+                best = i;
+            }
+        return best;
+    };
+    float bottom = 0;
+    for (const BlockColumn& column : block.columns)
+        for (const ParagraphBlock& paragraph : column.paragraphs) bottom = std::max(bottom, paragraph.box.y1);
+
+    std::vector<SignaturePlace> places;
+    for (std::size_t i = 0; i < block.columns.size(); ++i) {
+        const BlockColumn& column = block.columns[i];
+        if (column.paragraphs.empty() || lists_recipients(column)) continue;
+        auto place = widest_room(column, page);
+        const bool named = place.has_value();
+        if (!named) place = {.office = column.paragraphs.size() - 1, .name = column.paragraphs.size()};
+        place->column = i;
+        // Seals reach over the lines around them.
+        const Box& office = column.paragraphs[place->office].box;
+        const float reach = 0.6f * office.height();
+        const float end = named ? column.paragraphs[place->name].box.y1 + reach : bottom;
+        Box band{edges[i], office.y0 - reach, edges[i + 1], end};
+        Box found{};
+        for (const layout::PageBlock& other : blocks) {
+            const auto* part = std::get_if<ImageBlock>(&other);
+            if (!part ||
+                shared_length(part->bbox.y0, part->bbox.y1, band.y0, band.y1) < 0.4f * part->bbox.height())
+                continue;
+            const std::size_t owner = column_of(*part);
+            if (owner < i) band.x0 = std::max(band.x0, part->bbox.x1);
+            if (owner > i) band.x1 = std::min(band.x1, part->bbox.x0);
+            if (owner != i) continue;
+            found = place->parts.empty() ? part->bbox : united(found, part->bbox);
+            place->parts.push_back(part);
+        }
+        if (!named && place->parts.empty()) continue;
+        if (!named) place->room = found.height();
+        const bool squeezed = band.width() <= 0;
+        if (squeezed && place->parts.empty()) continue;
+        place->region = !named || squeezed ? found : place->parts.empty() ? band : united(band, found);
+        places.push_back(std::move(*place));
+    }
+    return places;
+}
+
+void put_signatures_behind_their_block(std::vector<layout::PageBlock>& blocks, const Page& page) {
+    for (std::size_t i = blocks.size(); i-- > 0;) {
+        const auto* block = std::get_if<layout::TwoColumnBlock>(&blocks[i]);
+        if (!block || block->kind != layout::TwoColumnKind::Signature) continue;
+        std::vector<const ImageBlock*> parts;
+        for (const SignaturePlace& place : place_signatures(*block, blocks, page))
+            parts.insert(parts.end(), place.parts.begin(), place.parts.end());
+        const auto first = blocks.begin(), end = first + static_cast<std::ptrdiff_t>(i) + 1;
+        std::stable_partition(first, end, [&](const layout::PageBlock& other) {
+            return std::ranges::find(parts, std::get_if<ImageBlock>(&other)) == parts.end();
+        });
+    }
+}
+
+}  // namespace lumora::docx

@@ -1,0 +1,50 @@
+#include "export/docx/signature_place.h"
+
+#include <gtest/gtest.h>
+
+#include "layout/model/test_lines.h"
+#include "layout/page/page_blocks.h"
+
+namespace lumora::docx {
+namespace {
+
+using layout::text_line;
+using layout::TwoColumnBlock;
+
+LayoutRegion ink(LayoutRole role, const Box& box) {
+    return {"", "image", role, box_polygon(box), 0.9f};
+}
+
+// Nothing in the words says that people sign here.
+TEST(SignaturePlace, GivesEachSignerTheirOwnInk) {
+    Page page = layout::page_of({
+        text_line("Bài học được tổng kết và gửi về cho từng bộ phận trước khi bắt đầu quý sau.", 300, 1500,
+                  2250),
+        text_line("HÒA GIẢI VIÊN", 500, 1700, 900),
+        text_line("CHỦ TRÌ", 1600, 1700, 1850),
+        text_line("Nguyễn Văn An", 500, 2050, 900),
+        text_line("Trần Thị Bình", 1550, 2050, 1900),
+    });
+    page.layout_regions = {ink(LayoutRole::Figure, {480, 1740, 860, 2000}),
+                           ink(LayoutRole::Seal, {1150, 1690, 1500, 2040}),
+                           ink(LayoutRole::Figure, {1550, 1800, 1900, 2000})};
+    layout::SynthesizedPage laid_out = layout::synthesize_page_blocks(page, {.has_page_image = true});
+    put_signatures_behind_their_block(laid_out.blocks, page);
+    const TwoColumnBlock* block = nullptr;
+    for (const layout::PageBlock& b : laid_out.blocks) {
+        EXPECT_TRUE(block || !std::holds_alternative<layout::ImageBlock>(b));
+        if (const auto* columns = std::get_if<TwoColumnBlock>(&b)) block = columns;
+    }
+    ASSERT_TRUE(block);
+    EXPECT_EQ(block->kind, layout::TwoColumnKind::Signature);
+    const auto places = place_signatures(*block, laid_out.blocks, page);
+    ASSERT_EQ(places.size(), 2u);
+    EXPECT_EQ(places[0].parts.size(), 1u);
+    EXPECT_EQ(places[1].parts.size(), 2u);
+    EXPECT_LE(places[0].region.x1, 1150);  // without the rim of the seal
+    EXPECT_LE(places[1].region.x0, 1150);
+    EXPECT_EQ(places[1].name, 1u);
+}
+
+}  // namespace
+}  // namespace lumora::docx
