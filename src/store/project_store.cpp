@@ -283,8 +283,10 @@ Result<> ProjectStore::remove_pages(std::string_view project_id) {
 
 fs::path shared_projects_root() {
     const fs::path folder = executable_folder();
-    const bool writable = access(folder.c_str(), W_OK) == 0;
-    return (writable ? folder : resolve_local_app_data_dir()) / ".projects";
+    // An installed program stands in PREFIX/lib/lumora-ocr, which root could write to.
+    const bool installed = folder.parent_path().filename() == "lib";
+    return (!installed && access(folder.c_str(), W_OK) == 0 ? folder : resolve_local_app_data_dir()) /
+           ".projects";
 }
 
 }  // namespace lumora

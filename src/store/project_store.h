@@ -101,7 +101,7 @@ class ProjectStore {
 };
 
 // Where the editor, the `pdf` commands and `watch` keep their projects: beside the program, or in the
-// user's own data folder when the program may not write there.
+// user's own data folder when the program is installed or may not write there.
 [[nodiscard]] std::filesystem::path shared_projects_root();
 
 }  // namespace lumora

@@ -11,6 +11,7 @@
 #include "automation/cli/ocr_command.h"
 #include "automation/cli/pdf_commands.h"
 #include "automation/cli/watch_command.h"
+#include "automation/handoff/file_request.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "platform/files.h"
@@ -20,11 +21,8 @@ namespace {
 
 // Takes the place of this process. The editor is a program of its own because the libraries for
 // windows would slow every other command down.
-Result<> start_editor(const Cli& cli, const Gui& command) {
-    std::vector<std::string> arguments{(executable_folder() / "lumora_editor").string()};
-    if (command.file && std::ranges::find(cli.files, *command.file) == cli.files.end())
-        arguments.push_back(command.file->string());
-    for (const auto& file : cli.files) arguments.push_back(file.string());
+Result<> run_editor_program(std::vector<std::string> arguments) {
+    arguments.insert(arguments.begin(), (executable_folder() / "lumora_editor").string());
     std::vector<char*> pointers;
     for (std::string& argument : arguments) pointers.push_back(argument.data());
     pointers.push_back(nullptr);
@@ -32,13 +30,22 @@ Result<> start_editor(const Cli& cli, const Gui& command) {
     return fail("Không mở được giao diện đồ họa (" + arguments.front() + ")", system_error(errno));
 }
 
-Result<> check_explorer_action(std::string_view text) {
-    const std::string word = to_ascii_lower(trim(text));
-    constexpr std::string_view words[] = {"open",         "merge-a4", "merge_a4", "compress-5mb",
-                                          "compress_5mb", "ocr-pro",  "ocr_pro"};
-    if (std::ranges::find(words, word) != std::end(words)) return {};
-    return fail(fmt::format(
-        "Hành động Explorer không hợp lệ: '{}'. Hợp lệ: open, merge-a4, compress-5mb, ocr-pro", word));
+// Hands the files on when an editor is open already.
+Result<> start_editor(const Cli& cli, const Gui& command) {
+    const std::string action = cli.explorer_action.value_or("open");
+    TRY(automation::parse_explorer_action(action));
+    std::vector<std::string> arguments{"--explorer-action", action};
+    if (command.file && std::ranges::find(cli.files, *command.file) == cli.files.end())
+        arguments.push_back(command.file->string());
+    for (const auto& file : cli.files) arguments.push_back(file.string());
+    return run_editor_program(std::move(arguments));
+}
+
+// That program has the icon, and runs this one again without `--tray`.
+Result<> watch_with_tray(const Watch& command) {
+    return run_editor_program({"--watch-tray", "watch", "--preset=" + command.preset,
+                               "--out=" + command.out.string(), "--filter=" + command.filter,
+                               "--suffix=" + command.suffix, "--", command.watch_dir.string()});
 }
 
 struct Run {
@@ -49,11 +56,10 @@ struct Run {
     Result<> operator()(const Destripe& command) const { return run_destripe(command); }
     Result<> operator()(const Table& command) const { return run_table(command); }
     Result<> operator()(const Pdf& command) const { return run_pdf(command); }
-    Result<> operator()(const Watch& command) const { return run_watch(command); }
-    Result<> operator()(const Gui& command) const {
-        if (cli.explorer_action) TRY(check_explorer_action(*cli.explorer_action));
-        return start_editor(cli, command);
+    Result<> operator()(const Watch& command) const {
+        return command.tray && !command.once ? watch_with_tray(command) : run_watch(command);
     }
+    Result<> operator()(const Gui& command) const { return start_editor(cli, command); }
 };
 
 Result<> run(const Cli& cli) {

@@ -19,11 +19,14 @@ void EditorState::open_files(std::vector<std::filesystem::path> paths) {
 }
 
 void EditorState::insert_pages_from_files(std::vector<std::filesystem::path> paths,
-                                          std::optional<std::size_t> position) {
+                                          std::optional<std::size_t> position, std::function<void()> then) {
     if (paths.empty()) return;
     std::ranges::stable_sort(paths,
                              [](const auto& a, const auto& b) { return compare_paths_naturally(a, b) < 0; });
-    FileRequest request{.paths = std::move(paths), .insert = true, .document_id = tab() ? tab()->id : 0};
+    FileRequest request{.paths = std::move(paths),
+                        .insert = true,
+                        .document_id = tab() ? tab()->id : 0,
+                        .then = std::move(then)};
     if (position && *position < page_count()) request.before_slot = tab()->pages()[*position]->slot_id;
     requests_.push_back(std::move(request));
     if (requests_.size() == 1) take_next_request();
@@ -59,21 +62,23 @@ void EditorState::finish_request(std::vector<OpenedFile> files) {
     requests_.pop_front();
     std::span<OpenedFile> rest = files;
     // The first file that can be read becomes the document, the others are put behind it.
+    bool came = false;
     for (bool wants_document = !request.insert || (request.document_id == 0 && !tab());
          wants_document && !rest.empty(); rest = rest.subspan(1)) {
         auto& opened = rest.front().second;
         wants_document = !opened;
         if (opened)
-            show_opened(std::move(*opened));
+            came = show_opened(std::move(*opened));
         else
             notify(NoticeKind::Error, "Lỗi mở tệp: " + opened.error().message);
     }
-    if (!rest.empty() && tab()) insert_opened(request, rest);
+    if (!rest.empty() && tab() && insert_opened(request, rest)) came = true;
+    if (came && request.then) request.then();
     take_next_request();
 }
 
-void EditorState::show_opened(OpenedSource opened) {
-    if (!commit_pending_text_edit()) return;
+bool EditorState::show_opened(OpenedSource opened) {
+    if (!commit_pending_text_edit()) return false;
     SourceFile& source = opened.file;
     const std::filesystem::path path = source.document.source_path;
     const std::uint64_t id = next_document_id_++;
@@ -92,14 +97,15 @@ void EditorState::show_opened(OpenedSource opened) {
     command::save_open_history(context_, path, recent_files_);
     set_status("Đã mở tài liệu: " + path.stem().string());
     if (opened.recovered) notify(NoticeKind::Notice, "Đã khôi phục chữ đang gõ dở của lần trước.");
+    return true;
 }
 
-void EditorState::insert_opened(const FileRequest& request, std::span<OpenedFile> files) {
+bool EditorState::insert_opened(const FileRequest& request, std::span<OpenedFile> files) {
     if (request.document_id) {
         const auto target = std::ranges::find(tabs_, request.document_id, &DocumentTab::id);
-        if (target == tabs_.end()) return;  // closed meanwhile
+        if (target == tabs_.end()) return false;  // closed meanwhile
         switch_to_tab(static_cast<std::size_t>(target - tabs_.begin()));
-        if (tab()->id != request.document_id) return;
+        if (tab()->id != request.document_id) return false;
     }
     DocumentTab& tab = *tab_for_change();
     std::vector<PageSlot> slots;
@@ -116,7 +122,7 @@ void EditorState::insert_opened(const FileRequest& request, std::span<OpenedFile
             slots.push_back({.slot_id = tab.next_slot_id++, .source = {path, page, is_pdf}});
     }
     const std::size_t count = slots.size();
-    if (count == 0) return;
+    if (count == 0) return false;
     const bool inserted = edit_pages("Chèn/ghép trang PDF/Ảnh", [&](PageList& pages) {
         const auto before =
             std::ranges::find(pages, request.before_slot, [](const auto& p) { return p->slot_id; });
@@ -124,6 +130,7 @@ void EditorState::insert_opened(const FileRequest& request, std::span<OpenedFile
                                                share_pages(std::move(slots))));
     });
     if (inserted) notify(NoticeKind::Success, fmt::format("Đã ghép thêm {} trang.", count));
+    return inserted;
 }
 
 void EditorState::close_tab(std::size_t index) {

@@ -118,9 +118,9 @@ class EditorState {
     void close_tab(std::size_t index);  // ask first when it has_unsaved_changes()
 
     // Adds the pages of PDFs and pictures before `position`, or at the end. Without an open document
-    // the first file becomes one.
+    // the first file becomes one. `then` is called once they are there, with their document shown.
     void insert_pages_from_files(std::vector<std::filesystem::path> paths,
-                                 std::optional<std::size_t> position = {});
+                                 std::optional<std::size_t> position = {}, std::function<void()> then = {});
 
     // Writes the pages as a PDF in the background: all of them, or the selected ones, which doesn't
     // count as saving the document.
@@ -141,6 +141,7 @@ class EditorState {
     bool rotate_selected_pages(bool clockwise);
     bool delete_pages();
     bool duplicate_pages();
+    bool fit_pages_to_a4();  // all of them, upright or lying as each one is
 
     // Takes in what a page tool made of pages; refuses when one has changed since. `sources`: the new
     // files that they come from. Gives the number of pages that differ.
@@ -239,13 +240,14 @@ class EditorState {
         bool insert = false;
         std::uint64_t document_id = 0;  // to insert into; 0: none was open
         std::uint64_t before_slot = 0;  // 0: at the end
+        std::function<void()> then;     // may be none
     };
     using OpenedFile = std::pair<std::filesystem::path, Result<OpenedSource>>;
 
     void take_next_request();
     void finish_request(std::vector<OpenedFile> files);
-    void show_opened(OpenedSource opened);
-    void insert_opened(const FileRequest& request, std::span<OpenedFile> files);
+    bool show_opened(OpenedSource opened);
+    bool insert_opened(const FileRequest& request, std::span<OpenedFile> files);  // false: nothing came in
     void show_tab(std::size_t index);
     void reload_current_page();
 

@@ -4,6 +4,7 @@
 #include <QScreen>
 #include <algorithm>
 
+#include "gui/system/activation.h"
 #include "gui/widgets/file_dialogs.h"
 #include "gui/widgets/questions.h"
 
@@ -11,6 +12,7 @@ namespace lumora::gui {
 namespace {
 
 constexpr int poll_interval = 100;  // milliseconds
+constexpr int tray_check_interval = 2000;
 
 // As large as is comfortable, with some of the desktop left to see.
 void size_main_window(MainWindow& window) {
@@ -65,10 +67,58 @@ MainWindow& EditorProgram::main_window() {
     return *main_window_;
 }
 
-void EditorProgram::start(std::vector<std::filesystem::path> files) {
+void EditorProgram::start(std::vector<std::filesystem::path> files, automation::FileAction action) {
     if (files.empty()) return start_window_.show();
     main_window().show();
-    open_files(std::move(files));
+    apply_file_action(action, std::move(files));
+}
+
+void EditorProgram::take_request(const automation::FileRequest& request) {
+    if (!request.files.empty()) apply_file_action(request.action, request.files);
+    restore_window(request.activation);
+}
+
+void EditorProgram::use_tray() {
+    tray_ = std::make_unique<Tray>("Lumora OCR Editor");
+    tray_->on_restore = [this] { restore_window(); };
+    tray_->on_exit = [this] { exit_from_tray(); };
+    QApplication::setQuitOnLastWindowClosed(false);
+    QObject::connect(qApp, &QGuiApplication::lastWindowClosed, &tray_watch_, [this] {
+        if (leaving_ || !Tray::is_shown()) return QApplication::quit();
+        tray_watch_.start(tray_check_interval);
+    });
+    // Without its icon nobody could reach the program.
+    QObject::connect(&tray_watch_, &QTimer::timeout, &tray_watch_, [this] {
+        if (!Tray::is_shown()) restore_window();
+    });
+}
+
+void EditorProgram::restore_window(const std::string& activation) {
+    tray_watch_.stop();
+    leaving_ = false;
+    show_wanted_window();
+    const bool shows_main = main_window_ && main_window_->isVisible();
+    bring_to_front(shows_main ? static_cast<QWidget&>(*main_window_) : start_window_, activation);
+}
+
+void EditorProgram::exit_from_tray() {
+    restore_window();  // there may be something to ask
+    leaving_ = true;
+    if (main_window_ && main_window_->isVisible())
+        main_window_->close();
+    else
+        start_window_.close();
+}
+
+void EditorProgram::apply_file_action(automation::FileAction action,
+                                      std::vector<std::filesystem::path> files) {
+    using automation::FileAction;
+    if (action == FileAction::Open) return open_files(std::move(files));
+    state_.insert_pages_from_files(std::move(files), {}, [this, action] {
+        if (action == FileAction::MergeA4) state_.fit_pages_to_a4();
+        if (action == FileAction::Compress5Mb) main_window().actions()[Command::CompressPdf]->trigger();
+        if (action == FileAction::OcrPro) state_.start_ocr_for_selection(false);
+    });
 }
 
 void EditorProgram::open_files(std::vector<std::filesystem::path> files) {
@@ -87,6 +137,7 @@ void EditorProgram::refresh(unsigned changed) {
 }
 
 void EditorProgram::show_wanted_window() {
+    if (tray_watch_.isActive()) return;  // the user closed it
     const bool wants_main = !state_.tabs().empty() || (start_window_.isHidden() && state_.is_opening());
     QWidget& wanted = wants_main ? static_cast<QWidget&>(main_window()) : start_window_;
     if (wanted.isVisible()) return;
@@ -101,6 +152,7 @@ void EditorProgram::show_wanted_window() {
 
 bool EditorProgram::may_close() {
     if (!state_.commit_pending_text_edit()) return false;  // the window says why
+    if (tray_ && !leaving_ && !qApp->isSavingSession() && Tray::is_shown()) return true;  // it only hides
     if (state_.works_in_background()) {
         // A file that is being written is worth the wait.
         state_.notify(NoticeKind::Notice, "Đang ghi tệp, cửa sổ sẽ đóng khi xong.");
