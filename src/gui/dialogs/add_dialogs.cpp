@@ -3,6 +3,8 @@
 #include "gui/dialogs/blank_pages_dialog.h"
 #include "gui/dialogs/clean_scan_dialog.h"
 #include "gui/dialogs/compress_dialog.h"
+#include "gui/dialogs/personal_data_dialog.h"
+#include "gui/dialogs/watermark_dialog.h"
 
 namespace lumora::gui {
 
@@ -11,6 +13,9 @@ void add_dialogs(QWidget& window, EditorState& state, CommandActions& actions) {
     actions.on(Command::BeautifyScan, [&] { open_clean_scan_dialog(window, state, ScanTool::Beautify); });
     actions.on(Command::FrameA4, [&] { open_clean_scan_dialog(window, state, ScanTool::FrameA4); });
     actions.on(Command::CompressPdf, [&] { open_compress_dialog(window, state); });
+    actions.on(Command::AutoRedact, [&] { cover_personal_data(window, state); });
+    actions.on(Command::ChooseRedactionItems, [&] { open_personal_data_dialog(window, state); });
+    actions.on(Command::WatermarkAndPageNumbers, [&] { open_watermark_dialog(window, state); });
 }
 
 }  // namespace lumora::gui

@@ -96,6 +96,25 @@ void EditorState::show_arrangement(Arrangement content, PageView view) {
     on_changed(changed);
 }
 
+bool EditorState::edit_arrangement(std::uint64_t document_id, std::string label,
+                                   const std::function<void(Arrangement&)>& change) {
+    const auto tab = std::ranges::find(tabs_, document_id, &DocumentTab::id);
+    if (tab == tabs_.end()) return false;
+    Arrangement after = tab->content;
+    change(after);
+    if (after == tab->content) return false;
+    const PageView view{tab->current_page, tab->selected_pages};
+    tab->history.record({std::move(label), ArrangementStep{tab->content, after, view, view}});
+    tab->content = std::move(after);
+    on_changed(ChangedPages | ChangedTabs | ChangedStatus);
+    return true;
+}
+
+std::uint64_t EditorState::take_overlay_id(std::uint64_t document_id) {
+    const auto tab = std::ranges::find(tabs_, document_id, &DocumentTab::id);
+    return tab == tabs_.end() ? 0 : tab->next_overlay_id++;
+}
+
 bool EditorState::reverse_page_order() {
     return edit_pages("Đảo thứ tự toàn bộ", [](PageList& pages) {
         std::ranges::reverse(pages);

@@ -156,6 +156,12 @@ class EditorState {
     Result<> delete_found_pages(std::uint64_t document_id, std::string label,
                                 std::span<const PageSlot> pages);
 
+    // Changes what lies over the pages of an open document, or how they are written, as one step to
+    // undo: also of a document that is not shown, and during a recognition. False when nothing changed.
+    bool edit_arrangement(std::uint64_t document_id, std::string label,
+                          const std::function<void(Arrangement&)>& change);
+    std::uint64_t take_overlay_id(std::uint64_t document_id);
+
     void set_show_processed_image(bool processed);
 
     // Clockwise quarter turns that a picture of the page needs to be shown as the user turned it. The

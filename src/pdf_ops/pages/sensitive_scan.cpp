@@ -105,9 +105,9 @@ Result<std::vector<SensitiveRegion>> scan_source(PdfReader& pdf, const recogniti
 
 }  // namespace
 
-Result<std::vector<SensitiveDetection>> scan_page_for_sensitive_info(PdfReader& pdf,
-                                                                     const std::vector<PageSlot>& slots,
-                                                                     const std::atomic<bool>* cancel) {
+Result<std::vector<SensitiveDetection>> scan_page_for_sensitive_info(
+    PdfReader& pdf, const std::vector<PageSlot>& slots, const std::atomic<bool>* cancel,
+    const std::function<void(std::size_t)>& progress) {
     std::vector<SensitiveDetection> all;
     const recognition::Models models;
     const Task task{.cancel = cancel};
@@ -120,6 +120,7 @@ Result<std::vector<SensitiveDetection>> scan_page_for_sensitive_info(PdfReader& 
             all.push_back({std::move(region.label), i, slot.slot_id, shown.value_or(NormRect{}),
                            region.selected, region.category});
         }
+        if (progress) progress(i + 1);
     }
     return all;
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <atomic>
+#include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -26,9 +28,10 @@ struct SensitiveDetection {
 
 // Reads the text of PDF pages, their form fields and comments, and recognises whatever pages show
 // as pictures. Fails when any page cannot be read: never take that for "nothing found".
-// Once `cancel` is true it stops, also within a page.
+// Once `cancel` is true it stops, also within a page. `progress` hears after each page how many are done.
 [[nodiscard]] Result<std::vector<SensitiveDetection>> scan_page_for_sensitive_info(
-    PdfReader& pdf, const std::vector<PageSlot>& slots, const std::atomic<bool>* cancel = nullptr);
+    PdfReader& pdf, const std::vector<PageSlot>& slots, const std::atomic<bool>* cancel = nullptr,
+    const std::function<void(std::size_t done)>& progress = {});
 
 // `id`: see PageDocument::take_overlay_id.
 [[nodiscard]] RedactionArea make_redaction_area(const SensitiveDetection& detection, std::uint64_t id,
