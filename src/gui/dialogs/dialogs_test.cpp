@@ -4,6 +4,8 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPainter>
+#include <QPdfWriter>
 #include <QPointer>
 #include <QPushButton>
 #include <QTest>
@@ -102,6 +104,36 @@ TEST_F(DialogsTest, CleansPagesInOneStepAndLeavesNothingWhenCancelled) {
     for (const SlotPointer& page : state().tab()->pages())
         EXPECT_TRUE(page->source.path.string().starts_with(pictures.string()));
     EXPECT_TRUE(QTest::qWaitFor([&] { return count_files(pictures) == 3; }, 20'000));
+}
+
+TEST_F(DialogsTest, CoversWhatIsTickedAndShowsItOnThePage) {
+    const auto path = folder_ / "don.pdf";
+    {
+        QPdfWriter pdf(QString::fromStdString(path.string()));
+        pdf.setResolution(72);
+        QPainter painter(&pdf);
+        painter.setFont(QFont("Google Sans", 14));
+        painter.drawText(60, 100, "Số CCCD: 001085012345");
+        painter.drawText(60, 200, "Email: an.nguyen@example.com");
+    }
+    program_.start({path});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program_.main_window().canvas().has_picture(); }));
+    QPointer dialog = run(Command::ChooseRedactionItems);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return dialog->findChild<QListWidget*>()->count() == 2; }, 20'000));
+    auto* list = dialog->findChild<QListWidget*>();
+    list->setCurrentRow(1);
+    QTest::keyClick(list, Qt::Key_Space);
+    const bool email_stays = list->item(1)->text().contains("Email");
+    ASSERT_TRUE(press(dialog, "Gắn 1 vùng che"));
+    const auto& areas = state().tab()->pages()[0]->redactions;
+    ASSERT_EQ(areas.size(), 1U);
+    EXPECT_EQ(areas[0].label.starts_with("Email"), !email_stays);
+    const NormRect& r = areas[0].rect;
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        const QImage page = program_.main_window().canvas().page_picture();
+        const QPointF middle((r.x0 + r.x1) / 2 * page.width(), (r.y0 + r.y1) / 2 * page.height());
+        return !page.isNull() && page.pixelColor(middle.toPoint()) == QColor(18, 18, 18);
+    }));
 }
 
 TEST_F(DialogsTest, CompressesATrialPageThenTheDocument) {

@@ -64,6 +64,7 @@ class PersonalDataDialog : public ToolDialog {
   private:
     void make_review() {
         list_ = new QListWidget;
+        list_->setSpacing(3);
         list_->setMinimumSize(380, 420);
         list_->setAccessibleName("Thông tin tìm thấy");
         connect(list_, &QListWidget::currentRowChanged, this, [this] { refresh(); });
@@ -196,6 +197,7 @@ class PersonalDataDialog : public ToolDialog {
         const auto covered =
             state().replace_document_page_slots(document_id_, "Áp dụng vùng che thông tin nhạy cảm", pages);
         if (!covered) return show_message(covered.error().message, "error");
+        state().set_show_processed_image(false);  // the covers are on the page as it came
         if (added)
             state().notify(
                 NoticeKind::Success,

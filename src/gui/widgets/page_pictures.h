@@ -36,6 +36,7 @@ struct PageLook {
     bool processed = false;  // the one that was straightened and cleaned, if there is one
     std::uint8_t quarter_turns = 0;
     std::optional<SourceRect> crop;
+    std::vector<RedactionArea> covered = {};  // shows on the page as it came; places fit that one alone
     bool operator==(const PageLook&) const = default;
 };
 
