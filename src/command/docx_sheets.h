@@ -8,6 +8,7 @@
 
 #include "base/result.h"
 #include "export/docx/print/page_geometry.h"
+#include "pdf_ops/pages/recognized_places.h"
 #include "render/pdf_reader.h"
 #include "store/records.h"
 
@@ -22,6 +23,8 @@ struct PageOrigin {
     std::string project_id;
     std::uint64_t index = 0;       // in the project and its source
     std::filesystem::path source;  // the PDF or picture
+    // What the user covered. The page's texts are without it already; its pictures are not.
+    std::vector<pdf_ops::CoveredArea> covered;
 };
 
 // The same for pages out of several files, with an origin for each page. Empty when no PDF

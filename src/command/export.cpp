@@ -29,7 +29,12 @@ Result<> export_docx(CommandContext& context, std::vector<Page> pages, std::span
     for (const PageOrigin& origin : origins)
         pictures.push_back({TRY(context.store->project_subdir(origin.project_id, "pages")), origin.index});
     const auto paper = describe_paper(context.pdf, pages, origins);
-    const auto images = docx::stored_page_images(pages, std::move(pictures));
+    docx::PageImages images = docx::stored_page_images(pages, std::move(pictures));
+    images.stored = [stored = std::move(images.stored), origins](std::size_t position) {
+        auto picture = stored(position);
+        if (picture) pdf_ops::burn_covered_areas(*picture, origins[position].covered);
+        return picture;
+    };
     return docx::write_docx_file(std::move(pages), paper, images, path, progress);
 }
 
@@ -55,7 +60,8 @@ Result<fs::path> export_document(CommandContext& context, const Document& docume
     } else if (is_word_format(word)) {
         std::vector<PageOrigin> own;
         if (origins.empty()) {
-            for (const Page& page : pages) own.push_back({document.doc_id, page.index, document.source_path});
+            for (const Page& page : pages)
+                own.push_back({document.doc_id, page.index, document.source_path, {}});
             origins = own;
         }
         TRY(export_docx(context, std::move(pages), origins, target.replace_extension("docx"), progress));

@@ -11,7 +11,7 @@
 #include "command/docx_sheets.h"
 #include "export/docx/builder.h"
 #include "jobs/command_context.h"
-#include "store/page_source.h"
+#include "store/page_slots.h"
 #include "store/records.h"
 
 // Writing recognised documents. The format is "docx" (or "word"), "xlsx" ("excel"), "json"
@@ -44,9 +44,10 @@ using ExportProgress = docx::PageProgress;
     const std::filesystem::path& path);
 
 // The pages that the user arranged, in that order, which may come from several files. Every
-// place counts, also one whose page is not recognised yet and is left out.
+// place counts, also one whose page is not recognised yet and is left out. What is covered there is
+// neither in the texts nor in the pictures.
 [[nodiscard]] Result<std::pair<std::filesystem::path, std::size_t>> export_selected_pages(
-    CommandContext& context, const Document& document, std::span<const PageSource> places,
+    CommandContext& context, const Document& document, std::span<const PageSlot> places,
     std::string_view format, const std::filesystem::path& path, const ExportProgress& progress = {});
 
 // Pages numbered by their place, and where each was recognised.
@@ -58,9 +59,9 @@ struct SelectedPages {
 // Without places: all finished pages of the document.
 [[nodiscard]] SelectedPages collect_selected_export_pages(const CommandContext& context,
                                                           const Document& document,
-                                                          std::span<const PageSource> places);
+                                                          std::span<const PageSlot> places);
 [[nodiscard]] std::size_t count_selected_export_pages(const CommandContext& context, const Document& document,
-                                                      std::span<const PageSource> places);
+                                                      std::span<const PageSlot> places);
 
 [[nodiscard]] std::vector<Page> collect_finished_pages(const CommandContext& context,
                                                        const Document& document);

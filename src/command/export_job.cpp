@@ -12,10 +12,8 @@ Result<WordSessionResult> write_export(CommandContext& context, const ExportRequ
     const PageDocument& arranged = request.arranged;
     if (is_word_format(request.format) && !arranged.slots.empty())
         return export_docx_via_word_session(context, request.document, arranged, request.path, progress);
-    std::vector<PageSource> places;
-    for (const PageSlot& slot : arranged.slots) places.push_back(slot.source);
-    auto [path, pages] =
-        TRY(export_selected_pages(context, request.document, places, request.format, request.path, progress));
+    auto [path, pages] = TRY(export_selected_pages(context, request.document, arranged.slots, request.format,
+                                                   request.path, progress));
     return WordSessionResult{std::move(path), pages};
 }
 

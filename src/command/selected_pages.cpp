@@ -1,12 +1,26 @@
 #include <algorithm>
 
+#include "command/covered_text.h"
 #include "command/export.h"
 #include "command/recognized_sources.h"
+#include "store/image_file.h"
 
 namespace lumora::command {
+namespace {
+
+// Of the raw picture, where covered areas can't be placed without it.
+preprocess::ImageSize photograph_size(const CommandContext& context, const std::string& project_id,
+                                      const PageSlot& slot, const Page& page) {
+    if (slot.redactions.empty() || !page.photographed_sheet) return {};
+    const auto path = context.store->page_image_path(project_id, slot.source.page_index, PageImageKind::Raw);
+    const auto picture = path ? load_image_with_limits(*path) : Result<RgbImage>(fail(""));
+    return picture ? preprocess::ImageSize{picture->width(), picture->height()} : preprocess::ImageSize{};
+}
+
+}  // namespace
 
 SelectedPages collect_selected_export_pages(const CommandContext& context, const Document& document,
-                                            std::span<const PageSource> places) {
+                                            std::span<const PageSlot> places) {
     SelectedPages selected;
     const auto add = [&](Page page, PageOrigin origin) {
         selected.pages.push_back(std::move(page));
@@ -15,24 +29,30 @@ SelectedPages collect_selected_export_pages(const CommandContext& context, const
     if (places.empty())
         for (Page& page : collect_finished_pages(context, document)) {
             const std::uint64_t index = page.index;
-            add(std::move(page), {document.doc_id, index, document.source_path});
+            add(std::move(page), {document.doc_id, index, document.source_path, {}});
         }
 
     RecognizedSources sources(*context.store, document);
     for (std::uint64_t place = 0; place < places.size(); ++place)
-        if (auto found = sources.find(places[place], place))
+        if (auto found = sources.find(places[place].source, place)) {
+            const PageSource& source = places[place].source;
+            auto covered = pdf_ops::covered_areas(
+                found->page, places[place],
+                photograph_size(context, found->project_id, places[place], found->page));
+            leave_out_covered_text(found->page, covered);
             add(std::move(found->page),
-                {std::move(found->project_id), places[place].page_index, places[place].path});
+                {std::move(found->project_id), source.page_index, source.path, std::move(covered)});
+        }
     return selected;
 }
 
 std::size_t count_selected_export_pages(const CommandContext& context, const Document& document,
-                                        std::span<const PageSource> places) {
+                                        std::span<const PageSlot> places) {
     return collect_selected_export_pages(context, document, places).pages.size();
 }
 
 Result<std::pair<std::filesystem::path, std::size_t>> export_selected_pages(
-    CommandContext& context, const Document& document, std::span<const PageSource> places,
+    CommandContext& context, const Document& document, std::span<const PageSlot> places,
     std::string_view format, const std::filesystem::path& path, const ExportProgress& progress) {
     auto [pages, origins] = collect_selected_export_pages(context, document, places);
     if (pages.empty()) return fail("Chưa có trang OCR hoàn tất để xuất.");

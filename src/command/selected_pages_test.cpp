@@ -34,8 +34,10 @@ TEST(SelectedPages, FollowTheOrderOfTheirPlaces) {
     ASSERT_TRUE(context->store->save_page(
         scan.doc_id, {.index = 0, .status = PageStatus::Done, .lines = {line_of("p0-l0", "scan")}}));
 
-    const std::vector<PageSource> places = {
-        {file.path, 2, true}, {folder / "absent.png"}, {file.path, 1, true}, {folder / "scan.png"}};
+    const std::vector<PageSlot> places = {{.source = {file.path, 2, true}},
+                                          {.source = {folder / "absent.png"}},
+                                          {.source = {file.path, 1, true}},
+                                          {.source = {folder / "scan.png"}}};
     const auto [selected, origins] = collect_selected_export_pages(*context, document, places);
     ASSERT_EQ(selected.size(), 2u);
     EXPECT_EQ(selected[0].index, 0u);

@@ -187,6 +187,11 @@ cv::Matx33d way_into_photograph(const Polygon& sheet) {
     return cv::getPerspectiveTransform(from, to);
 }
 
+Point go(const cv::Matx33d& way, Point from) {
+    const cv::Vec3d place = way * cv::Vec3d(from.x, from.y, 1);
+    return {static_cast<float>(place[0] / place[2]), static_cast<float>(place[1] / place[2])};
+}
+
 }  // namespace
 
 std::optional<Polygon> find_photographed_sheet(const RgbImage& picture) {
@@ -228,9 +233,11 @@ ImageSize flat_sheet_size(const Polygon& sheet) {
 }
 
 Point photographed_point(Point flat, const Polygon& sheet) {
-    const cv::Matx33d way = way_into_photograph(sheet);
-    const cv::Vec3d place = way * cv::Vec3d(flat.x, flat.y, 1);
-    return {static_cast<float>(place[0] / place[2]), static_cast<float>(place[1] / place[2])};
+    return go(way_into_photograph(sheet), flat);
+}
+
+Point flat_sheet_point(Point photographed, const Polygon& sheet) {
+    return go(way_into_photograph(sheet).inv(), photographed);
 }
 
 RgbImage flatten_sheet(const RgbImage& picture, const Polygon& sheet) {

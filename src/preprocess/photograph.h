@@ -15,6 +15,7 @@ namespace lumora::preprocess {
 // The size of the flattened sheet, and where a point of it lies in the photograph.
 [[nodiscard]] ImageSize flat_sheet_size(const Polygon& sheet);
 [[nodiscard]] Point photographed_point(Point flat, const Polygon& sheet);
+[[nodiscard]] Point flat_sheet_point(Point photographed, const Polygon& sheet);
 
 // The sheet alone, seen from above and evenly lit. Empty when there is no memory for it.
 [[nodiscard]] RgbImage flatten_sheet(const RgbImage& picture, const Polygon& sheet);

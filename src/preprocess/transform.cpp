@@ -1,10 +1,13 @@
 #include "preprocess/transform.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <opencv2/imgproc.hpp>
 
+#include "base/numbers.h"
 #include "preprocess/opencv_view.h"
+#include "preprocess/page_way.h"
 
 namespace lumora::preprocess {
 namespace {
@@ -74,6 +77,25 @@ Point raw_page_point(Point point, ImageSize turned, ImageSize raw, int rotation,
     const double x = point.x - from.x, y = point.y - from.y;
     return {to.x + static_cast<float>(cosine * x + sine * y),
             to.y + static_cast<float>(cosine * y - sine * x)};
+}
+
+Point processed_page_point(Point point, ImageSize raw, ImageSize turned, int rotation, float skew) {
+    return raw_page_point(point, raw, turned, -rotation, -skew);
+}
+
+ImageSize raw_page_size(ImageSize turned, int rotation, float skew) {
+    double width = turned.width, height = turned.height;
+    if (std::abs(skew) >= least_skew) {  // the canvas had grown to hold the whole page
+        const double angle = std::abs(skew) * std::numbers::pi / 180;
+        const double sine = std::sin(angle), cosine = std::cos(angle);
+        const double scale = cosine * cosine - sine * sine;
+        const double straight = (width * cosine - height * sine) / scale;
+        height = (height * cosine - width * sine) / scale;
+        width = straight;
+    }
+    if (rotation % 180 != 0) std::swap(width, height);
+    const auto side = [](double length) { return to_integer<std::uint32_t>(std::max(length, 1.0) + 0.5); };
+    return {side(width), side(height)};
 }
 
 std::vector<float> build_layout_model_tensor(const RgbImage& image, const std::array<float, 3>& mean,

@@ -4,6 +4,8 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <limits>
+#include <utility>
 #include <vector>
 
 #include "base/numbers.h"
@@ -22,13 +24,9 @@ struct Span {
     std::uint32_t end = 0;
 };
 
-// The pixels of one direction. An end that is not a number covers up to the edge.
 Span covered_pixels(float low, float high, std::uint32_t size) {
-    const float from = std::isnan(low) ? 0 : clamp_to(low, 0.0f, 0.99f);
-    const float to = std::isnan(high) ? 1 : clamp_to(high, from + least_side, 1.0f);
-    const auto length = static_cast<float>(size);
-    const auto begin = std::min(to_integer<std::uint32_t>(std::floor(from * length)), size - 1);
-    const auto end = to_integer<std::uint32_t>(std::ceil(to * length));
+    const auto begin = std::min(to_integer<std::uint32_t>(std::floor(low)), size - 1);
+    const auto end = to_integer<std::uint32_t>(std::ceil(high));
     return {begin, end > begin ? std::min(end, size) : begin + 1};
 }
 
@@ -63,23 +61,62 @@ RgbColor paper_around(const RgbImage& image, Span columns, Span rows) {
     return {middle(channels[0]), middle(channels[1]), middle(channels[2])};
 }
 
+// Where a polygon lies between two heights.
+Span covered_columns(const Polygon& polygon, float top, float bottom, std::uint32_t width) {
+    float low = std::numeric_limits<float>::infinity(), high = -low;
+    for (std::size_t i = 0; i < polygon.size(); ++i) {
+        Point a = polygon[i], b = polygon[(i + 1) % polygon.size()];
+        if (a.y > b.y) std::swap(a, b);
+        if (b.y < top || a.y > bottom) continue;
+        const auto x_at = [&](float y) { return a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y); };
+        const bool level = !(b.y > a.y);
+        const auto [left, right] =
+            std::minmax({level ? a.x : x_at(std::max(a.y, top)), level ? b.x : x_at(std::min(b.y, bottom))});
+        low = std::min(low, left);
+        high = std::max(high, right);
+    }
+    if (!(high > 0 && low < static_cast<float>(width))) return {};
+    return covered_pixels(low, high, width);
+}
+
 }  // namespace
 
-void burn_redactions_into_image(RgbImage& image, std::span<const RedactionArea> areas) {
-    if (image.empty()) return;
-    for (const auto& area : areas) {
-        const auto columns = covered_pixels(area.rect.x0, area.rect.x1, image.width());
-        const auto rows = covered_pixels(area.rect.y0, area.rect.y1, image.height());
-        const auto color =
-            area.kind == RedactionStyle::PaperColor ? paper_around(image, columns, rows) : redaction_black;
-        for (auto y = rows.begin; y < rows.end; ++y) {
-            const auto row = image.row(y);
-            for (auto x = columns.begin; x < columns.end; ++x) {
-                row[std::size_t{x} * 3] = color.r;
-                row[std::size_t{x} * 3 + 1] = color.g;
-                row[std::size_t{x} * 3 + 2] = color.b;
-            }
+NormRect painted_rect(const NormRect& area) {
+    // An end that is not a number covers up to the edge.
+    const auto from = [](float low) { return std::isnan(low) ? 0 : clamp_to(low, 0.0f, 0.99f); };
+    const auto to = [](float low, float high) {
+        return std::isnan(high) ? 1 : clamp_to(high, low + least_side, 1.0f);
+    };
+    const float x0 = from(area.x0), y0 = from(area.y0);
+    return {x0, y0, to(x0, area.x1), to(y0, area.y1)};
+}
+
+void burn_polygon_into_image(RgbImage& image, const Polygon& place, RedactionStyle kind) {
+    const Box box = polygon_box(place);
+    const auto width = static_cast<float>(image.width()), height = static_cast<float>(image.height());
+    if (image.empty() || !(box.x1 > 0 && box.y1 > 0 && box.x0 < width && box.y0 < height)) return;
+    const Span rows = covered_pixels(box.y0, box.y1, image.height());
+    const RgbColor color = kind == RedactionStyle::PaperColor
+                               ? paper_around(image, covered_pixels(box.x0, box.x1, image.width()), rows)
+                               : redaction_black;
+    for (auto y = rows.begin; y < rows.end; ++y) {
+        const auto top = static_cast<float>(y);
+        const Span columns = covered_columns(place, top, top + 1, image.width());
+        const auto row = image.row(y);
+        for (auto x = columns.begin; x < columns.end; ++x) {
+            row[std::size_t{x} * 3] = color.r;
+            row[std::size_t{x} * 3 + 1] = color.g;
+            row[std::size_t{x} * 3 + 2] = color.b;
         }
+    }
+}
+
+void burn_redactions_into_image(RgbImage& image, std::span<const RedactionArea> areas) {
+    const auto width = static_cast<float>(image.width()), height = static_cast<float>(image.height());
+    for (const auto& area : areas) {
+        const auto [x0, y0, x1, y1] = painted_rect(area.rect);
+        burn_polygon_into_image(image, box_polygon({x0 * width, y0 * height, x1 * width, y1 * height}),
+                                area.kind);
     }
 }
 
