@@ -48,6 +48,11 @@ const DocumentTab* EditorState::tab() const {
     return active_tab_ < tabs_.size() ? &tabs_[active_tab_] : nullptr;
 }
 
+const DocumentTab* EditorState::find_document(std::uint64_t id) const {
+    const auto found = std::ranges::find(tabs_, id, &DocumentTab::id);
+    return found == tabs_.end() ? nullptr : &*found;
+}
+
 DocumentTab* EditorState::tab_for_change() {
     return active_tab_ < tabs_.size() ? &tabs_[active_tab_] : nullptr;
 }

@@ -79,6 +79,7 @@ class EditorState {
     // Takes in what other threads have done. Call it after each wake, and every 100 ms or so for as
     // long as it gives true.
     bool poll_background();
+    [[nodiscard]] BackgroundTasks& tasks() { return tasks_; }
     [[nodiscard]] bool works_in_background() const { return tasks_.running() > 0 || !export_jobs_.empty(); }
 
     // --- What is shown.
@@ -87,10 +88,11 @@ class EditorState {
     [[nodiscard]] const DocumentTab* tab() const;  // the active one
     [[nodiscard]] std::size_t current_page() const { return tab() ? tab()->current_page : 0; }
     [[nodiscard]] std::size_t page_count() const { return tab() ? tab()->page_count() : 0; }
+    [[nodiscard]] const DocumentTab* find_document(std::uint64_t id) const;  // open, but maybe not shown
+    [[nodiscard]] CommandContext& context() const { return context_; }
 
     // The active document as it is now, for work on other threads.
     [[nodiscard]] PageDocument copy_document() const;
-    [[nodiscard]] CommandContext& context() const { return context_; }
 
     // The recognised content of the current page, never changed in place; null when there is none.
     [[nodiscard]] std::shared_ptr<const Page> record() const { return preview_ ? preview_ : record_; }

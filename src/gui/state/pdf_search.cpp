@@ -1,0 +1,184 @@
+#include "gui/state/pdf_search.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <mutex>
+#include <utility>
+
+#include "base/text.h"
+
+namespace lumora::gui {
+namespace {
+
+constexpr std::uint64_t batch_pages = 32;  // that one request reads
+constexpr std::size_t max_hits = 100'000;
+constexpr std::size_t max_cached_bytes = 32 << 20;
+
+struct Found {
+    std::vector<PdfSearch::Hit> hits;
+    bool limit_reached = false;
+};
+
+// A page with a text layer.
+struct SearchedPage {
+    std::size_t position = 0;
+    std::uint64_t source_pages = 0;  // in its file
+};
+
+}  // namespace
+
+struct PdfSearch::TextCache {
+    struct Batch {
+        std::filesystem::path path;
+        std::filesystem::file_time_type modified;
+        std::uint64_t first = 0;
+        std::shared_ptr<const std::vector<pdf_ops::PageSearchText>> pages;
+        std::size_t bytes = 0;
+    };
+    std::mutex mutex;
+    std::list<Batch> batches;  // the one used last comes first
+    std::size_t bytes = 0;
+
+    Result<std::shared_ptr<const std::vector<pdf_ops::PageSearchText>>> read(PdfReader& pdf,
+                                                                             const PageSource& source,
+                                                                             std::uint64_t page_count);
+};
+
+Result<std::shared_ptr<const std::vector<pdf_ops::PageSearchText>>> PdfSearch::TextCache::read(
+    PdfReader& pdf, const PageSource& source, std::uint64_t page_count) {
+    const std::uint64_t first = source.page_index / batch_pages * batch_pages;
+    std::error_code no_time;
+    const auto modified = std::filesystem::last_write_time(source.path, no_time);
+    const std::lock_guard lock(mutex);
+    const auto known = std::ranges::find_if(batches, [&](const Batch& batch) {
+        return batch.first == first && batch.modified == modified && batch.path == source.path;
+    });
+    if (known != batches.end()) {
+        batches.splice(batches.begin(), batches, known);
+        return known->pages;
+    }
+    const std::uint64_t count = std::min(page_count - first, batch_pages);
+    const auto spans = TRY(pdf.extract_pdf_range_text(source.path, static_cast<std::uint32_t>(first),
+                                                      static_cast<std::uint32_t>(count)));
+    if (spans.size() != count) return fail("Không đọc được đủ chữ của các trang.");
+    std::vector<pdf_ops::PageSearchText> pages;
+    std::size_t size = 0;
+    for (const auto& page : spans) {
+        pages.push_back(pdf_ops::build_page_search_text(page));
+        size += sizeof(pages.back()) + pages.back().text.capacity() +
+                pages.back().pieces.capacity() * sizeof(pdf_ops::PageSearchText::Piece);
+    }
+    auto shared = std::make_shared<const std::vector<pdf_ops::PageSearchText>>(std::move(pages));
+    if (no_time || size > max_cached_bytes) return shared;
+    batches.push_front({source.path, modified, first, shared, size});
+    bytes += size;
+    while (bytes > max_cached_bytes) {
+        bytes -= batches.back().bytes;
+        batches.pop_back();
+    }
+    return shared;
+}
+
+bool PdfSearch::can_search() const {
+    for (std::size_t position = 0; position < state_.page_count(); ++position)
+        if (state_.page_has_text_layer(position)) return true;
+    return false;
+}
+
+void PdfSearch::forget() {
+    task_.cancel();
+    pages_.reset();
+    hits_.clear();
+    current_.reset();
+    limit_reached_ = false;
+}
+
+void PdfSearch::set_text(std::string text) {
+    if (text == text_) return;
+    text_ = std::move(text);
+    forget();
+    on_changed();
+}
+
+void PdfSearch::submit(bool backwards) {
+    if (searching()) return;
+    if (!has_searched()) return start(true);
+    backwards ? select_previous_search_hit() : select_next_search_hit();
+}
+
+void PdfSearch::refresh() {
+    if (!pages_ || (state_.tab() && state_.tab()->content.pages == pages_)) return;
+    start(false);
+}
+
+void PdfSearch::start(bool go_to_hit) {
+    forget();
+    const std::string query = pdf_ops::normalize_search_text(trim(text_));
+    std::vector<SearchedPage> searched;
+    for (std::size_t position = 0; position < state_.page_count(); ++position)
+        if (state_.page_has_text_layer(position))
+            searched.push_back({position, state_.resolve_page_store(position)->page_count});
+    if (query.empty() || searched.empty()) return on_changed();
+
+    if (!cache_) cache_ = std::make_shared<TextCache>();
+    pages_ = state_.tab()->content.pages;
+    const auto started = task_.start<Result<Found>>(
+        state_.tasks(), searched.size(),
+        [&pdf = state_.context().pdf, cache = cache_, pages = pages_, query,
+         searched](FollowedTask::Progress& progress) -> Result<Found> {
+            Found found;
+            for (const auto& [position, source_pages] : searched) {
+                if (progress.cancel) break;
+                const PageSlot& slot = *(*pages)[position];
+                const auto batch = TRY(cache->read(pdf, slot.source, source_pages));
+                std::vector<pdf_ops::PageSearchHit> hits;
+                found.limit_reached =
+                    find_text_matches_in_page((*batch)[slot.source.page_index % batch_pages], position, query,
+                                              hits, max_hits - found.hits.size());
+                for (const auto& hit : hits)  // what the crop hides is no hit
+                    if (const auto rect = rotate_normalized_rect(hit.rect, slot.rotation, slot.crop))
+                        found.hits.push_back({position, *rect});
+                ++progress.done;
+                if (found.limit_reached) break;
+            }
+            return found;
+        },
+        [this, go_to_hit](Result<Found> found) {
+            if (!found) {
+                forget();
+                state_.notify(NoticeKind::Notice, "Không thể tìm văn bản trong PDF.");
+                return on_changed();
+            }
+            hits_ = std::move(found->hits);
+            limit_reached_ = found->limit_reached;
+            if (!hits_.empty()) {
+                // The first one from the current page on.
+                const auto next = std::ranges::lower_bound(hits_, state_.current_page(), {}, &Hit::page);
+                current_ = next == hits_.end() ? 0 : static_cast<std::size_t>(next - hits_.begin());
+                if (go_to_hit) return show(*current_);
+            }
+            on_changed();
+        });
+    if (!started) {
+        forget();
+        state_.notify(NoticeKind::Notice, "Không thể tìm văn bản trong PDF.");
+    }
+    on_changed();
+}
+
+void PdfSearch::show(std::size_t hit) {
+    current_ = hit;
+    state_.select_single_page(hits_[hit].page);
+    on_changed();
+}
+
+void PdfSearch::select_next_search_hit() {
+    if (!hits_.empty()) show(current_ ? (*current_ + 1) % hits_.size() : 0);
+}
+
+void PdfSearch::select_previous_search_hit() {
+    if (!hits_.empty()) show(current_ ? (hits_.size() + *current_ - 1) % hits_.size() : 0);
+}
+
+}  // namespace lumora::gui

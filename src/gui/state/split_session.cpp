@@ -1,0 +1,153 @@
+#include "gui/state/split_session.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include "base/text.h"
+#include "pdf_ops/split/output_names.h"
+#include "pdf_ops/split/split_pdf.h"
+#include "platform/staged_files.h"
+
+namespace lumora::gui {
+namespace {
+
+namespace fs = std::filesystem;
+
+struct SplitJob {
+    Arrangement content;
+    std::vector<pdf_ops::PageRange> parts;
+    std::vector<std::string> names;
+    fs::path folder;
+};
+
+Result<> write_parts(PdfReader& pdf, const SplitJob& job, FollowedTask::Progress& progress) {
+    const std::vector<PageSlot> slots = copy_page_slots(*job.content.pages);
+    const pdf_ops::PageDecorations decorations{
+        .watermark = job.content.watermark, .page_numbers = job.content.page_numbers, .positions = {}};
+    StagedFiles files = TRY(StagedFiles::create(job.folder, ".split-"));
+    for (std::size_t i = 0; i < job.parts.size(); ++i) {
+        if (progress.cancel) return fail("Đã hủy tách PDF.");
+        std::set<std::size_t> pages;
+        for (std::size_t page = job.parts[i].start; page < job.parts[i].end; ++page) pages.insert(page);
+        TRY(pdf_ops::extract_selected_pages_pdf(slots, pages, files.add(job.names[i]), decorations, pdf));
+        progress.done = i + 1;
+    }
+    if (progress.cancel) return fail("Đã hủy tách PDF.");
+    return files.publish();
+}
+
+}  // namespace
+
+SplitSession::SplitSession(EditorState& state) : state_(state) {
+    const DocumentTab* tab = state.tab();
+    if (!tab) return;
+    document_id_ = tab->id;
+    content_ = tab->content;
+    stem_ = tab->source_path.empty() ? tab->title : tab->source_path.stem().string();
+    if (tab->source_path.has_parent_path())
+        output_folder = pdf_ops::format_split_folder_name(tab->source_path.parent_path(), stem_);
+    parts_ = {{0, pages().size()}};
+    use_automatic_names();
+}
+
+bool SplitSession::document_has_changed() const {
+    const DocumentTab* now = state_.find_document(document_id_);
+    return !now || !(now->content == content_);
+}
+
+std::vector<std::string> SplitSession::automatic_names(std::size_t count) const {
+    std::vector<std::string> names;
+    for (std::size_t i = 0; i < count; ++i) names.push_back(pdf_ops::format_split_part_name(stem_, i));
+    return names;
+}
+
+Result<> SplitSession::recompute_split_plan(std::vector<pdf_ops::PageRange> points,
+                                            bool keep_separator_pages) {
+    std::ranges::stable_sort(points, {}, &pdf_ops::PageRange::start);
+    auto parts = TRY(pdf_ops::validate_split_points(pages().size(), points, keep_separator_pages));
+    auto names = automatic_names(parts.size());
+    if (names_ != automatic_names(names_.size())) {
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const auto old = std::ranges::find(parts_, parts[i]);
+            if (old != parts_.end()) names[i] = names_[static_cast<std::size_t>(old - parts_.begin())];
+        }
+        names_need_review_ |= parts != parts_;
+    }
+    points_ = std::move(points);
+    parts_ = std::move(parts);
+    names_ = std::move(names);
+    keep_separator_pages_ = keep_separator_pages;
+    saved_ = false;
+    on_changed();
+    return {};
+}
+
+Result<> SplitSession::cut_at_blank_pages(const std::vector<bool>& blank, std::size_t least_run,
+                                          bool keep_separator_pages) {
+    if (blank.size() != pages().size())
+        return fail("Tài liệu đã thay đổi. Mở lại Tách PDF để quét tài liệu hiện tại.");
+    return recompute_split_plan(pdf_ops::find_blank_separator_runs(blank, least_run), keep_separator_pages);
+}
+
+Result<std::vector<std::string>> SplitSession::check_names(const std::vector<std::string>& names) const {
+    std::set<std::string> existing;
+    std::error_code error;
+    if (!output_folder.empty() && fs::exists(output_folder, error)) {
+        fs::directory_iterator files(output_folder, error);
+        for (; !error && files != fs::directory_iterator(); files.increment(error))
+            existing.insert(to_lower(files->path().filename().string()));
+        if (error) return fail("Không đọc được thư mục lưu.", system_error(error.value()));
+    }
+    return pdf_ops::validate_split_rows(names, existing, output_folder);
+}
+
+Result<> SplitSession::apply_split_names(const std::vector<std::string>& names) {
+    if (names.size() != parts_.size())
+        return fail(fmt::format("Có {} tên cho {} tệp.", names.size(), parts_.size()));
+    names_ = TRY(check_names(names));
+    confirm_names();
+    return {};
+}
+
+void SplitSession::use_automatic_names() {
+    names_ = automatic_names(parts_.size());
+    confirm_names();
+}
+
+void SplitSession::confirm_names() {
+    names_need_review_ = false;
+    on_changed();
+}
+
+Result<> SplitSession::save() {
+    if (task_.running()) return fail("Đang tách PDF.");
+    if (parts_.size() < 2) return fail("Cần ít nhất một điểm tách.");
+    if (output_folder.empty()) return fail("Chọn thư mục lưu.");
+    if (names_need_review_) return fail("Điểm tách đã đổi. Hãy rà lại tên tệp rồi xác nhận danh sách.");
+    SplitJob job{content_, parts_, TRY(check_names(names_)), output_folder};
+    saved_ = false;
+    error_.clear();
+    return task_.start<Result<>>(
+        state_.tasks(), parts_.size(),
+        [&pdf = state_.context().pdf, job](FollowedTask::Progress& progress) {
+            std::error_code ignored;
+            const bool is_new = !fs::exists(job.folder, ignored);
+            auto written = write_parts(pdf, job, progress);
+            if (!written && is_new) fs::remove(job.folder, ignored);  // only when it is empty
+            return written;
+        },
+        [this, job](const Result<>& written) {
+            saved_ = written.has_value();
+            if (saved_)
+                state_.notify(NoticeKind::Success, fmt::format("Đã tách thành {} file PDF tại {}",
+                                                               job.parts.size(), job.folder.string()));
+            else
+                error_ = written.error().message;
+            on_changed();
+        });
+}
+
+}  // namespace lumora::gui
