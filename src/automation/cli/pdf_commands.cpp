@@ -1,6 +1,7 @@
 #include "automation/cli/pdf_commands.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "automation/cli/console.h"
 #include "automation/cli/paths.h"
@@ -65,6 +66,7 @@ class PdfCommandRun {
     explicit PdfCommandRun(CommandContext& context) : context_(context) {}
 
     Result<> operator()(const PdfMerge& command) {
+        std::optional<Working> working("Đang ghép");
         const std::vector<fs::path> files = expand_cli_inputs(command.inputs, command.filter);
         if (files.empty()) return fail("Không có file PDF hoặc ảnh hợp lệ nào để ghép.");
         PageDocument document;
@@ -77,11 +79,13 @@ class PdfCommandRun {
             }
         }
         const std::size_t pages = TRY(write_pages(context_, document, command.out));
+        working.reset();
         print_line("Đã ghép {} trang PDF -> {}", pages, command.out.string());
         return {};
     }
 
     Result<> operator()(const PdfClean& command) {
+        std::optional<Working> working("Đang làm sạch");
         PageDocument document = TRY(open_cli_input(context_.pdf, command.input));
         std::vector<AutomationStep> steps;
         steps.emplace_back(RemoveBlankPages{command.blank_sensitivity});
@@ -90,6 +94,7 @@ class PdfCommandRun {
         if (command.redact) steps.emplace_back(AutoRedactPatterns{});
         const PageStepReport report =
             TRY(apply_preset_page_steps(context_, document, steps, &interrupt_requested()));
+        working.reset();
         print_notes(report.notes);
         const std::size_t pages = TRY(write_pages(context_, document, command.out));
         print_line("Đã làm sạch {} trang PDF -> {}", pages, command.out.string());
@@ -97,6 +102,7 @@ class PdfCommandRun {
     }
 
     Result<> operator()(const PdfSplit& command) {
+        std::optional<Working> working("Đang tách");
         const PageDocument document = TRY(open_cli_input(context_.pdf, command.input));
         const std::string name = base_name_of(command.input);
         std::size_t files = 1;
@@ -115,6 +121,7 @@ class PdfCommandRun {
         } else {
             return fail("Chọn --pages hoặc --by-blank để tách PDF.");
         }
+        working.reset();
         print_line("Đã xuất {} tệp PDF vào {}", files, command.out_dir.string());
         return {};
     }

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <mutex>
 #include <string>
+#include <thread>
 
 namespace lumora::cli {
 
@@ -28,6 +29,15 @@ class Progress {
     bool terminal_;
     bool shown_ = false;
     Clock::time_point start_ = Clock::now();
+};
+
+// The same for work that can't be counted: tells how long it has been going on.
+class Working {
+  public:
+    explicit Working(std::string what);
+
+  private:
+    std::jthread thread_;  // clears its line at the end
 };
 
 }  // namespace lumora::cli
