@@ -13,6 +13,7 @@
 #include "preprocess/letters.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/page_angle.h"
+#include "preprocess/red_seal.h"
 
 namespace lumora::ocr {
 namespace {
@@ -73,7 +74,9 @@ void remove_seals(const cv::Mat& rgb, CleanPage& result) {
     cv::morphologyEx(red, joined, cv::MORPH_CLOSE, cv::getStructuringElement(cv::MORPH_ELLIPSE, {9, 9}));
     const int count = cv::connectedComponentsWithStats(joined, labels, stats, centres);
     const int page = std::max(small.rows, small.cols);
+    const std::vector<PixelRect> marks = preprocess::component_boxes(stats);
     for (int i = 1; i < count; ++i) {
+        if (preprocess::belongs_to_red_title(marks, static_cast<std::size_t>(i - 1), page)) continue;
         const int* s = stats.ptr<int>(i);
         const cv::Rect box(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH],
                            s[cv::CC_STAT_HEIGHT]);

@@ -1,6 +1,7 @@
 #include "preprocess/opencv_view.h"
 
 #include <opencv2/core.hpp>
+#include <opencv2/imgproc.hpp>
 
 namespace lumora::preprocess {
 namespace {
@@ -23,6 +24,16 @@ cv::Mat mat_view(const RgbImage& image) {
 
 cv::Mat mat_view(const GrayImage& image) {
     return view(image);
+}
+
+std::vector<PixelRect> component_boxes(const cv::Mat& stats) {
+    std::vector<PixelRect> boxes;
+    for (int i = 1; i < stats.rows; ++i) {
+        const int* s = stats.ptr<int>(i);
+        boxes.push_back(
+            {s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH], s[cv::CC_STAT_HEIGHT]});
+    }
+    return boxes;
 }
 
 }  // namespace lumora::preprocess

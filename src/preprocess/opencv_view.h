@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+#include "base/geometry.h"
 #include "base/image.h"
 
 namespace cv {
@@ -13,5 +16,8 @@ namespace lumora::preprocess {
 // view of a const image.
 [[nodiscard]] cv::Mat mat_view(const RgbImage& image);
 [[nodiscard]] cv::Mat mat_view(const GrayImage& image);
+
+// The boxes of connected components, from their statistics; without the ground, which comes first there.
+[[nodiscard]] std::vector<PixelRect> component_boxes(const cv::Mat& stats);
 
 }  // namespace lumora::preprocess

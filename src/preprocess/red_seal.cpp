@@ -79,6 +79,17 @@ RedSeal measure_seal(const cv::Mat& page, const cv::Mat& red, const std::vector<
 
 }  // namespace
 
+bool belongs_to_red_title(std::span<const PixelRect> marks, std::size_t mark, int page_side) {
+    const PixelRect& own = marks[mark];
+    if (14 * own.height > page_side) return false;  // seals can stand side by side too
+    return std::ranges::any_of(marks, [&](const PixelRect& other) {
+        const int low = std::min(own.height, other.height), high = std::max(own.height, other.height);
+        const int shared = std::min(own.y + own.height, other.y + other.height) - std::max(own.y, other.y);
+        const int gap = std::max(own.x, other.x) - std::min(own.x + own.width, other.x + other.width);
+        return &other != &own && 3 * low > 2 * high && 4 * shared > 3 * low && gap >= -low / 5 && gap < high;
+    });
+}
+
 std::vector<RedSeal> find_red_seals(const PageSketch& sketch) {
     if (sketch.width() < shrink || sketch.height() < shrink) return {};
     cv::Mat page, joined, labels, stats, centers;
@@ -91,7 +102,10 @@ std::vector<RedSeal> find_red_seals(const PageSketch& sketch) {
     cv::morphologyEx(red, joined, cv::MORPH_CLOSE, cv::getStructuringElement(cv::MORPH_ELLIPSE, {9, 9}));
     std::vector<RedSeal> seals;
     const int count = cv::connectedComponentsWithStats(joined, labels, stats, centers);
+    const std::vector<PixelRect> marks = component_boxes(stats);
     for (int i = 1; i < count; ++i) {
+        if (belongs_to_red_title(marks, static_cast<std::size_t>(i - 1), std::max(page.rows, page.cols)))
+            continue;
         const int* s = stats.ptr<int>(i);
         const cv::Rect box(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH],
                            s[cv::CC_STAT_HEIGHT]);

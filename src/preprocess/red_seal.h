@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
+#include <span>
 #include <vector>
 
 #include "base/geometry.h"
@@ -13,6 +15,10 @@ struct PageSketch;
 [[nodiscard]] constexpr bool is_red_ink(int red, int green, int blue) {
     return red > 80 && red - green > 22 && red - blue > 22;
 }
+
+// Whether one of the red marks of a page is a part of a large red title, and no stamp: beside it stands
+// another of its height. `page_side`: the longer side of the page.
+[[nodiscard]] bool belongs_to_red_title(std::span<const PixelRect> marks, std::size_t mark, int page_side);
 
 // A red stamp on a page: where it lies, in pixels of the sketch, and how to see through it.
 struct RedSeal {

@@ -43,6 +43,16 @@ TEST(RedSeal, TextUnderAnOpaqueSealIsBridged) {
     EXPECT_NEAR(darkness(page, 1300, 2455, 600, 50), text, 0.1 * text);
 }
 
+// "G" is as round as a stamp.
+TEST(RedSeal, LettersOfARedTitleStay) {
+    const std::vector<PixelRect> title{{100, 200, 90, 100}, {205, 195, 80, 105}, {330, 200, 300, 100}};
+    const std::vector<PixelRect> seals{{100, 2000, 300, 300}, {420, 2000, 300, 300}, {900, 2050, 40, 60}};
+    for (std::size_t i = 0; i < 3; ++i) {
+        EXPECT_TRUE(belongs_to_red_title(title, i, 3508));
+        EXPECT_FALSE(belongs_to_red_title(seals, i, 3508));
+    }
+}
+
 TEST(RedSeal, OtherRedStays) {
     RgbImage page = white_page();
     write(page, "KHAN", 200, 200, 30, 5, 0xdc1e28);
