@@ -64,19 +64,33 @@ class Packer {
     std::string packed_;
 };
 
+bool is_gray(const RgbImage& image) {
+    for (std::uint32_t y = 0; y < image.height(); ++y) {
+        const std::uint8_t* p = image.row(y).data();
+        std::uint8_t colored = 0;
+        for (std::uint32_t x = 0; x < image.width(); ++x)
+            colored |= static_cast<std::uint8_t>((p[3 * x] ^ p[3 * x + 1]) | (p[3 * x] ^ p[3 * x + 2]));
+        if (colored) return false;
+    }
+    return true;
+}
+
 // Each row as its difference from the one above, which suits pages and costs next to
 // nothing. The byte before a row names that filter.
-std::string pack_rows(const RgbImage& image) {
+std::string pack_rows(const RgbImage& image, bool gray) {
+    constexpr std::uint8_t difference_from_above = 2;
+    const std::uint32_t step = gray ? 3 : 1;
+    const std::size_t length = image.stride() / step;
     Packer packer;
-    std::vector<std::uint8_t> row(image.stride() + 1);
-    std::ranges::copy(image.row(0), row.begin() + 1);
-    packer.add(row, image.height() == 1);
-    row[0] = 2;
-    for (std::uint32_t y = 1; y < image.height(); ++y) {
-        const std::uint8_t* above = image.row(y - 1).data();
+    std::vector<std::uint8_t> row(length + 1), above(length);
+    row[0] = difference_from_above;
+    for (std::uint32_t y = 0; y < image.height(); ++y) {
         const std::uint8_t* in = image.row(y).data();
-        std::uint8_t* out = row.data() + 1;
-        for (std::size_t i = 0; i < image.stride(); ++i) out[i] = static_cast<std::uint8_t>(in[i] - above[i]);
+        for (std::size_t i = 0; i < length; ++i) {
+            const std::uint8_t level = in[i * step];
+            row[i + 1] = static_cast<std::uint8_t>(level - above[i]);
+            above[i] = level;
+        }
         packer.add(row, y + 1 == image.height());
     }
     return packer.packed();
@@ -89,7 +103,8 @@ Result<std::string> encode_png(const RgbImage& image, float dpi) {
     std::string header;
     append_number(header, image.width());
     append_number(header, image.height());
-    header += std::string_view("\x08\x02\0\0\0", 5);  // 8 bits, RGB, not interlaced
+    const bool gray = is_gray(image);  // most scans are: a third of the bytes
+    header += gray ? std::string_view("\x08\0\0\0\0", 5) : std::string_view("\x08\x02\0\0\0", 5);
     std::string png(png_signature);
     append_chunk(png, "IHDR", header);
     if (dpi > 0) {
@@ -98,7 +113,7 @@ Result<std::string> encode_png(const RgbImage& image, float dpi) {
             append_number(resolution, to_integer<std::uint32_t>(std::round(dpi * inches_per_metre)));
         append_chunk(png, "pHYs", resolution + '\x01');  // a metre
     }
-    append_chunk(png, "IDAT", pack_rows(image));
+    append_chunk(png, "IDAT", pack_rows(image, gray));
     append_chunk(png, "IEND", {});
     return png;
 }
