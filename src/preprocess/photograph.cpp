@@ -130,9 +130,8 @@ bool lies_on_darker_ground(const cv::Mat& gray, const Corners& c) {
 }
 
 // Print around the sheet shows that it is a light field of a form, and all of the form is the page.
-bool has_text_around(const RgbImage& picture, const Polygon& sheet) {
+bool has_text_around(const PageSketch& sketch, const Polygon& sheet) {
     constexpr int neighbours = 4, letters_of_text = 3;
-    const PageSketch sketch = sketch_page(picture);
     std::vector<PixelRect> letters = find_letters(find_ink(sketch.gray, text_contrast(sketch.gray)));
     const auto scale = static_cast<float>(sketch.shrink);
     std::erase_if(letters, [&](const PixelRect& b) {
@@ -195,12 +194,13 @@ Point go(const cv::Matx33d& way, Point from) {
 }  // namespace
 
 std::optional<Polygon> find_photographed_sheet(const RgbImage& picture) {
-    const cv::Mat whole = mat_view(picture);
-    const double scale = search_side / std::max(whole.rows, whole.cols);
-    if (scale > 1 || std::min(whole.rows, whole.cols) * scale < 200) return std::nullopt;
-    cv::Mat small, gray, edges;
-    cv::resize(whole, small, {}, scale, scale, cv::INTER_AREA);
-    cv::cvtColor(small, gray, cv::COLOR_RGB2GRAY);
+    const PageSketch sketch = sketch_page(picture);
+    if (sketch.gray.empty()) return std::nullopt;
+    const double shrink = search_side / std::max(sketch.width(), sketch.height());
+    if (shrink > 1 || std::min(sketch.width(), sketch.height()) * shrink < 200) return std::nullopt;
+    const double scale = shrink / sketch.shrink;
+    cv::Mat gray, edges;
+    cv::resize(mat_view(sketch.gray), gray, {}, shrink, shrink, cv::INTER_AREA);
     cv::GaussianBlur(gray, gray, {3, 3}, 0);
     cv::morphologyEx(gray, edges, cv::MORPH_GRADIENT, cv::getStructuringElement(cv::MORPH_RECT, {3, 3}));
     for (const int sharp : {10, 16, 24, 36}) {
@@ -214,7 +214,7 @@ std::optional<Polygon> find_photographed_sheet(const RgbImage& picture) {
         for (int i = 0; i < 4; ++i)
             sheet[i] = {static_cast<float>(((*corners)[i].x + 0.5) / scale - 0.5),
                         static_cast<float>(((*corners)[i].y + 0.5) / scale - 0.5)};
-        if (has_text_around(picture, sheet)) return std::nullopt;
+        if (has_text_around(sketch, sheet)) return std::nullopt;
         return sheet;
     }
     return std::nullopt;
