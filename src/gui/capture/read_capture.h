@@ -2,6 +2,7 @@
 
 #include <QWidget>
 #include <functional>
+#include <vector>
 
 #include "base/image.h"
 #include "jobs/command_context.h"
@@ -11,7 +12,9 @@ namespace lumora::gui {
 struct ReadingActions {
     std::function<void()> open_in_editor = [] {};
     std::function<void(const QString&)> show_notice = [](const QString&) {};  // "Đã sao chép văn bản"
-    std::function<void()> on_closed = [] {};                                  // by its own button
+    // Frames around the words that the reading is unsure of, in pixels of the picture.
+    std::function<void(const std::vector<Box>&)> show_doubts = [](const auto&) {};
+    std::function<void()> on_closed = [] {};  // by its own button
 };
 
 // Begins to read the picture's text and tables, and gives the panel that shows what was found, with
