@@ -1,0 +1,36 @@
+#include "updater/updater_log.h"
+
+#include <fcntl.h>
+#include <fmt/chrono.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <ctime>
+#include <filesystem>
+#include <string>
+
+#include "platform/files.h"
+
+namespace lumora::updater {
+
+void append_updater_log(std::string_view event, std::string_view detail) {
+    constexpr off_t most_bytes = 256 * 1024;
+    std::error_code ignored;
+    const auto path = std::filesystem::temp_directory_path(ignored) / "orvi_updater.log";
+    const File file(
+        open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0600));
+    struct stat status {};
+    if (!file || fstat(file.descriptor(), &status) != 0 || !S_ISREG(status.st_mode)) return;
+    std::string text;
+    if (status.st_size > most_bytes && ftruncate(file.descriptor(), 0) == 0)
+        text = "--- rotated orvi_updater.log ---\n";
+    const auto now =
+        std::chrono::time_point_cast<std::chrono::milliseconds>(std::chrono::system_clock::now());
+    text += fmt::format("[{:%Y-%m-%d %H:%M:%S}.{:03}] [{}] {}\n",
+                        fmt::localtime(std::chrono::system_clock::to_time_t(now)),
+                        now.time_since_epoch().count() % 1000, event, detail);
+    (void)!write(file.descriptor(), text.data(), text.size());
+}
+
+}  // namespace lumora::updater
