@@ -8,7 +8,8 @@
 
 namespace lumora::gui {
 
-void add_dialogs(QWidget& window, EditorState& state, CommandActions& actions) {
+void add_dialogs(QWidget& window, EditorState& state, [[maybe_unused]] PageOverlays& overlays,
+                 CommandActions& actions) {
     actions.on(Command::BlankPageScan, [&] { open_blank_pages_dialog(window, state); });
     actions.on(Command::BeautifyScan, [&] { open_clean_scan_dialog(window, state, ScanTool::Beautify); });
     actions.on(Command::FrameA4, [&] { open_clean_scan_dialog(window, state, ScanTool::FrameA4); });

@@ -20,7 +20,7 @@ namespace lumora::gui {
 class EditorProgram {
   public:
     explicit EditorProgram(
-        CommandContext& context, AddCommands add_commands = [](auto&, auto&, auto&) {});
+        CommandContext& context, AddCommands add_commands = [](auto&...) {});
     ~EditorProgram();
 
     void start(std::vector<std::filesystem::path> files,

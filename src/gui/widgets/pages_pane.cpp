@@ -85,7 +85,7 @@ class PagesPane::Painter : public QStyledItemDelegate {
 
   private:
     void paint_thumbnail(QPainter& painter, const QRectF& area, std::size_t position) const {
-        const auto look = page_look(list_.state_, position, true);
+        const auto look = thumbnail_look(list_.state_, position);
         const QImage picture =
             look ? pictures_.thumbnail(*look, list_.state_.page_summary(position).status) : QImage();
         if (picture.isNull()) {

@@ -1,0 +1,148 @@
+#include "gui/state/overlay_gestures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+#include <utility>
+
+namespace lumora::gui {
+namespace {
+
+constexpr float selected_corner = 8, any_corner = 7, mark_reach = 4, page_reach = 8;  // screen units
+constexpr float least_frame_width = 0.015f, least_frame_height = 0.01f, least_mark = 0.008f;
+
+bool is_near(const NormRect& rect, const OverlayGestures::Pointer& p, float reach) {
+    const float x = reach * p.unit.x, y = reach * p.unit.y;
+    return p.at.x >= rect.x0 - x && p.at.x <= rect.x1 + x && p.at.y >= rect.y0 - y && p.at.y <= rect.y1 + y;
+}
+
+bool is_at_corner(const NormRect& rect, const OverlayGestures::Pointer& p, float reach) {
+    return is_near({rect.x1, rect.y1, rect.x1, rect.y1}, p, reach);
+}
+
+// In a list of signatures or covered areas.
+std::optional<OverlayHit> find_box(const auto& list, OverlayKind kind, std::optional<OverlayRef> selected,
+                                   const OverlayGestures::Pointer& p) {
+    if (selected && selected->kind == kind)
+        for (const auto& item : list)
+            if (item.id == selected->id && is_at_corner(item.rect, p, selected_corner))
+                return OverlayHit{*selected, true};
+    for (const auto& item : list | std::views::reverse)
+        if (is_near(item.rect, p, 0))
+            return OverlayHit{{kind, item.id}, is_at_corner(item.rect, p, any_corner)};
+    return std::nullopt;
+}
+
+Point on_page(Point p) {
+    return {std::clamp(p.x, 0.0f, 1.0f), std::clamp(p.y, 0.0f, 1.0f)};
+}
+
+}  // namespace
+
+OverlayGestures::OverlayGestures(PageOverlays& overlays, EditorState& state)
+    : overlays_(overlays), state_(state), words_(state) {
+    words_.on_changed = [this] {
+        add_waiting_mark();
+        overlays_.on_changed();
+    };
+}
+
+void OverlayGestures::hover() {
+    if (state_.display().tool == CanvasTool::TextMark) words_.get();
+}
+
+bool OverlayGestures::is_drawing_tool() const {
+    const CanvasTool tool = state_.display().tool;
+    return tool == CanvasTool::RedactionBox || tool == CanvasTool::TextMark;
+}
+
+std::optional<OverlayHit> OverlayGestures::overlay_at(const Pointer& pointer) const {
+    const SlotPointer page = overlays_.page(state_.current_page());
+    const CanvasTool tool = state_.display().tool;
+    if (!page || (tool != CanvasTool::Select && tool != CanvasTool::RedactionBox)) return std::nullopt;
+    const auto selected = overlays_.selected();
+    if (tool == CanvasTool::Select)
+        if (const auto hit = find_box(page->signatures, OverlayKind::Signature, selected, pointer))
+            return hit;
+    if (const auto hit = find_box(page->redactions, OverlayKind::Redaction, selected, pointer)) return hit;
+    if (tool == CanvasTool::Select)
+        for (const TextMark& mark : page->text_marks | std::views::reverse)
+            for (const NormRect& rect : mark.rects)
+                if (is_near(rect, pointer, mark_reach)) return OverlayHit{{OverlayKind::TextMark, mark.id}};
+    return std::nullopt;
+}
+
+bool OverlayGestures::press(const Pointer& pointer) {
+    kind_ = Kind::None;
+    waiting_mark_.reset();
+    if (!is_near({0, 0, 1, 1}, pointer, page_reach)) return false;
+    const auto hit = overlay_at(pointer);
+    start_ = now_ = on_page(pointer.at);
+    if (hit && hit->overlay.kind != OverlayKind::TextMark) {
+        if (overlays_.begin_overlay_drag(hit->overlay, hit->corner, pointer.at)) kind_ = Kind::Move;
+    } else if (is_drawing_tool()) {
+        overlays_.select({});
+        slot_id_ = state_.tab()->pages()[state_.current_page()]->slot_id;
+        kind_ = state_.display().tool == CanvasTool::TextMark ? Kind::Mark : Kind::Frame;
+    } else if (hit || overlays_.selected()) {
+        // The text under a mark can still be opened.
+        overlays_.select(hit ? std::optional(hit->overlay) : std::nullopt);
+    }
+    return kind_ != Kind::None;
+}
+
+void OverlayGestures::drag(Point to) {
+    now_ = on_page(to);
+    if (kind_ == Kind::Move) overlays_.drag_overlay(to);
+}
+
+void OverlayGestures::release(Point to, bool free) {
+    drag(to);  // several moves may have arrived as one
+    const auto area = frame();
+    const Kind kind = std::exchange(kind_, Kind::None);
+    if (kind == Kind::Move) {
+        overlays_.commit_overlay_move();
+    } else if (kind == Kind::Mark) {
+        waiting_mark_ = free;
+        if (free || words_.get()) add_waiting_mark();
+    } else if (area && is_same_page() && area->x1 - area->x0 >= least_frame_width &&
+               area->y1 - area->y0 >= least_frame_height) {
+        overlays_.add_redaction_area(state_.current_page(), *area);
+    }
+}
+
+void OverlayGestures::add_waiting_mark() {
+    const auto free = std::exchange(waiting_mark_, std::nullopt);
+    if (free && is_same_page())
+        overlays_.add_text_mark(state_.current_page(), overlays_.markup_kind(), overlays_.markup_color(),
+                                marked_rects(*free));
+}
+
+void OverlayGestures::cancel() {
+    kind_ = Kind::None;
+    overlays_.cancel_overlay_drag();
+}
+
+bool OverlayGestures::is_same_page() const {
+    const std::size_t page = state_.current_page();
+    return page < state_.page_count() && state_.tab()->pages()[page]->slot_id == slot_id_;
+}
+
+std::optional<NormRect> OverlayGestures::frame() const {
+    if (kind_ != Kind::Frame) return std::nullopt;
+    return NormRect{std::min(start_.x, now_.x), std::min(start_.y, now_.y), std::max(start_.x, now_.x),
+                    std::max(start_.y, now_.y)};
+}
+
+std::vector<NormRect> OverlayGestures::mark(bool free) const {
+    return kind_ == Kind::Mark ? marked_rects(free) : std::vector<NormRect>();
+}
+
+std::vector<NormRect> OverlayGestures::marked_rects(bool free) const {
+    if (std::hypot(now_.x - start_.x, now_.y - start_.y) < least_mark) return {};
+    const auto words = words_.get();
+    return pdf_ops::compute_smart_markup_rects(words ? words->view() : pdf_ops::PageWords{},
+                                               overlays_.markup_kind(), start_, now_, free);
+}
+
+}  // namespace lumora::gui

@@ -1,0 +1,61 @@
+#include "gui/widgets/overlay_layer.h"
+
+#include "gui/widgets/window_fixture.h"
+
+namespace lumora::gui {
+namespace {
+
+class OverlayLayerTest : public WindowTest {
+  protected:
+    void choose(CanvasTool tool) { state().set_display({.tool = tool}); }
+    void drag(Point from, Point to) {
+        QTest::mousePress(&canvas(), Qt::LeftButton, {}, on_canvas(from));
+        QTest::mouseMove(&canvas(), on_canvas({(from.x + to.x) / 2, (from.y + to.y) / 2}));
+        QTest::mouseRelease(&canvas(), Qt::LeftButton, {}, on_canvas(to));
+    }
+    [[nodiscard]] const PageSlot& slot() { return *state().tab()->pages()[0]; }
+    [[nodiscard]] int darkness(Point place) {
+        return 255 -
+               qGray(canvas().page_picture().pixel(static_cast<int>(place.x), static_cast<int>(place.y)));
+    }
+};
+
+// The page measures 400 by 301 pixels.
+TEST_F(OverlayLayerTest, CoversAreDrawnMovedAndDeletedWithThePointer) {
+    show(write_scan("a.png", {{"một dòng", 0.5f}}));
+    choose(CanvasTool::RedactionBox);
+    drag({100, 60}, {200, 120});
+    ASSERT_EQ(slot().redactions.size(), 1u);
+    const NormRect drawn = slot().redactions[0].rect;
+    EXPECT_NEAR(drawn.x0, 0.25f, 0.01f);
+    EXPECT_NEAR(drawn.y1, 0.4f, 0.01f);
+    EXPECT_GT(darkness({150, 90}), 200);  // also in what is copied
+
+    drag({150, 90}, {250, 90});
+    ASSERT_EQ(slot().redactions.size(), 1u);
+    EXPECT_NEAR(slot().redactions[0].rect.x0, 0.5f, 0.01f);
+    EXPECT_LT(darkness({150, 90}), 20);
+
+    choose(CanvasTool::Select);
+    QTest::mouseClick(&canvas(), Qt::LeftButton, {}, on_canvas({250, 90}));
+    EXPECT_NEAR(slot().redactions[0].rect.x0, 0.5f, 0.01f);
+    QTest::keyClick(&canvas(), Qt::Key_Delete);
+    EXPECT_TRUE(slot().redactions.empty());
+    state().undo_last_action();
+    state().undo_last_action();
+    EXPECT_EQ(slot().redactions[0].rect, drawn);
+}
+
+// Delete is also the key that removes the open line.
+TEST_F(OverlayLayerTest, DeleteBelongsToWhatWasClickedLast) {
+    show(write_scan("a.png", {{"một dòng", 0.5f}}));
+    PageOverlays(state()).add_signature(0, {0.5f, 0.5f, 0.8f, 0.8f}, "Dấu", VectorStampKind(Checkmark{}));
+    click_line(0);
+    QTest::mouseClick(&canvas(), Qt::LeftButton, {}, on_canvas({260, 200}));
+    QTest::keyClick(&canvas(), Qt::Key_Delete);
+    EXPECT_TRUE(slot().signatures.empty());
+    EXPECT_EQ(state().record()->lines.size(), 1u);
+}
+
+}  // namespace
+}  // namespace lumora::gui
