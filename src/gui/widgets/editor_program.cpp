@@ -13,6 +13,7 @@ namespace {
 
 constexpr int poll_interval = 100;  // milliseconds
 constexpr int tray_check_interval = 2000;
+constexpr int updates_interval = 250;
 
 // As large as is comfortable, with some of the desktop left to see.
 void size_main_window(MainWindow& window) {
@@ -62,6 +63,8 @@ MainWindow& EditorProgram::main_window() {
             });
         };
         main_window_->may_close = [this] { return may_close(); };
+        main_window_->update_button().on_restart = [this] { restart_for_update(); };
+        if (updates_) main_window_->update_button().refresh(*updates_);
         size_main_window(*main_window_);
     }
     return *main_window_;
@@ -81,10 +84,10 @@ void EditorProgram::take_request(const automation::FileRequest& request) {
 void EditorProgram::use_tray() {
     tray_ = std::make_unique<Tray>("Lumora OCR Editor");
     tray_->on_restore = [this] { restore_window(); };
-    tray_->on_exit = [this] { exit_from_tray(); };
+    tray_->on_exit = [this] { leave(Leaving::Exit); };
     QApplication::setQuitOnLastWindowClosed(false);
     QObject::connect(qApp, &QGuiApplication::lastWindowClosed, &tray_watch_, [this] {
-        if (leaving_ || !Tray::is_shown()) return QApplication::quit();
+        if (leaving_ != Leaving::No || !Tray::is_shown()) return QApplication::quit();
         tray_watch_.start(tray_check_interval);
     });
     // Without its icon nobody could reach the program.
@@ -95,19 +98,50 @@ void EditorProgram::use_tray() {
 
 void EditorProgram::restore_window(const std::string& activation) {
     tray_watch_.stop();
-    leaving_ = false;
+    leaving_ = Leaving::No;
     show_wanted_window();
     const bool shows_main = main_window_ && main_window_->isVisible();
     bring_to_front(shows_main ? static_cast<QWidget&>(*main_window_) : start_window_, activation);
 }
 
-void EditorProgram::exit_from_tray() {
+void EditorProgram::leave(Leaving how) {
     restore_window();  // there may be something to ask
-    leaving_ = true;
+    leaving_ = how;
     if (main_window_ && main_window_->isVisible())
         main_window_->close();
     else
         start_window_.close();
+}
+
+void EditorProgram::use_updates(std::filesystem::path program_folder) {
+    updates_ = std::make_unique<Updates>(state_.context(), std::move(program_folder));
+    updates_->on_changed = [this] {
+        start_window_.update_button().refresh(*updates_);
+        if (main_window_) main_window_->update_button().refresh(*updates_);
+        if (updates_->state() == UpdaterState::Ready && !std::exchange(update_was_told_, true))
+            state_.notify(NoticeKind::Neutral, "Đã tải sẵn bản cập nhật v" + updates_->version() +
+                                                   " — bấm nút Khởi động lại trên thanh tiêu đề để áp dụng.");
+    };
+    start_window_.update_button().on_restart = [this] { restart_for_update(); };
+    QObject::connect(&updates_poll_, &QTimer::timeout, &updates_poll_, [this] {
+        if (!updates_->poll()) updates_poll_.stop();
+    });
+    updates_->start();
+    updates_poll_.start(updates_interval);
+}
+
+void EditorProgram::restart_for_update() {
+    if (state_.ocr().running())
+        return state_.notify(NoticeKind::Notice, "Đang chạy OCR, vui lòng đợi hoặc dừng OCR.");
+    if (!state_.commit_pending_text_edit())
+        return state_.notify(NoticeKind::Notice, "Hãy lưu hoặc hủy ô đang sửa trước.");
+    if (updates_->state() == UpdaterState::Installed) return leave(Leaving::Restart);
+    if (updates_->state() != UpdaterState::Ready) return;
+    updates_->install([this](const Result<>& installed) {
+        if (installed) return restart_for_update();
+        state_.notify(NoticeKind::Error, "Không khởi chạy được trình cập nhật: " + installed.error().message);
+    });
+    updates_poll_.start(updates_interval);
 }
 
 void EditorProgram::apply_file_action(automation::FileAction action,
@@ -152,22 +186,33 @@ void EditorProgram::show_wanted_window() {
 
 bool EditorProgram::may_close() {
     if (!state_.commit_pending_text_edit()) return false;  // the window says why
-    if (tray_ && !leaving_ && !qApp->isSavingSession() && Tray::is_shown()) return true;  // it only hides
+    if (tray_ && leaving_ == Leaving::No && !qApp->isSavingSession() && Tray::is_shown())
+        return true;  // it only hides
+    // Nothing is decided until there is an answer: who cancels stays, and is asked again next time.
+    const Leaving leaving = std::exchange(leaving_, Leaving::No);
+    const std::set<std::uint64_t> given_up = std::exchange(given_up_, {});
+    const auto close_again = [this, leaving](std::set<std::uint64_t> given_up) {
+        leaving_ = leaving;
+        given_up_ = std::move(given_up);
+        main_window_->close();
+    };
     if (state_.works_in_background()) {
         // A file that is being written is worth the wait.
         state_.notify(NoticeKind::Notice, "Đang ghi tệp, cửa sổ sẽ đóng khi xong.");
-        QTimer::singleShot(200, main_window_.get(), [this] { main_window_->close(); });
+        QTimer::singleShot(200, main_window_.get(), [=] { close_again(given_up); });
         return false;
     }
     for (std::size_t i = 0; i < state_.tabs().size(); ++i) {
         const DocumentTab& tab = state_.tabs()[i];
-        if (!tab.has_unsaved_changes() || given_up_.contains(tab.id)) continue;
-        ask_about_changes(*main_window_, state_, i, [this, id = tab.id] {
-            given_up_.insert(id);
-            main_window_->close();
+        if (!tab.has_unsaved_changes() || given_up.contains(tab.id)) continue;
+        ask_about_changes(*main_window_, state_, i, [=, id = tab.id] {
+            auto more = given_up;
+            more.insert(id);
+            close_again(std::move(more));
         });
         return false;
     }
+    leaving_ = leaving;
     return true;
 }
 

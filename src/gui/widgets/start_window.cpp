@@ -146,6 +146,8 @@ QWidget* StartWindow::make_left_column() {
     column->addSpacing(12);
     column->addWidget(drop_hint_);
     column->addStretch();
+    column->addWidget(update_button_);
+    column->addSpacing(8);
     column->addWidget(make_label("v" + to_qstring(program_version), "dim"));
     return left;
 }
