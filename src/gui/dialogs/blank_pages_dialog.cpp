@@ -20,7 +20,7 @@ class BlankPagesDialog : public ToolDialog {
     BlankPagesDialog(QWidget& window, EditorState& state)
         : ToolDialog(window, state, "Trang nghi trắng"),
           document_id_(state.tab()->id),
-          preview_(state.context()) {
+          preview_(state.tool_tasks()) {
         set_description(to_qstring(state.tab()->title));
         review_ = new QWidget;
         content().addWidget(review_, 1);
@@ -32,7 +32,7 @@ class BlankPagesDialog : public ToolDialog {
         setMinimumWidth(420);
         run_task<pdf_ops::BlankScanResult>(
             "Đang quét %1/%2 trang",
-            [&context = state.context(), slots = state.copy_document().slots](TaskState& task) {
+            [&context = state.context(), slots = state.copy_document().slots](TaskProgress& task) {
                 return scan_blank_pages(context, slots, task);
             },
             [this](pdf_ops::BlankScanResult found) { show_found(std::move(found)); });
@@ -123,7 +123,7 @@ class BlankPagesDialog : public ToolDialog {
         const std::size_t page = found_.candidates[static_cast<std::size_t>(row)].page_index;
         picture_->show_note("Đang mở trang…");
         preview_.start<QImage>(
-            [&pdf = state().context().pdf, slot = found_.slots[page]](TaskState&) -> Result<QImage> {
+            [&pdf = state().context().pdf, slot = found_.slots[page]](TaskProgress&) -> Result<QImage> {
                 return to_qimage(TRY(pdf_ops::render_page_slot_preview(pdf, slot)));
             },
             [this](Result<QImage> picture) {
@@ -149,7 +149,7 @@ class BlankPagesDialog : public ToolDialog {
     QListWidget* list_;
     PictureView* picture_;
     QPushButton* delete_;
-    BackgroundTask preview_;
+    FollowedTask preview_;
 };
 
 }  // namespace

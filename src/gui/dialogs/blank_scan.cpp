@@ -6,7 +6,7 @@
 namespace lumora::gui {
 
 Result<pdf_ops::BlankScanResult> scan_blank_pages(CommandContext& context, std::vector<PageSlot> slots,
-                                                  TaskState& task) {
+                                                  TaskProgress& task) {
     const auto job = TRY(pdf_ops::start_blank_page_detection_job(context, std::move(slots)));
     for (;;) {
         const auto now = context.jobs->get_job_snapshot(job.id);

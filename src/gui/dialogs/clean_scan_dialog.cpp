@@ -41,7 +41,8 @@ struct Job {
     ScanEditKind kind;
 };
 
-Result<std::shared_ptr<CleanedPages>> clean_pages(CommandContext& context, const Job& job, TaskState& task) {
+Result<std::shared_ptr<CleanedPages>> clean_pages(CommandContext& context, const Job& job,
+                                                  TaskProgress& task) {
     auto cleaned = std::make_shared<CleanedPages>();
     task.total = job.pages.size();
     for (const auto& [place, slot] : job.pages) {
@@ -71,7 +72,7 @@ class CleanScanDialog : public ToolDialog {
         : ToolDialog(window, state, tool == ScanTool::Beautify ? "Làm đẹp scan" : "Khung A4"),
           document_id_(state.tab()->id),
           kind_(tool == ScanTool::Beautify ? ScanEditKind::Beautify : ScanEditKind::BalanceFrame),
-          preview_(state.context()) {
+          preview_(state.tool_tasks()) {
         if (tool == ScanTool::Beautify) {
             set_description(
                 "Tự động tẩy nền xám, khử sọc, gỡ viền đen, nắn thẳng nghiêng & cân đều lề trang A4");
@@ -216,7 +217,7 @@ class CleanScanDialog : public ToolDialog {
         };
         preview_.start<Preview>(
             [&context = state().context(), slot = *state().tab()->pages()[page],
-             kind = kind_](TaskState&) -> Result<Preview> {
+             kind = kind_](TaskProgress&) -> Result<Preview> {
                 const auto shown = TRY(pdf_ops::render_page_slot_final_image(context, slot, kind));
                 return Preview{to_qimage(shown.before), to_qimage(shown.after), frame_of(shown.kept),
                                frame_of(shown.content)};
@@ -240,7 +241,7 @@ class CleanScanDialog : public ToolDialog {
         using Cleaned = std::shared_ptr<CleanedPages>;
         run_task<Cleaned>(
             "Đang xử lý %1/%2 trang",
-            [&context = state().context(), job = std::move(job)](TaskState& task) {
+            [&context = state().context(), job = std::move(job)](TaskProgress& task) {
                 return clean_pages(context, job, task);
             },
             [this](const Cleaned& cleaned) { take(*cleaned); });
@@ -272,7 +273,7 @@ class CleanScanDialog : public ToolDialog {
     QToolButton *detail_, *fit_;
     CompareView* view_;
     QPushButton* apply_;
-    BackgroundTask preview_;
+    FollowedTask preview_;
 };
 
 }  // namespace

@@ -44,7 +44,7 @@ class CompressDialog : public ToolDialog {
     CompressDialog(QWidget& window, EditorState& state)
         : ToolDialog(window, state, "Nén PDF"),
           document_(std::make_shared<const PageDocument>(state.copy_document())),
-          previews_(state.context()) {
+          previews_(state.tool_tasks()) {
         set_description(
             QString("%1 · %2 trang").arg(to_qstring(document_->title)).arg(document_->slots.size()));
         content().addWidget(make_parameters());
@@ -121,7 +121,7 @@ class CompressDialog : public ToolDialog {
     }
 
     void show_parameters() {
-        previews_.stop();
+        previews_.cancel();
         sample_.reset();
         whole_.reset();
         view_->fit();
@@ -162,7 +162,7 @@ class CompressDialog : public ToolDialog {
     }
 
     void try_page() {
-        previews_.stop();
+        previews_.cancel();
         struct Trial {
             SamplePagePdfs pdfs;
             Pictures pictures;
@@ -170,7 +170,7 @@ class CompressDialog : public ToolDialog {
         run_task<Trial>(
             "Đang nén thử trang mẫu…",
             [document = document_, page = page(), settings = settings(), dpi = wanted_dpi(),
-             &reader = state().context().pdf](TaskState& task) -> Result<Trial> {
+             &reader = state().context().pdf](TaskProgress& task) -> Result<Trial> {
                 SamplePagePdfs pdfs =
                     TRY(pdf_ops::compress_sample_page_pdf(*document, page, settings, task.cancel, reader));
                 Pictures pictures = TRY(render_pictures(reader, pdfs, nullptr, 0, dpi));
@@ -188,7 +188,8 @@ class CompressDialog : public ToolDialog {
     void compress_all() {
         run_task<CompressionOutcome>(
             "Đang nén toàn bộ…",
-            [document = document_, settings = settings(), &reader = state().context().pdf](TaskState& task) {
+            [document = document_, settings = settings(),
+             &reader = state().context().pdf](TaskProgress& task) {
                 task.total = 100;
                 return pdf_ops::compress_pdf_interactive(
                     *document, settings, task.cancel,
@@ -213,7 +214,7 @@ class CompressDialog : public ToolDialog {
         if (!sample_ || is_running() || dpi <= shown_dpi_ + 8) return;
         previews_.start<Pictures>(
             [sample = sample_, whole = whole_, page = page(), dpi, &reader = state().context().pdf](
-                TaskState&) { return render_pictures(reader, *sample, whole.get(), page, dpi); },
+                TaskProgress&) { return render_pictures(reader, *sample, whole.get(), page, dpi); },
             [this, dpi](Result<Pictures> pictures) {
                 if (pictures) show_pictures(*pictures, dpi);
             });
@@ -227,7 +228,7 @@ class CompressDialog : public ToolDialog {
                     return show_message(refusal, "error");
                 run_task<bool>(
                     "Đang lưu…",
-                    [whole = whole_, path](TaskState&) -> Result<bool> {
+                    [whole = whole_, path](TaskProgress&) -> Result<bool> {
                         if (const auto written = write_file_atomic(path, whole->pdf_bytes); !written)
                             return fail("Không thể lưu PDF: " + written.error().message);
                         return true;
@@ -251,7 +252,7 @@ class CompressDialog : public ToolDialog {
     CompareView* view_;
     QPushButton *back_, *main_;
     QTimer sharper_, page_changed_;
-    BackgroundTask previews_;
+    FollowedTask previews_;
 };
 
 }  // namespace

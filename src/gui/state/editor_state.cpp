@@ -13,13 +13,15 @@ EditorState::EditorState(CommandContext& context)
       recent_files_(command::recent_files_or_empty(context)),
       status_("Sẵn sàng. Hãy mở file PDF hoặc ảnh scan."),
       journal_(*context.store),
-      tasks_(context) {}
+      tasks_(context),
+      tool_tasks_(context) {}
 
 bool EditorState::poll_background() {
     tasks_.take_results();
+    tool_tasks_.take_results();
     poll_ocr_job();
     poll_exports();
-    return ocr_.running() || tasks_.running() > 0 || !export_jobs_.empty();
+    return ocr_.running() || tasks_.running() > 0 || tool_tasks_.running() > 0 || !export_jobs_.empty();
 }
 
 void EditorState::notify(NoticeKind kind, std::string message) {

@@ -172,7 +172,7 @@ TEST_F(Overlays, PersonalDataIsCoveredOnItsOwnPage) {
     const TestPdfFile file(make_test_pdf({{test_pdf_text("nothing here", 100, 700)},
                                           {test_pdf_text("Email: an.nguyen@example.com", 100, 700)}}));
     open(file.path);
-    RedactionReview review(overlays_, *editor_);
+    RedactionReview review(*editor_);
     const auto search = [&] {
         review.scan_sensitive_info_command();
         EXPECT_TRUE(review.task().running());
@@ -206,7 +206,7 @@ TEST_F(Overlays, PersonalDataIsCoveredOnItsOwnPage) {
     EXPECT_EQ(review.confirm_auto_redaction(RedactionStyle::Black), 0u) << "turned since";
     EXPECT_EQ(notices_.back(), "Trang đã thay đổi sau khi quét. Hãy quét lại trước khi tiếp tục.");
     review.scan_sensitive_info_command();
-    review.cancel();
+    review.task().cancel();
     finish_background();
     EXPECT_FALSE(review.detections());
 }

@@ -86,16 +86,12 @@ std::shared_ptr<const Words> CurrentPageWords::get() {
     page_ = now;
     record_ = record;
     words_.reset();
-    const auto started = task_.start<Words>(
-        state_.tasks(), 1,
-        [&pdf = state_.context().pdf, page = page_, record](FollowedTask::Progress&) {
-            return find_words(pdf, *page, record.get());
-        },
-        [this](Words words) {
-            words_ = std::make_shared<const Words>(std::move(words));
-            on_changed();
-        });
-    if (!started) page_.reset();  // to be tried again
+    task_.start<Words>([&pdf = state_.context().pdf, page = page_, record](
+                           TaskProgress&) -> Result<Words> { return find_words(pdf, *page, record.get()); },
+                       [this](Result<Words> words) {
+                           words_ = std::make_shared<const Words>(std::move(words).value_or(Words{}));
+                           on_changed();
+                       });
     return nullptr;
 }
 

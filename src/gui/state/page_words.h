@@ -29,7 +29,7 @@ class CurrentPageWords {
 
   private:
     EditorState& state_;
-    FollowedTask task_;
+    FollowedTask task_{state_.tool_tasks()};
     SlotPointer page_;                    // that the words are of
     std::shared_ptr<const Page> record_;  // as it was then
     std::shared_ptr<const Words> words_;

@@ -123,10 +123,10 @@ void PdfSearch::start(bool go_to_hit) {
 
     if (!cache_) cache_ = std::make_shared<TextCache>();
     pages_ = state_.tab()->content.pages;
-    const auto started = task_.start<Result<Found>>(
-        state_.tasks(), searched.size(),
+    task_.start<Found>(
         [&pdf = state_.context().pdf, cache = cache_, pages = pages_, query,
-         searched](FollowedTask::Progress& progress) -> Result<Found> {
+         searched](TaskProgress& progress) -> Result<Found> {
+            progress.total = searched.size();
             Found found;
             for (const auto& [position, source_pages] : searched) {
                 if (progress.cancel) break;
@@ -160,10 +160,6 @@ void PdfSearch::start(bool go_to_hit) {
             }
             on_changed();
         });
-    if (!started) {
-        forget();
-        state_.notify(NoticeKind::Notice, "Không thể tìm văn bản trong PDF.");
-    }
     on_changed();
 }
 

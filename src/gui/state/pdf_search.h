@@ -56,7 +56,7 @@ class PdfSearch {
     void show(std::size_t hit);
 
     EditorState& state_;
-    FollowedTask task_;
+    FollowedTask task_{state_.tool_tasks()};
     std::string text_;
     std::shared_ptr<const PageList> pages_;  // that were searched
     std::vector<Hit> hits_;

@@ -23,20 +23,20 @@ bool is_covered(const PageSlot& page, const NormRect& finding) {
 void RedactionReview::scan(std::function<void(std::vector<Finding>)> then) {
     if (!state_.tab() || !state_.page_count())
         return state_.notify(NoticeKind::Notice, "Chưa mở tài liệu nào.");
-    using Found = Result<std::vector<Finding>>;
+    using Found = std::vector<Finding>;
     document_id_ = state_.tab()->id;
     const auto pages = state_.tab()->content.pages;
-    const auto started = task_.start<Found>(
-        state_.tasks(), pages->size(),
-        [&pdf = state_.context().pdf, pages](FollowedTask::Progress& progress) -> Found {
-            std::vector<Finding> found;
+    task_.start<Found>(
+        [&pdf = state_.context().pdf, pages](TaskProgress& progress) -> Result<Found> {
+            progress.total = pages->size();
+            Found found;
             const auto detections =
                 TRY(pdf_ops::scan_page_for_sensitive_info(pdf, copy_page_slots(*pages), &progress.cancel,
                                                           [&](std::size_t done) { progress.done = done; }));
             for (const auto& detection : detections) found.push_back({detection, (*pages)[detection.page]});
             return found;
         },
-        [this, then = std::move(then)](Found found) {
+        [this, then = std::move(then)](Result<Found> found) {
             if (found)
                 then(std::move(*found));
             else
@@ -44,12 +44,9 @@ void RedactionReview::scan(std::function<void(std::vector<Finding>)> then) {
                               "Không thể quét OCR thông tin nhạy cảm: " + found.error().message);
             on_changed();
         });
-    if (!started) state_.notify(NoticeKind::Error, started.error().message);
-    on_changed();
 }
 
 void RedactionReview::scan_sensitive_info() {
-    overlays_.begin_redaction_frame();
     scan([this](const std::vector<Finding>& found) {
         if (found.empty())
             return state_.notify(NoticeKind::Neutral,
@@ -72,12 +69,6 @@ void RedactionReview::scan_sensitive_info() {
 void RedactionReview::scan_sensitive_info_command() {
     findings_.reset();
     scan([this](std::vector<Finding> found) { findings_ = std::move(found); });
-}
-
-void RedactionReview::cancel() {
-    if (!task_.running()) return;
-    task_.cancel();
-    on_changed();
 }
 
 void RedactionReview::close() {
@@ -137,7 +128,7 @@ std::size_t RedactionReview::cover(const std::vector<Finding>& findings, Redacti
     });
     if (count == 0) return 0;
     state_.set_show_processed_image(false);
-    overlays_.select(OverlayRef{OverlayKind::Redaction, *first});
+    on_covered({OverlayKind::Redaction, *first});
     state_.notify(
         NoticeKind::Success,
         fmt::format("Đã tự động che {} vùng thông tin nhạy cảm (đóng cứng vĩnh viễn khi Lưu PDF).", count));

@@ -14,16 +14,17 @@ namespace lumora::gui {
 // or taken out meanwhile: findings stay with their pages.
 class RedactionReview {
   public:
-    RedactionReview(PageOverlays& overlays, EditorState& state) : overlays_(overlays), state_(state) {}
+    explicit RedactionReview(EditorState& state) : state_(state) {}
 
     // Called when a search has ended, or the list has changed.
     std::function<void()> on_changed = [] {};
+    // Called with the first of the areas that were added, for whoever shows a chosen one.
+    std::function<void(const OverlayRef&)> on_covered = [](const OverlayRef&) {};
 
     // Searches in the background; recognising scans takes a second or two for each page.
     void scan_sensitive_info();          // covers all findings at once, but what is covered already
     void scan_sensitive_info_command();  // lists them in detections() for the user to choose
-    [[nodiscard]] const FollowedTask& task() const { return task_; }
-    void cancel();  // nothing was changed
+    [[nodiscard]] FollowedTask& task() { return task_; }  // counts pages; cancelled, it changes nothing
 
     struct Finding {
         pdf_ops::SensitiveDetection detection;
@@ -44,9 +45,8 @@ class RedactionReview {
     void scan(std::function<void(std::vector<Finding>)> then);
     std::size_t cover(const std::vector<Finding>& findings, RedactionStyle style, bool skip_covered);
 
-    PageOverlays& overlays_;
     EditorState& state_;
-    FollowedTask task_;
+    FollowedTask task_{state_.tool_tasks()};
     std::uint64_t document_id_ = 0;  // that was searched
     std::optional<std::vector<Finding>> findings_;
 };

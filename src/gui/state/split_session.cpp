@@ -23,7 +23,8 @@ struct SplitJob {
     fs::path folder;
 };
 
-Result<> write_parts(PdfReader& pdf, const SplitJob& job, FollowedTask::Progress& progress) {
+Result<> write_parts(PdfReader& pdf, const SplitJob& job, TaskProgress& progress) {
+    progress.total = job.parts.size();
     const std::vector<PageSlot> slots = copy_page_slots(*job.content.pages);
     const pdf_ops::PageDecorations decorations{
         .watermark = job.content.watermark, .page_numbers = job.content.page_numbers, .positions = {}};
@@ -130,9 +131,8 @@ Result<> SplitSession::save() {
     SplitJob job{content_, parts_, TRY(check_names(names_)), output_folder};
     saved_ = false;
     error_.clear();
-    return task_.start<Result<>>(
-        state_.tasks(), parts_.size(),
-        [&pdf = state_.context().pdf, job](FollowedTask::Progress& progress) {
+    task_.start<void>(
+        [&pdf = state_.context().pdf, job](TaskProgress& progress) {
             std::error_code ignored;
             const bool is_new = !fs::exists(job.folder, ignored);
             auto written = write_parts(pdf, job, progress);
@@ -148,6 +148,7 @@ Result<> SplitSession::save() {
                 error_ = written.error().message;
             on_changed();
         });
+    return {};
 }
 
 }  // namespace lumora::gui

@@ -64,7 +64,7 @@ class SplitSession {
     bool names_need_review_ = false;
     bool saved_ = false;
     std::string error_;
-    FollowedTask task_;
+    FollowedTask task_{state_.tool_tasks()};
 };
 
 }  // namespace lumora::gui

@@ -13,6 +13,10 @@ namespace lumora::gui {
 void choose_documents(QWidget& window, const QString& title,
                       std::function<void(std::vector<std::filesystem::path>)> then);
 
+// An existing folder; `start`: where to begin, may be empty or not there yet.
+void choose_folder(QWidget& window, const QString& title, const std::filesystem::path& start,
+                   std::function<void(std::filesystem::path)> then);
+
 // Asks for the file to write, and whether to write over one that is there. `format` is the extension,
 // which the name gets when it lacks it: the question is asked for the name that is really written.
 void choose_target(QWidget& window, const QString& title, const std::filesystem::path& suggested,
