@@ -135,7 +135,7 @@ QWidget* StartWindow::make_left_column() {
     drop_hint_ = make_label("Kéo thả PDF hoặc ảnh vào đây", "dim");
     drop_hint_->setWordWrap(true);
 
-    auto* column = new QVBoxLayout(left);
+    auto* column = left_column_ = new QVBoxLayout(left);
     column->setContentsMargins(24, 32, 24, 24);
     column->setSpacing(0);
     column->addWidget(logo);
@@ -150,6 +150,27 @@ QWidget* StartWindow::make_left_column() {
     column->addSpacing(8);
     column->addWidget(make_label("v" + to_qstring(program_version), "dim"));
     return left;
+}
+
+void StartWindow::offer_capture(const CaptureEntries& entries) {
+    auto* take = with_look(new QPushButton(glyph_icon(0xE10E), "  Chụp màn hình"), "start-second");
+    auto* key = with_look(new QPushButton(glyph_icon(0xE2D8), {}), "start-second");
+    key->setFixedWidth(40);
+    const auto name = [=, label = entries.key] {
+        take->setToolTip(QString("Ẩn cửa sổ & chụp màn hình ngoài (%1)").arg(label()));
+        key->setToolTip(QString("Đổi phím tắt chụp màn hình (Hiện tại: %1)").arg(label()));
+        take->setAccessibleName("Chụp màn hình ngoài");
+        key->setAccessibleName("Đổi phím tắt chụp màn hình");
+    };
+    name();
+    connect(take, &QPushButton::clicked, this, entries.take);
+    connect(key, &QPushButton::clicked, this, entries.change_key);
+    auto* row = new QHBoxLayout;
+    row->setSpacing(6);
+    row->addWidget(take, 1);
+    row->addWidget(key);
+    left_column_->insertLayout(left_column_->indexOf(drop_hint_), row);
+    left_column_->insertSpacing(left_column_->indexOf(drop_hint_), 12);
 }
 
 void StartWindow::refresh(unsigned changed) {

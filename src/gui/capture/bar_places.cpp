@@ -1,0 +1,65 @@
+#include "gui/capture/bar_places.h"
+
+#include <algorithm>
+
+namespace lumora::gui {
+namespace {
+
+constexpr int distance_to_region = 6, screen_edge = 6;
+
+// `low` wins when the range is empty.
+int within(int value, int low, int high) {
+    return std::max(low, std::min(value, high));
+}
+
+bool overlap(const PixelRect& a, const PixelRect& b) {
+    return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+}
+
+PixelRect place_tools(const PixelRect& region, int screen_width, int screen_height) {
+    const int width = bar_button_width + 2 * bar_margin;
+    const int colors = 2 * color_size + bar_gap;
+    const int height = 2 * bar_margin + tool_count * (bar_button_height + bar_gap) + bar_separator + colors +
+                       color_size + bar_button_height;
+    int x = region.x + region.width + distance_to_region;
+    if (x + width > screen_width - 4) x = region.x - distance_to_region - width;
+    if (x <= 3) x = std::max(screen_width - width - screen_edge, 4);
+    // The row of actions has to fit below.
+    return {x, within(region.y, screen_edge, screen_height - height - 46), width, height};
+}
+
+PixelRect place_actions(const PixelRect& region, const PixelRect& tools, int screen_width, int screen_height,
+                        int count) {
+    const int height = bar_button_height + 2 * bar_margin;
+    const int width =
+        read_button_width + (count - 1) * (bar_button_width + bar_gap) + bar_separator + 2 * bar_margin;
+    int y = region.y + region.height + distance_to_region;
+    if (y + height > screen_height - 4) y = region.y - distance_to_region - height;
+    if (y <= 3) y = std::max(screen_height - height - screen_edge, 4);
+    PixelRect bar{within(region.x + region.width - width, screen_edge, screen_width - screen_edge - width), y,
+                  width, height};
+    if (overlap(bar, tools)) bar.x = std::max(tools.x - distance_to_region - width, screen_edge);
+    if (overlap(bar, tools)) bar.x = tools.x + tools.width + distance_to_region;  // a corner on the left
+    return bar;
+}
+
+PixelRect place_reading(const PixelRect& region, int screen_width, int screen_height) {
+    const int width = std::min(std::max(screen_width - 16, 240), 340);
+    const int height = std::min(std::max(screen_height - 16, 160), 240);
+    int x = region.x - width - 8;
+    if (x <= 5) {
+        x = region.x + region.width + 52;  // beyond the tools
+        if (x + width > screen_width - 6) x = std::max(screen_width - width - 10, 6);
+    }
+    return {x, within(region.y, 8, screen_height - height - 48), width, height};
+}
+
+}  // namespace
+
+BarPlaces place_bars(const PixelRect& region, int screen_width, int screen_height, int action_count) {
+    const PixelRect tools = place_tools(region, screen_width, screen_height);
+    return {tools, place_actions(region, tools, screen_width, screen_height, action_count),
+            place_reading(region, screen_width, screen_height)};
+}
+
+}  // namespace lumora::gui

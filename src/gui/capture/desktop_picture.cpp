@@ -1,0 +1,99 @@
+#include "gui/capture/desktop_picture.h"
+
+#include <QGuiApplication>
+#include <QPainter>
+#include <cstring>
+
+#include "gui/capture/desktop_portal.h"
+
+namespace lumora::gui {
+namespace {
+
+// In pixels of the desktop as X11 counts them. The toolkit keeps a screen's corner in these and divides
+// only its size.
+QRect native_geometry(const QScreen& screen) {
+    const QRect units = screen.geometry();
+    return {units.topLeft(), (QSizeF(units.size()) * screen.devicePixelRatio()).toSize()};
+}
+
+QRect native_desktop() {
+    QRect all;
+    for (const QScreen* screen : QGuiApplication::screens()) all |= native_geometry(*screen);
+    return all;
+}
+
+Result<DesktopPicture> read_screens() {
+    std::vector<std::pair<QRect, QImage>> shots;
+    QRect all;
+    for (QScreen* screen : QGuiApplication::screens()) {
+        QImage shot = screen->grabWindow(0).toImage();
+        if (shot.isNull()) return fail("Không đọc được hình ảnh của màn hình.");
+        shot.setDevicePixelRatio(1);
+        const QRect place(screen->geometry().topLeft(), shot.size());
+        all |= place;
+        shots.emplace_back(place, std::move(shot).convertToFormat(QImage::Format_RGB32));
+    }
+    if (shots.empty()) return fail("Không tìm thấy màn hình nào.");
+    DesktopPicture picture;
+    if (shots.size() == 1) {
+        picture.pixels = std::move(shots.front().second);
+    } else {
+        picture.pixels = QImage(all.size(), QImage::Format_RGB32);
+        if (picture.pixels.isNull()) return fail("Không đủ bộ nhớ để chụp các màn hình.");
+        picture.pixels.fill(Qt::black);  // corners that no screen covers
+        QPainter painter(&picture.pixels);
+        for (const auto& [place, shot] : shots) painter.drawImage(place.topLeft() - all.topLeft(), shot);
+    }
+    picture.screens = screens_in(picture.pixels.size());
+    return picture;
+}
+
+bool is_wayland() {
+    return !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") || qgetenv("XDG_SESSION_TYPE") == "wayland";
+}
+
+}  // namespace
+
+RgbImage DesktopPicture::cut_out(const PixelRect& part) const {
+    const QRect wanted = QRect(part.x, part.y, part.width, part.height) & pixels.rect();
+    if (wanted.isEmpty()) return {};
+    auto cut = RgbImage::create(static_cast<std::uint64_t>(wanted.width()),
+                                static_cast<std::uint64_t>(wanted.height()));
+    if (!cut) return {};
+    for (int y = 0; y < wanted.height(); ++y) {
+        const auto* from = reinterpret_cast<const QRgb*>(pixels.constScanLine(wanted.y() + y)) + wanted.x();
+        std::uint8_t* to = cut->row(static_cast<std::uint32_t>(y)).data();
+        for (int x = 0; x < wanted.width(); ++x, to += 3) {
+            to[0] = static_cast<std::uint8_t>(qRed(from[x]));
+            to[1] = static_cast<std::uint8_t>(qGreen(from[x]));
+            to[2] = static_cast<std::uint8_t>(qBlue(from[x]));
+        }
+    }
+    return std::move(*cut);
+}
+
+std::vector<ScreenPart> screens_in(QSize picture) {
+    const QRect desktop = native_desktop();
+    const double x_scale = static_cast<double>(picture.width()) / desktop.width();
+    const double y_scale = static_cast<double>(picture.height()) / desktop.height();
+    std::vector<ScreenPart> parts;
+    for (QScreen* screen : QGuiApplication::screens()) {
+        const QRectF place = native_geometry(*screen).translated(-desktop.topLeft());
+        const QRectF scaled(place.x() * x_scale, place.y() * y_scale, place.width() * x_scale,
+                            place.height() * y_scale);
+        parts.push_back({screen, scaled.toRect() & QRect({}, picture), screen->devicePixelRatio() * x_scale});
+    }
+    return parts;
+}
+
+void take_desktop_picture(std::function<void(Result<DesktopPicture>)> then) {
+    if (!is_wayland()) return then(read_screens());
+    ask_portal_for_screenshot([then](Result<QImage> shot) {
+        if (!shot) return then(std::unexpected(shot.error()));
+        DesktopPicture picture{std::move(*shot).convertToFormat(QImage::Format_RGB32), {}};
+        picture.screens = screens_in(picture.pixels.size());
+        then(std::move(picture));
+    });
+}
+
+}  // namespace lumora::gui

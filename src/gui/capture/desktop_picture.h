@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QImage>
+#include <QScreen>
+#include <functional>
+#include <vector>
+
+#include "base/image.h"
+
+namespace lumora::gui {
+
+// One screen in the picture of the whole desktop.
+struct ScreenPart {
+    QScreen* screen = nullptr;
+    QRect pixels;        // of the picture
+    double density = 1;  // pixels to one unit of widget sizes
+
+    [[nodiscard]] QPointF to_pixels(QPointF widget) const {
+        return QPointF(pixels.topLeft()) + widget * density;
+    }
+    [[nodiscard]] QPointF to_widget(QPointF pixel) const { return (pixel - pixels.topLeft()) / density; }
+};
+
+// What all screens show at one moment, in their own pixels.
+struct DesktopPicture {
+    QImage pixels;  // Format_RGB32
+    std::vector<ScreenPart> screens;
+
+    [[nodiscard]] RgbImage cut_out(
+        const PixelRect& part) const;  // empty when memory or limits don't allow it
+};
+
+// Gives the picture, or an error that is ready to show. On Wayland, where no program sees the screen by
+// itself, the desktop takes it and may ask the user first: then `then` is called later.
+void take_desktop_picture(std::function<void(Result<DesktopPicture>)> then);
+
+// The screens as the toolkit places them, in a picture of the whole desktop of that size. Where the
+// desktop took the picture, it may be larger or smaller than the desktop as this program sees it.
+[[nodiscard]] std::vector<ScreenPart> screens_in(QSize picture);
+
+}  // namespace lumora::gui

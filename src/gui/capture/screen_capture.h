@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "gui/capture/capture_overlay.h"
+#include "gui/capture/step_aside.h"
+#include "gui/view/toasts.h"
+
+namespace lumora::gui {
+
+// What a capture asks of the editor.
+struct CaptureHost {
+    CommandContext& context;
+    std::function<bool()> has_document;
+    std::function<void(const std::filesystem::path&)> insert_page;  // after the current one
+    std::function<void(const std::filesystem::path&)> open_document;
+    std::function<void(NoticeKind, const std::string&)> notify;
+    std::function<void(bool)> keep_windows_hidden;
+};
+
+// Takes pictures of the screen, one at a time: the program's windows step aside, the desktop stands
+// still, the user chooses and draws, and the picture goes where it was sent.
+class ScreenCapture {
+  public:
+    explicit ScreenCapture(CaptureHost host) : host_(std::move(host)) {}
+
+    // While a capture is open it comes to the front instead. `from_menu`: a menu may still be closing.
+    void start(bool from_menu = false);
+
+  private:
+    void step_aside();
+    void come_back(bool to_editor);
+    void take_picture();
+    void open_overlay(DesktopPicture desktop);
+    void finish(CaptureAction action);
+
+    void copy();
+    void save();
+    void to_editor(RgbImage picture, bool as_page);
+    [[nodiscard]] Result<RgbImage> finished_picture();
+
+    CaptureHost host_;
+    StepAside aside_;
+    std::unique_ptr<CaptureOverlay> overlay_;
+    bool active_ = false;
+    bool sharp_ = false;  // remembered from one capture to the next
+};
+
+}  // namespace lumora::gui
