@@ -6,8 +6,8 @@ namespace lumora::pdf_ops {
 namespace {
 
 // Leads back to the page, to other annotations or to other objects of the file.
-constexpr const char* references[] = {"/P",  "/Parent", "/Popup", "/IRT", "/StructParent",
-                                      "/AA", "/A",      "/PA",    "/Dest"};
+constexpr const char* references[] = {"/P",  "/Parent", "/Popup", "/IRT",  "/StructParent",
+                                      "/AA", "/A",      "/PA",    "/Dest", "/AF"};
 
 void move_rectangle(QPDFObjectHandle annotation, const QPDFMatrix& moved) {
     if (const auto rect = read_pdf_box(annotation.getKey("/Rect"))) {

@@ -20,7 +20,13 @@ class BookmarkCopier {
             QPDFObjectHandle copy = targets_.action(output_, source, item);
             std::vector<QPDFObjectHandle> below;
             if (depth < max_depth) below = copy_level(source, item.getKey("/First"), depth + 1);
-            if (copy.getKeys().empty() && below.empty()) continue;
+            if (copy.getKeys().empty()) {
+                // A heading that led to a page tells what stands there. Without the page it goes, and
+                // what is below it moves up.
+                const bool had_page = item.hasKey("/Dest") || item.hasKey("/A");
+                if (had_page) copies.insert(copies.end(), below.begin(), below.end());
+                if (had_page || below.empty()) continue;
+            }
             QPDFObjectHandle title = item.getKey("/Title"), count = item.getKey("/Count");
             copy.replaceKey("/Title",
                             QPDFObjectHandle::newUnicodeString(title.isString() ? title.getUTF8Value() : ""));

@@ -16,7 +16,7 @@ std::string connected_pdf(const std::string& value) {
         "<< /Type /Catalog /Pages 2 0 R /AcroForm 7 0 R /Outlines 11 0 R /Names << /Dests << /Names [(two) "
         "[4 0 R /XYZ 100 200 0]] >> >> /OCProperties << /OCGs [18 0 R 19 0 R] /D << /OFF [19 0 R] >> >> >>",
         "<< /Type /Pages /Count 2 /Kids [3 0 R 4 0 R] >>",
-        page + " /Annots [9 0 R 14 0 R] /Contents 5 0 R >>",
+        page + " /Annots [9 0 R 14 0 R] /Contents 5 0 R /AA << /O << /S /Hide /T 10 0 R >> >> >>",
         page + " /Annots [10 0 R 15 0 R] /Contents 6 0 R >>",
         test_pdf_stream("/OC /L BDC /A Do EMC"),
         test_pdf_stream("/OC /M BDC /B Do EMC"),
@@ -28,10 +28,10 @@ std::string connected_pdf(const std::string& value) {
             ") /Parent 8 0 R /Rect [0 0 9 9] /P 4 0 R >>",
         "<< /First 12 0 R /Last 13 0 R /Count 2 >>",
         "<< /Title (First) /Parent 11 0 R /Next 13 0 R /Dest [3 0 R /Fit] >>",
-        "<< /Title (Second) /Parent 11 0 R /Prev 12 0 R /A << /S /GoTo /D (two) >> >>",
+        "<< /Title (Second) /Parent 11 0 R /Prev 12 0 R /First 16 0 R /A << /S /GoTo /D (two) >> >>",
         "<< /Type /Annot /Subtype /Link /Rect [100 100 200 140] /Dest (two) >>",
         "<< /Type /Annot /Subtype /Link /Rect [100 100 200 140] /Dest [3 0 R /Fit] >>",
-        "null",
+        "<< /Title (Below) /Parent 13 0 R /Dest [3 0 R /Fit] >>",
         "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
         "<< /Type /OCG /Name (Shown) >>",
         "<< /Type /OCG /Name (Hidden) >>",
@@ -72,7 +72,7 @@ TEST(OutputConnections, NothingOfOtherPagesComesAlong) {
     const std::string all = output.all_text();
     for (const char* of_page_2 : {"SECRET", "picture of page 2", "Hidden", "Second"})
         EXPECT_FALSE(all.contains(of_page_2)) << of_page_2;
-    for (const char* of_page_1 : {"open", "picture of page 1", "Shown", "First"})
+    for (const char* of_page_1 : {"open", "picture of page 1", "Shown", "First", "Below"})
         EXPECT_TRUE(all.contains(of_page_1)) << of_page_1;
     EXPECT_EQ(output.page(0).getKey("/Annots").getArrayNItems(), 1);  // the link has no target any more
 }

@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <qpdf/QPDFExc.hh>
 #include <vector>
 
 #include "pdf_ops/objects/content.h"
@@ -12,9 +11,10 @@
 namespace lumora::pdf_ops {
 namespace {
 
-// What leads to other pages, shows an old state of this one, or is private to another program.
-constexpr const char* left_behind[] = {"/Parent", "/Annots", "/B", "/Thumb", "/StructParents", "/PieceInfo"};
-
+// What makes a page look as it does. Whatever else stands there may lead to other pages, to attached
+// files or to fields, or show an old state of this page.
+constexpr const char* own[] = {"/Type",   "/Contents", "/Group", "/TrimBox", "/BleedBox",
+                               "/ArtBox", "/Tabs",     "/Dur",   "/Trans"};
 constexpr const char* inherited[] = {"/Resources", "/MediaBox", "/CropBox", "/Rotate", "/UserUnit"};
 
 constexpr const char* inner_boxes[] = {"/TrimBox", "/BleedBox", "/ArtBox"};
@@ -51,9 +51,9 @@ Result<PlacedPage> copy_source_page(QPDF& output, SourcePdf& source, const PageS
     const int rotation = (own_rotation + 90 * slot.rotation) % 360;
     if (slot.crop) box = crop_pdf_box(box, *slot.crop, own_rotation);
 
-    QPDFObjectHandle entries = original.shallowCopy();
+    QPDFObjectHandle entries = QPDFObjectHandle::newDictionary();
+    for (const char* key : own) entries.replaceKey(key, original.getKey(key));
     for (const char* key : inherited) entries.replaceKey(key, find_inherited_page_attribute(original, key));
-    for (const char* key : left_behind) entries.removeKey(key);
     entries.replaceKey("/Resources",
                        source.resources_for(entries.getKey("/Resources"), entries.getKey("/Contents")));
 
@@ -83,11 +83,7 @@ void finish_contents(QPDF& output, PlacedPage& placed) {
     // what is drawn around them.
     std::vector<QPDFObjectHandle> streams = content_streams(placed.page);
     ContentUse use;
-    try {
-        scan_streams(QPDFObjectHandle::newArray(streams), use);
-    } catch (const QPDFExc&) {
-        // Packed in a way that only readers of pages know: most pages leave nothing open.
-    }
+    scan_streams(QPDFObjectHandle::newArray(streams), use);
     const std::string before = "q\n" + placed.prepared + repeated("q\n", use.extra_restores);
     const std::string after =
         "\n" + repeated("Q\n", 1 + use.extra_restores + use.open_saves) + placed.overlay;

@@ -1,6 +1,8 @@
 #include "pdf_ops/output/resource_pruning.h"
 
-#include <qpdf/QPDFExc.hh>
+#include <exception>
+#include <qpdf/Pl_Flate.hh>
+#include <qpdf/Pl_String.hh>
 #include <vector>
 
 namespace lumora::pdf_ops {
@@ -10,6 +12,26 @@ constexpr int max_depth = 30;
 
 constexpr const char* categories[] = {"/XObject", "/Font",       "/Pattern",   "/ExtGState",
                                       "/Shading", "/ColorSpace", "/Properties"};
+
+// What readers show of a stream: a damaged one up to its fault.
+std::string read_content(QPDFObjectHandle stream) {
+    std::string content;
+    Pl_String target("content", nullptr, content);
+    bool decoded = false;
+    if (stream.pipeStreamData(&target, &decoded, 0, qpdf_dl_generalized, true, true) && decoded)
+        return content;
+    content.clear();
+    if (!stream.getDict().getKey("/Filter").isNameAndEquals("/FlateDecode")) return content;
+    constexpr unsigned int held_back = 16;  // bytes that are lost at the fault
+    try {
+        const auto packed = stream.getRawStreamData();
+        Pl_Flate unpack("content", &target, Pl_Flate::a_inflate, held_back);
+        unpack.write(packed->getBuffer(), packed->getSize());
+        unpack.finish();
+    } catch (const std::exception&) {  // the fault
+    }
+    return content;
+}
 
 // What draws without resources of its own uses those around it.
 void scan_dependent(QPDFObjectHandle entry, ContentUse& use) {
@@ -25,22 +47,15 @@ void scan_dependent(QPDFObjectHandle entry, ContentUse& use) {
 }  // namespace
 
 void scan_streams(QPDFObjectHandle streams, ContentUse& use) {
-    for (QPDFObjectHandle& stream : streams.isArray() ? streams.getArrayAsVector() : std::vector{streams}) {
-        if (!stream.isStream()) continue;
-        const auto data = stream.getStreamData();
-        scan_content({reinterpret_cast<const char*>(data->getBuffer()), data->getSize()}, use);
-    }
+    for (QPDFObjectHandle& stream : streams.isArray() ? streams.getArrayAsVector() : std::vector{streams})
+        if (stream.isStream()) scan_content(read_content(stream), use);
 }
 
 QPDFObjectHandle ResourcePruner::prune(QPDFObjectHandle resources, QPDFObjectHandle contents) {
     if (!resources.isDictionary()) return resources;
-    try {
-        ContentUse use;
-        scan_streams(contents, use);
-        return keep_named(resources, std::move(use), 0);
-    } catch (const QPDFExc&) {
-        return resources;  // packed in a way that only readers of pages know
-    }
+    ContentUse use;
+    scan_streams(contents, use);
+    return keep_named(resources, std::move(use), 0);
 }
 
 QPDFObjectHandle ResourcePruner::keep_named(QPDFObjectHandle resources, ContentUse use, int depth) {
