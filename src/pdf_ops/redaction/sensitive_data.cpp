@@ -8,6 +8,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "pdf_ops/redaction/table_column.h"
 #include "postprocess/pattern.h"
 
 namespace lumora::pdf_ops {
@@ -81,6 +82,14 @@ struct Rules {
     Pattern stop = label(
         R"((?:co\s*gia\s*tri|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\s*quan|noi\s*(?:dkhk|thuong|tam|cu)|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh))");
     Pattern numbered{R"(^\s*(?:\d{1,2}|[ivx]+)[.)]\s)"};
+
+    // Heads of table columns, for folded text: the personal ones, and others that show a row of heads.
+    Pattern name_head{R"(^ho\b[^:\d]*\bten\b[^:\d]*$)"};
+    Pattern birth_head{R"(^(?:(?:ngay|nam)\b[^:\d]*\bsinh|ngay,?\s*thang)$)"};
+    Pattern address_head{
+        R"(^(?:dia\s*chi|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que\s*quan|nguyen\s*quan|ho\s*khau)\b[^:\d]*$)"};
+    Pattern other_head{
+        R"(^(?:s?tt|so\s*(?:tt|thu\s*tu)|gioi\s*tinh|chuc\s*(?:vu|danh)|don\s*vi|co\s*quan|phong\s*ban|bo\s*phan|lop|(?:so\s*)?(?:cccd|cmnd|can\s*cuoc|dinh\s*danh|dien\s*thoai|tai\s*khoan|bhxh)|s?dt|stk|mst|e-?mail|ma\s*(?:so|nv|hs|sv|nhan\s*vien|hoc\s*sinh|sinh\s*vien)|ghi\s*chu|ky\s*(?:ten|nhan)|chu\s*ky|ngan\s*hang|so\s*tien|nghe\s*nghiep|trinh\s*do|dan\s*toc|quan\s*he|diem\s*(?:so|thi|trung)|xep\s*loai|ket\s*qua|noi\s*(?:cong\s*tac|dung))\b[^:\d]*$)"};
 };
 
 const Rules& rules() {
@@ -142,6 +151,7 @@ class Search {
         for (Unit& unit : units_) find_values(unit);
         for (Unit& unit : units_) find_values_beside_label(unit);
         for (const Unit& unit : units_) find_boxed_number(unit);
+        find_columns();
         for (std::size_t i = 0; i < units_.size(); ++i) find_labelled(i);
         return std::move(found_);
     }
@@ -151,6 +161,7 @@ class Search {
         DetectionItem item;
         std::vector<Range> taken;  // of the text
         bool is_value = false;     // of a label
+        bool is_head = false;      // holds heads of table columns
     };
 
     // Does nothing when a part of the range is covered already.
@@ -252,6 +263,89 @@ class Search {
                           categories[group]});
     }
 
+    // What stands in one cell of a table: narrow columns leave no more than a wide space between them.
+    struct Piece {
+        Unit* unit;
+        Range range;
+        Box box;
+    };
+
+    std::vector<Piece> split_into_pieces() {
+        std::vector<Piece> pieces;
+        for (Unit& unit : units_) {
+            const auto& parts = unit.item.parts;
+            if (parts.empty()) pieces.push_back({&unit, {0, unit.item.text.size()}, unit.item.bounds});
+            for (std::size_t i = 0; i < parts.size(); ++i) {
+                const DetectionPart& part = parts[i];
+                const bool begins =
+                    i == 0 || part.bounds.x0 - parts[i - 1].bounds.x1 > 1.1f * unit.item.bounds.height();
+                if (begins) pieces.push_back({&unit, {part.start, part.end}, part.bounds});
+                pieces.back().range.end = part.end;
+                pieces.back().box = united(pieces.back().box, part.bounds);
+            }
+        }
+        return pieces;
+    }
+
+    static std::optional<Category> personal_head(std::string_view folded) {
+        if (rules().name_head.matches(folded)) return Category::FullName;
+        if (rules().birth_head.matches(folded)) return Category::BirthDate;
+        if (rules().address_head.matches(folded)) return Category::Address;
+        return {};
+    }
+
+    // Lists of people: one label for a whole column.
+    void find_columns() {
+        std::vector<Piece> pieces = split_into_pieces();
+        std::vector<std::string> folded;
+        std::vector<Box> places;
+        for (const Piece& piece : pieces) {
+            const std::string_view text = piece.unit->item.text;
+            folded.push_back(
+                without_marks(trim(text.substr(piece.range.start, piece.range.end - piece.range.start))));
+            places.push_back(piece.box);
+        }
+        const auto is_head = [&](std::size_t i) {
+            return personal_head(folded[i]) || rules().other_head.matches(folded[i]);
+        };
+        for (std::size_t i = 0; i < pieces.size(); ++i) {
+            const auto category = personal_head(folded[i]);
+            if (!category) continue;
+            std::vector<std::size_t> row;
+            for (std::size_t k = 0; k < pieces.size(); ++k)
+                if (on_one_row(places[i], places[k])) row.push_back(k);
+            if (std::ranges::count_if(row, is_head) < 2) continue;
+            std::ranges::stable_sort(row, TotalOrder{}, [&](std::size_t k) { return places[k].x0; });
+            std::vector<Box> heads;
+            for (const std::size_t k : row) {
+                heads.push_back(places[k]);
+                pieces[k].unit->is_head = true;
+            }
+            const auto own = static_cast<std::size_t>(std::ranges::find(row, i) - row.begin());
+            const TableColumn column = find_table_column(heads, own, places);
+            for (const std::size_t k : column.pieces)
+                if (!is_head(k)) take_from_column(pieces[k], column, *category);
+        }
+    }
+
+    void take_from_column(const Piece& piece, const TableColumn& column, Category category) {
+        const auto lies_in = [&](const Box& box) {
+            return box.center().x > column.left && box.center().x < column.right;
+        };
+        Range range = piece.range;
+        const auto& parts = piece.unit->item.parts;
+        if (!parts.empty()) {
+            range = {piece.range.end, piece.range.start};
+            for (const DetectionPart& part : parts)
+                if (part.start >= piece.range.start && part.end <= piece.range.end && lies_in(part.bounds))
+                    range = {std::min(range.start, part.start), std::max(range.end, part.end)};
+        }
+        if (range.start >= range.end) return;
+        take_open_parts(*piece.unit, category, range);
+        add_sensitive_match(*piece.unit, category, range);  // a lone digit: part of an address
+        piece.unit->is_value = true;
+    }
+
     struct Label {
         Category category;
         Range value;  // what stands behind it, in `folded`
@@ -306,7 +400,7 @@ class Search {
     }
 
     static bool can_be_value(const Unit& unit) {
-        return !unit.is_value && count_letters_and_digits(unit.item.text) >= 2;
+        return !unit.is_value && !unit.is_head && count_letters_and_digits(unit.item.text) >= 2;
     }
 
     void take_whole(Unit& unit, Category category) {
@@ -325,7 +419,7 @@ class Search {
 
     void find_labelled(std::size_t index) {
         Unit& unit = units_[index];
-        const auto label = read_label(unit.item.folded);
+        const auto label = unit.is_head ? std::nullopt : read_label(unit.item.folded);
         if (!label) return;
         const auto value = read_inline_value(unit.item, label->value);
         Unit* beside = nullptr;
