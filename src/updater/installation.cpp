@@ -205,13 +205,14 @@ Result<> install_update(const ReadyUpdate& update, const fs::path& folder) {
 Result<> replace_program(const fs::path& folder) {
     const fs::path unpacked = unpacking_folder(folder);
     const fs::path staged = unpacked_program(folder);
+    std::error_code ignored;
     TRY(swap_folders(staged, folder));
     if (!starts_well(folder / editor_name)) {
         TRY(swap_folders(staged, folder));
+        fs::remove_all(unpacked, ignored);
         return fail("Phiên bản mới không khởi động được");
     }
     copy_shared_files(unpacked / "usr/share", folder.parent_path().parent_path() / "share");
-    std::error_code ignored;
     if (!is_in_use(staged)) fs::remove_all(unpacked, ignored);  // else next time
     return {};
 }
