@@ -7,6 +7,8 @@ set(private_folder lib/lumora-ocr)
 install(TARGETS program lumora_editor RUNTIME DESTINATION ${private_folder})
 install(FILES ${LUMORA_RUNTIME}/lib/libonnxruntime.so ${LUMORA_RUNTIME}/lib/libpdfium.so
         DESTINATION ${private_folder})
+# Who offers updates: docs/phat-hanh.md. Without this file the program asks nobody.
+install(FILES update.json DESTINATION ${private_folder} OPTIONAL)
 file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/command)
 file(CREATE_LINK ../${private_folder}/lumora_ocr ${PROJECT_BINARY_DIR}/command/lumora_ocr SYMBOLIC)
 install(FILES ${PROJECT_BINARY_DIR}/command/lumora_ocr DESTINATION bin)
@@ -44,4 +46,5 @@ set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
 set(CPACK_DEBIAN_PACKAGE_SECTION graphics)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_DEPENDS fonts-dejavu-core)  # for text that is written into PDFs
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS pkexec)  # to install updates
 include(CPack)

@@ -118,11 +118,15 @@ void EditorProgram::restore_window(const std::string& activation) {
     leaving_ = Leaving::No;
     show_wanted_window();
     const bool shows_main = main_window_ && main_window_->isVisible();
-    bring_to_front(shows_main ? static_cast<QWidget&>(*main_window_) : start_window_, activation);
+    QWidget* front = shows_main ? static_cast<QWidget*>(main_window_.get()) : &start_window_;
+    // The window behind a question takes no keys.
+    if (QWidget* question = QApplication::activeModalWidget()) front = question;
+    bring_to_front(*front, activation);
 }
 
 void EditorProgram::leave(Leaving how) {
     restore_window();  // there may be something to ask
+    if (QApplication::activeModalWidget()) return;  // something is being asked already
     leaving_ = how;
     if (main_window_ && main_window_->isVisible())
         main_window_->close();
