@@ -125,7 +125,7 @@ void EditorProgram::restore_window(const std::string& activation) {
 }
 
 void EditorProgram::leave(Leaving how) {
-    restore_window();  // there may be something to ask
+    restore_window();                               // there may be something to ask
     if (QApplication::activeModalWidget()) return;  // something is being asked already
     leaving_ = how;
     if (main_window_ && main_window_->isVisible())
