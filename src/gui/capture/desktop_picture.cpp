@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "gui/capture/desktop_portal.h"
+#include "gui/capture/x11_picture.h"
 
 namespace lumora::gui {
 namespace {
@@ -23,6 +24,10 @@ QRect native_desktop() {
 }
 
 Result<DesktopPicture> read_screens() {
+    if (QImage shared = share_desktop_picture(); !shared.isNull()) {
+        std::vector<ScreenPart> screens = screens_in(shared.size());
+        return DesktopPicture{std::move(shared), std::move(screens)};
+    }
     std::vector<std::pair<QRect, QImage>> shots;
     QRect all;
     for (QScreen* screen : QGuiApplication::screens()) {

@@ -19,6 +19,7 @@
 namespace lumora::gui {
 namespace {
 
+constexpr const char* target = "lumora_ocr::gui::capture";
 constexpr int menu_closes = 150;  // milliseconds that a desktop may take to fade one out
 
 QImage as_qimage(const RgbImage& picture) {
@@ -49,6 +50,7 @@ void ScreenCapture::start(bool from_menu) {
         if (overlay_) overlay_->bring_to_front();
         return;
     }
+    since_start_.start();
     if (from_menu)
         QTimer::singleShot(menu_closes, qApp, [this] { step_aside(); });
     else
@@ -66,6 +68,7 @@ void ScreenCapture::come_back(bool to_editor) {
 }
 
 void ScreenCapture::take_picture() {
+    log(LogLevel::Debug, target, fmt::format("windows gone after {} ms", since_start_.elapsed()));
     take_desktop_picture([this](Result<DesktopPicture> desktop) {
         if (desktop) return open_overlay(std::move(*desktop));
         come_back(false);
@@ -75,6 +78,9 @@ void ScreenCapture::take_picture() {
 }
 
 void ScreenCapture::open_overlay(DesktopPicture desktop) {
+    log(LogLevel::Debug, target,
+        fmt::format("{} × {} px after {} ms", desktop.pixels.width(), desktop.pixels.height(),
+                    since_start_.elapsed()));
     overlay_ = std::make_unique<CaptureOverlay>(std::move(desktop), host_.context,
                                                 OverlayOptions{host_.has_document(), sharp_});
     overlay_->on_done = [this](CaptureAction action) {
@@ -82,6 +88,7 @@ void ScreenCapture::open_overlay(DesktopPicture desktop) {
         QTimer::singleShot(0, qApp, [this, action] { finish(action); });
     };
     overlay_->show();
+    log(LogLevel::Debug, target, fmt::format("overlay open after {} ms", since_start_.elapsed()));
 }
 
 void ScreenCapture::finish(CaptureAction action) {

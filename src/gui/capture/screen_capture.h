@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <functional>
 #include <memory>
 
@@ -44,6 +45,7 @@ class ScreenCapture {
     StepAside aside_;
     std::unique_ptr<CaptureOverlay> overlay_;
     bool active_ = false;
+    QElapsedTimer since_start_;
     bool sharp_ = false;  // remembered from one capture to the next
 };
 

@@ -10,6 +10,8 @@
 #include <cstdlib>
 #include <memory>
 
+#include "gui/system/activation.h"
+
 namespace lumora::gui {
 namespace {
 
@@ -21,12 +23,6 @@ using Owned = std::unique_ptr<Reply, decltype(&std::free)>;
 xcb_connection_t* x11() {
     const auto* application = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     return application ? application->connection() : nullptr;
-}
-
-xcb_window_t keyboard_owner(xcb_connection_t* connection) {
-    const Owned<xcb_get_input_focus_reply_t> reply(
-        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr), &std::free);
-    return reply && reply->focus > XCB_INPUT_FOCUS_POINTER_ROOT ? reply->focus : 0;
 }
 
 // A compositing desktop draws a clear window as if it were not there, without the user's other windows
@@ -90,8 +86,8 @@ class ScreenWatch : public QObject {
 void StepAside::begin(std::function<void()> then) {
     hidden_.clear();
     had_focus_ = QApplication::activeWindow();
+    other_in_front_ = had_focus_ ? 0 : window_in_front();
     xcb_connection_t* connection = x11();
-    other_focus_ = connection && !had_focus_ ? keyboard_owner(connection) : 0;
     clear_ = connection && is_composited(connection);
 
     QWidget* largest = nullptr;
@@ -118,22 +114,21 @@ void StepAside::begin(std::function<void()> then) {
 void StepAside::end(bool to_editor) {
     for (const auto& window : hidden_) {
         if (!window) continue;
-        if (clear_)
+        if (clear_) {
             window->setWindowOpacity(1);
-        else
-            window->show();
+            continue;
+        }
+        // Said again, or the desktop looks for a new place.
+        window->windowHandle()->setPosition(window->geometry().topLeft());
+        window->setAttribute(Qt::WA_ShowWithoutActivating, other_in_front_ != 0);
+        window->show();
+        window->setAttribute(Qt::WA_ShowWithoutActivating, false);
     }
     hidden_.clear();
-    if (had_focus_) {
-        had_focus_->raise();
-        had_focus_->activateWindow();
-    } else if (other_focus_ && !to_editor) {
-        // It may be gone by now; the server's complaint about that is of no interest.
-        xcb_connection_t* connection = x11();
-        xcb_set_input_focus(connection, XCB_INPUT_FOCUS_PARENT, other_focus_, XCB_CURRENT_TIME);
-        xcb_flush(connection);
-    }
-    other_focus_ = 0;
+    if (had_focus_)
+        bring_to_front(*had_focus_, {});
+    else if (other_in_front_ && !to_editor)
+        bring_to_front(other_in_front_);
 }
 
 }  // namespace lumora::gui

@@ -22,8 +22,8 @@ class StepAside {
   private:
     std::vector<QPointer<QWidget>> hidden_;
     QPointer<QWidget> had_focus_;
-    std::uint32_t other_focus_ = 0;  // X11's name of another program's window
-    bool clear_ = false;             // hidden by making them clear
+    std::uint32_t other_in_front_ = 0;
+    bool clear_ = false;  // hidden by making them clear
 };
 
 }  // namespace lumora::gui

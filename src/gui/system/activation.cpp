@@ -4,8 +4,8 @@
 
 #include <QGuiApplication>
 #include <cstdlib>
-#include <cstring>
 #include <memory>
+#include <string_view>
 
 namespace lumora::gui {
 namespace {
@@ -18,25 +18,37 @@ std::uint32_t time_of(const std::string& activation) {
                : static_cast<std::uint32_t>(std::strtoul(activation.c_str() + at + 5, nullptr, 10));
 }
 
-// The toolkit would ask with the time of the last click in this program, which is too old to win.
-void ask_for_focus(QWidget& window, std::uint32_t time) {
-    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    if (!x11) return;
-    xcb_connection_t* connection = x11->connection();
-    constexpr char name[] = "_NET_ACTIVE_WINDOW";
+xcb_connection_t* x11() {
+    const auto* application = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    return application ? application->connection() : nullptr;
+}
+
+xcb_window_t root_of(xcb_connection_t* connection) {
+    return xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
+}
+
+xcb_atom_t active_window_atom(xcb_connection_t* connection) {
+    constexpr std::string_view name = "_NET_ACTIVE_WINDOW";
     const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> atom(
-        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, 0, std::strlen(name), name), nullptr),
+        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, 0, name.size(), name.data()), nullptr),
         &std::free);
-    if (!atom) return;
+    return atom ? atom->atom : xcb_atom_t{XCB_ATOM_NONE};
+}
+
+enum class Asker { Program = 1, User = 2 };
+
+// The toolkit would ask with the time of the last click in this program, which is too old to win.
+void ask_for_focus(xcb_window_t window, Asker asker, std::uint32_t time) {
+    xcb_connection_t* connection = x11();
+    if (!connection) return;
     xcb_client_message_event_t message{};
     message.response_type = XCB_CLIENT_MESSAGE;
     message.format = 32;
-    message.window = static_cast<xcb_window_t>(window.winId());
-    message.type = atom->atom;
-    message.data.data32[0] = 1;  // asked by a program
+    message.window = window;
+    message.type = active_window_atom(connection);
+    message.data.data32[0] = static_cast<std::uint32_t>(asker);
     message.data.data32[1] = time;
-    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
-    xcb_send_event(connection, 0, root,
+    xcb_send_event(connection, 0, root_of(connection),
                    XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
                    reinterpret_cast<const char*>(&message));
     xcb_flush(connection);
@@ -49,9 +61,26 @@ void bring_to_front(QWidget& window, const std::string& activation) {
     window.show();
     window.raise();
     if (const std::uint32_t time = time_of(activation))
-        ask_for_focus(window, time);
+        ask_for_focus(static_cast<xcb_window_t>(window.winId()), Asker::Program, time);
     else
         window.activateWindow();
+}
+
+std::uint32_t window_in_front() {
+    xcb_connection_t* connection = x11();
+    if (!connection) return 0;
+    const std::unique_ptr<xcb_get_property_reply_t, decltype(&std::free)> active(
+        xcb_get_property_reply(connection,
+                               xcb_get_property(connection, 0, root_of(connection),
+                                                active_window_atom(connection), XCB_ATOM_WINDOW, 0, 1),
+                               nullptr),
+        &std::free);
+    if (!active || xcb_get_property_value_length(active.get()) != sizeof(xcb_window_t)) return 0;
+    return *static_cast<const xcb_window_t*>(xcb_get_property_value(active.get()));
+}
+
+void bring_to_front(std::uint32_t window) {
+    ask_for_focus(window, Asker::User, XCB_CURRENT_TIME);
 }
 
 }  // namespace lumora::gui
