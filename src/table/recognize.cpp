@@ -7,9 +7,11 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "postprocess/word_records.h"
 #include "store/step_pictures.h"
 #include "table/model/model_tables.h"
 #include "table/record/validation.h"
+#include "table/ruled/cut_frame.h"
 #include "table/ruled/red_cleanup.h"
 #include "table/ruled/wired.h"
 #include "table/unruled/borderless.h"
@@ -79,6 +81,29 @@ WiredTableResult find_wired_tables(const RgbImage& processed, const RgbImage& or
     return result;
 }
 
+// The same in a picture that somebody cut close to a table.
+WiredTableResult find_wired_tables_of_cut(const RgbImage& picture, std::uint64_t page_index,
+                                          std::span<const Line> lines) {
+    const std::optional<RgbImage> closed = close_cut_frame(picture, lines);
+    if (!closed) return find_wired_tables(picture, picture, page_index, lines, {});
+    constexpr auto room = static_cast<float>(closed_frame_room);
+    const auto move_in = [](Point p) { return Point{p.x + room, p.y + room}; };
+    const auto move_back = [&](Polygon& polygon) {
+        for (Point& p : polygon)
+            p = {std::clamp(p.x - room, 0.0f, static_cast<float>(picture.width())),
+                 std::clamp(p.y - room, 0.0f, static_cast<float>(picture.height()))};
+    };
+    std::vector<Line> moved(lines.begin(), lines.end());
+    for (Line& line : moved) map_line(line, move_in);
+    WiredTableResult result = find_wired_tables(*closed, *closed, page_index, moved, {});
+    for (Table& table : result.tables) {
+        move_back(table.polygon);
+        for (TableCell& cell : table.cells) move_back(cell.polygon);
+    }
+    result.free_horizontal_rules.clear();  // some are of the drawn frame
+    return result;
+}
+
 // Lines of text green, cells blue.
 void keep_findings(const RgbImage& page, std::span<const Line> lines, std::span<const Table> tables) {
     if (!keeps_step_pictures()) return;
@@ -95,8 +120,10 @@ Result<std::vector<Table>> recognize_page_tables(LazySlanetModel& model, const R
                                                  const RgbImage& oriented_image, std::uint64_t page_index,
                                                  std::span<const Line> lines,
                                                  std::span<const LayoutRegion> layout_regions) {
+    const bool is_cut_out = layout_regions.empty() && &processed_image == &oriented_image;
     WiredTableResult wired =
-        find_wired_tables(processed_image, oriented_image, page_index, lines, layout_regions);
+        is_cut_out ? find_wired_tables_of_cut(processed_image, page_index, lines)
+                   : find_wired_tables(processed_image, oriented_image, page_index, lines, layout_regions);
     std::vector<Table> tables = std::move(wired.tables);
     add_borderless_tables({.index = page_index,
                            .width = static_cast<float>(processed_image.width()),

@@ -30,15 +30,27 @@ TEST(RecognizePageTables, ReadsEveryCellOfADrawnGrid) {
                         cv::FONT_HERSHEY_COMPLEX, 1, {}, 2, cv::LINE_AA);
 
     OneOcrEngine engine = OneOcrEngine::create().value();
-    const std::vector<Line> lines = engine.recognize_with_superscripts(page).value();
     LazySlanetModel model;
-    const std::vector<Table> tables = recognize_page_tables(model, page, page, 0, lines, {}).value();
-    ASSERT_EQ(tables.size(), 1u);
-    ASSERT_EQ(tables[0].cells.size(), 5u * rows);
-    int right = 0;
-    for (const TableCell& cell : tables[0].cells)
-        right += cell.text == text_of(static_cast<int>(cell.row_idx), static_cast<int>(cell.col_idx));
-    EXPECT_GE(right, 5 * rows * 97 / 100);
+    struct Case {
+        const char* name;
+        RgbImage picture;
+    };
+    const Case cases[] = {
+        {"whole page", page.clone()},
+        {"cut close to the frame", cut_out(page, {146, 396, 1358, 820})},
+        {"cut within the frame", cut_out(page, {153, 403, 1344, 806})},
+    };
+    for (const auto& [name, picture] : cases) {
+        SCOPED_TRACE(name);
+        const std::vector<Line> lines = engine.recognize_with_superscripts(picture).value();
+        const auto tables = recognize_page_tables(model, picture, picture, 0, lines, {}).value();
+        ASSERT_EQ(tables.size(), 1u);
+        ASSERT_EQ(tables[0].cells.size(), 5u * rows);
+        int right = 0;
+        for (const TableCell& cell : tables[0].cells)
+            right += cell.text == text_of(static_cast<int>(cell.row_idx), static_cast<int>(cell.col_idx));
+        EXPECT_GE(right, 5 * rows * 97 / 100);
+    }
 }
 
 }  // namespace

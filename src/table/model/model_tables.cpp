@@ -65,10 +65,11 @@ bool cells_overlap(const Table& table) {
     return overlapping >= 2 && 3 * overlapping >= std::ssize(boxes);
 }
 
-bool has_sound_geometry(const Table& table, const RgbImage& page) {
+// A table that fills its whole page is none, but a picture may have been cut close to one.
+bool has_sound_geometry(const Table& table, const RgbImage& page, bool may_fill_picture) {
     const Box box = polygon_box(table.polygon);
     const float page_area = static_cast<float>(page.width()) * static_cast<float>(page.height());
-    const float area_limit = (table.rows >= 8 ? 0.96f : 0.90f) * page_area;
+    const float area_limit = (may_fill_picture ? 1.1f : table.rows >= 8 ? 0.96f : 0.90f) * page_area;
     return table.rows >= 2 && table.cols >= 2 && table.cols < 64 && box.width() >= 100 &&
            box.height() >= 60 && box.width() * box.height() <= area_limit && !cells_overlap(table);
 }
@@ -104,7 +105,8 @@ void add_model_tables(LazySlanetModel& lazy_model, const RgbImage& image, std::u
         const bool free = std::ranges::none_of(found, [&](const Table& other) {
             return overlap_ratio(box, polygon_box(other.polygon)) > 0.25f;
         });
-        if (!free || !has_sound_geometry(candidate, image) || !accept_slanet_table(candidate, lines, regions))
+        if (!free || !has_sound_geometry(candidate, image, rect == whole) ||
+            !accept_slanet_table(candidate, lines, regions))
             continue;
         candidate.id = fmt::format("p{}-tbl-slanet-{}", page_index, i + 1);
         found.push_back(std::move(candidate));
