@@ -103,7 +103,8 @@ Result<> unpack_beside(const fs::path& archive, const fs::path& program_folder) 
     const auto status = run({"dpkg-deb", "--extract", archive.string(), folder.string()});
     if (!status || *status != 0 || access((program / editor_name).c_str(), X_OK) != 0) {
         fs::remove_all(folder, error);
-        return fail("Không giải nén được gói cập nhật", status ? Error(archive.string()) : status.error());
+        return fail("Không giải nén được gói cập nhật. Đĩa có thể đã đầy.",
+                    status ? Error(archive.string()) : status.error());
     }
     // A release without settings of its own leaves the user's.
     fs::copy_file(program_folder / "update.json", program / "update.json", fs::copy_options::skip_existing,
