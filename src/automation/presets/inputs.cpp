@@ -91,4 +91,15 @@ std::vector<fs::path> collect_input_files(std::span<const fs::path> inputs, std:
     return files;
 }
 
+std::vector<fs::path> expand_input_paths(std::span<const fs::path> paths) {
+    std::vector<fs::path> files;
+    for (const fs::path& path : paths) {
+        std::error_code error;
+        if (!fs::is_directory(path, error)) files.push_back(path);
+        for (fs::directory_iterator entry(path, error), end; !error && entry != end; entry.increment(error))
+            if (std::error_code ignored; !entry->is_directory(ignored)) files.push_back(entry->path());
+    }
+    return collect_input_files(files, {});
+}
+
 }  // namespace lumora::automation

@@ -44,6 +44,8 @@ TEST(PresetInputs, CollectsEachFileOnceInNaturalOrder) {
               (std::vector<std::filesystem::path>{folder / "b/deep/trang1.PDF", folder / "b/trang2.png",
                                                   folder / "b/trang10.png"}));
     EXPECT_EQ(collect_input_files(inputs, "*.pdf").size(), 1u);
+    EXPECT_EQ(expand_input_paths(inputs),
+              (std::vector<std::filesystem::path>{folder / "b/trang2.png", folder / "b/trang10.png"}));
 }
 
 }  // namespace

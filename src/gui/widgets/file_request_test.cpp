@@ -47,6 +47,21 @@ TEST_F(FileRequestTest, BringsTheStartWindowBack) {
     EXPECT_TRUE(program_.start_window().isHidden());
 }
 
+TEST_F(FileRequestTest, TakesPicturesAsPagesAndPdfsAsDocuments) {
+    const auto open = [&](std::vector<std::filesystem::path> files) {
+        program_.take_request({FileAction::Open, std::move(files)});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !program_.state().is_opening(); }));
+    };
+    std::filesystem::create_directory(folder_ / "scans");
+    program_.start({write_scan("scans/a.png", {}), write_scan("scans/b.png", {})});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program_.state().tabs().size() == 2; }));
+    open({folder_ / "scans"});
+    EXPECT_EQ(program_.state().tabs().size(), 2u);
+    EXPECT_EQ(program_.state().page_count(), 3u);
+    open({write_scan("c.png", {}), folder_ / "none.pdf", folder_ / "scans"});
+    EXPECT_EQ(program_.state().page_count(), 6u);
+}
+
 // Who gives one document up and then stays still has its changes, and must be asked for them again.
 TEST_F(FileRequestTest, AsksAgainAfterTheClosingWasCancelled) {
     program_.start({});
