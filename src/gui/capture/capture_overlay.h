@@ -39,9 +39,9 @@ class CaptureOverlay {
   private:
     class Screen;
 
-    void press(Screen& screen, QPointF at);
-    void move(Screen& screen, QPointF at, bool free);
-    void release(Screen& screen, QPointF at, bool free);
+    void press(Screen& screen, Point pixel);
+    void move(Screen& screen, Point pixel, bool free);
+    void release(Screen& screen, Point pixel, bool free);
     void step_back();  // the right button: gives up the least that there is to give up
     bool take_key(QKeyEvent& event);
     void run(CaptureAction action);

@@ -36,8 +36,8 @@ DesktopCapture::DesktopCapture(EditorProgram& program)
     : program_(program), capture_(make_host(program)), key_(load_capture_key(capture_key_path())) {
     keys_.on_pressed = [this] { capture_.start(); };
     hold_keys();
-    program.offer_capture({[this] { capture_.start(true); }, [this] { change_key(); },
-                           [this] { return to_qstring(key_.label); }});
+    program.offer_capture(
+        {[this] { capture_.start(); }, [this] { change_key(); }, [this] { return to_qstring(key_.label); }});
 }
 
 void DesktopCapture::hold_keys() {

@@ -2,7 +2,6 @@
 
 #include <QGuiApplication>
 #include <QPainter>
-#include <cstring>
 
 #include "gui/capture/desktop_portal.h"
 #include "gui/capture/x11_picture.h"

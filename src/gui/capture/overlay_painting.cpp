@@ -56,6 +56,11 @@ Label size_label(const QRect& region, const ScreenPart& part) {
     return {text, {x, y, width, label_height}};
 }
 
+// A region over several screens has one label.
+bool shows_label(const QRect& region, const ScreenPart& part) {
+    return part.pixels.contains(region.topLeft());
+}
+
 QRect hint_place(const ScreenPart& part) {
     const int width = QFontMetrics(text_font(15)).horizontalAdvance(hint) + 32;
     return {(screen_rect(part).width() - width) / 2, 18, width, 34};
@@ -81,7 +86,7 @@ QRegion signs(const OverlayView& view, const ScreenPart& part) {
         const QRect frame = outer(at).adjusted(-2, -2, 2, 2);
         area |= QRegion(frame) - QRegion(frame.adjusted(4, 4, -4, -4));
         for (const QPointF place : handle_places(at)) area |= around(place, handle_size + 3);
-        area |= size_label(*view.region, part).place;
+        if (shows_label(*view.region, part)) area |= size_label(*view.region, part).place;
     } else {
         area |= hint_place(part);
     }
@@ -171,8 +176,10 @@ void paint_overlay(QPainter& painter, const DesktopPicture& desktop, const Overl
     }
     if (view.region) {
         paint_frame(painter, *view.region, part);
-        const Label label = size_label(*view.region, part);
-        paint_box(painter, label.place, label.text, theme::small_size);
+        if (shows_label(*view.region, part)) {
+            const Label label = size_label(*view.region, part);
+            paint_box(painter, label.place, label.text, theme::small_size);
+        }
     } else {
         paint_box(painter, hint_place(part), hint, 15);
     }

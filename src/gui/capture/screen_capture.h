@@ -26,11 +26,10 @@ class ScreenCapture {
   public:
     explicit ScreenCapture(CaptureHost host) : host_(std::move(host)) {}
 
-    // While a capture is open it comes to the front instead. `from_menu`: a menu may still be closing.
-    void start(bool from_menu = false);
+    // While a capture is open it comes to the front instead.
+    void start();
 
   private:
-    void step_aside();
     void come_back(bool to_editor);
     void take_picture();
     void open_overlay(DesktopPicture desktop);

@@ -40,7 +40,8 @@ bool is_composited(xcb_connection_t* connection) {
 }
 
 bool belongs_to_editor(const QWidget& window) {
-    return window.isVisible() && !window.isMinimized() && window.windowOpacity() > 0 &&
+    return window.isVisible() && !window.windowFlags().testFlag(Qt::X11BypassWindowManagerHint) &&
+           !window.isMinimized() && window.windowOpacity() > 0 &&
            (window.windowType() == Qt::Window || window.windowType() == Qt::Dialog);
 }
 

@@ -1,8 +1,15 @@
 #include "gui/system/tray.h"
 
+#include <QTimer>
+
 #include "gui/look/brand.h"
 
 namespace lumora::gui {
+namespace {
+
+constexpr int menu_closes = 150;  // milliseconds
+
+}  // namespace
 
 Tray::Tray(const QString& tooltip) : icon_(brand_icon()) {
     menu_.addAction("Mở Lumora OCR Editor", &menu_, [this] { on_restore(); });
@@ -18,13 +25,15 @@ Tray::Tray(const QString& tooltip) : icon_(brand_icon()) {
 }
 
 void Tray::offer_capture(const CaptureEntries& entries) {
-    on_click_ = entries.take;
+    // Not before the desktop has taken its menu off the screen.
+    const auto take_later = [this, run = entries.take] { QTimer::singleShot(menu_closes, &menu_, run); };
+    on_click_ = take_later;
     auto* take = new QAction(&menu_);
     auto* change_key = new QAction("Đổi phím tắt chụp...", &menu_);
     const auto name = [take, key = entries.key] { take->setText(QString("Chụp màn hình (%1)").arg(key())); };
     name();
     QObject::connect(&menu_, &QMenu::aboutToShow, take, name);
-    QObject::connect(take, &QAction::triggered, take, entries.take);
+    QObject::connect(take, &QAction::triggered, take, take_later);
     QObject::connect(change_key, &QAction::triggered, change_key, entries.change_key);
     menu_.insertActions(menu_.actions().value(0), {take, change_key});
 }
