@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "table/cells/broken_rules.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
 #include "table/cells/cell_ocr.h"
@@ -29,6 +30,13 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
     std::vector<Line> cell_lines;
     const auto add = [&](std::vector<Line> more) { std::ranges::move(more, std::back_inserter(cell_lines)); };
     for (Table& table : tables) {
+        if (table::is_cell_ocr_eligible(table) && has_text(table) &&
+            table::has_broken_rules(page.processed, table)) {
+            const RgbImage cells = table::erase_cell_sides(page.processed, table);
+            for (TableCell& cell : table.cells) cell.text = cell.auto_text = {};
+            add(table::ocr_table_cells(table.id, table.cells, cells, engine, page.index, task));
+            continue;
+        }
         if (!has_text(table)) {
             add(table::ocr_table_cells(table.id, table.cells, page.processed, engine, page.index, task));
             continue;

@@ -100,6 +100,27 @@ bool is_row_of_letters(const InkPlane& plane, std::span<const Run> dashes, int y
 
 }  // namespace
 
+void find_fine_dots(const InkPlane& plane, int y, int min_length, std::vector<RuleSegment>& found) {
+    constexpr int largest = 4;  // dot or gap
+    const std::uint8_t* row = plane.ink.data() + std::size_t(y) * plane.width;
+    std::vector<Run> dots;
+    const auto close = [&] {
+        if (!dots.empty() && dots.back().end - dots.front().start >= min_length &&
+            !is_row_of_letters(plane, dots, y))
+            found.push_back({y, dots.front().start, dots.back().end, RuleKind::Dotted});
+        dots.clear();
+    };
+    const std::uint8_t* const end = row + plane.width;
+    for (const std::uint8_t* p = row; (p = std::find(p, end, 1)) != end;) {
+        const std::uint8_t* const stop = std::find(p, end, 0);
+        const Run run{static_cast<int>(p - row), static_cast<int>(stop - row)};
+        if (!dots.empty() && run.start - dots.back().end > largest) close();
+        run.length() <= largest ? dots.push_back(run) : close();
+        p = stop;
+    }
+    close();
+}
+
 void find_dash_chains(const InkPlane& plane, const std::vector<Run>& runs, int y, int min_length,
                       std::vector<RuleSegment>& found) {
     for (std::size_t i = 0; i + 4 < runs.size();) {

@@ -26,4 +26,7 @@ struct InkPlane {
 void find_dash_chains(const InkPlane& plane, const std::vector<Run>& runs, int y, int min_length,
                       std::vector<RuleSegment>& found);
 
+// The same for dots of a pixel or two, as pages of 200 dpi show them.
+void find_fine_dots(const InkPlane& plane, int y, int min_length, std::vector<RuleSegment>& found);
+
 }  // namespace lumora::table

@@ -83,6 +83,27 @@ bool is_column_side(const RuleSegment& v, std::span<const RuleSegment> horizonta
     return begins_below && ends_above && count_crossing_tracks(v, horizontal, false) >= 3;
 }
 
+// Reaches from the first to the last broken rule of a grid: text read across it doesn't disprove it.
+// Stems of figures below each other end at rules too, but the grid goes on beyond them.
+bool spans_broken_grid(const RuleSegment& v, std::span<const RuleSegment> horizontal) {
+    constexpr int reach = 8, letter_height = 60, same_track = 15, min_tracks = 4;
+    std::vector<int> tracks;
+    for (const RuleSegment& h : horizontal)
+        if (is_broken(h) && h.start - reach <= v.pos && v.pos <= h.end + reach) tracks.push_back(h.pos);
+    std::ranges::sort(tracks);
+    const auto first = std::ranges::lower_bound(tracks, v.start - reach);
+    const auto end = std::ranges::upper_bound(tracks, v.end + reach);
+    if (end - first < min_tracks || *first > v.start + letter_height || end[-1] < v.end - letter_height)
+        return false;
+    int count = 1, tallest_row = 0;
+    for (auto track = first + 1; track != end; ++track) {
+        count += *track - track[-1] > same_track;
+        tallest_row = std::max(tallest_row, *track - track[-1]);
+    }
+    return count >= min_tracks && (first == tracks.begin() || *first - first[-1] > 2 * tallest_row) &&
+           (end == tracks.end() || *end - end[-1] > 2 * tallest_row);
+}
+
 // A bar as high as one line of text and inside it, such as a letter l.
 bool is_bar_in_line(const RuleSegment& v, const Box& box) {
     const auto x = static_cast<float>(v.pos), y0 = static_cast<float>(v.start),
@@ -97,6 +118,19 @@ bool lies_at_border(const RuleSegment& rule, int across, int along, float share)
            static_cast<float>(rule.length()) >= share * static_cast<float>(along);
 }
 
+// Broken, with the side of a grid at each end: it belongs to the grid, whatever was read along it.
+bool is_row_side(const RuleSegment& h, std::span<const RuleSegment> horizontal,
+                 std::span<const RuleSegment> vertical) {
+    constexpr int reach = 8;
+    const auto side_at = [&](int x) {
+        return std::ranges::any_of(vertical, [&](const RuleSegment& v) {
+            return is_broken(v) && std::abs(v.pos - x) <= reach && rules_cross(h, v) &&
+                   spans_broken_grid(v, horizontal);
+        });
+    };
+    return is_broken(h) && side_at(h.start) && side_at(h.end);
+}
+
 }  // namespace
 
 std::vector<Box> collect_text_boxes(std::span<const Line> lines) {
@@ -106,14 +140,18 @@ std::vector<Box> collect_text_boxes(std::span<const Line> lines) {
     return boxes;
 }
 
-void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal, std::span<const Box> boxes,
+void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal,
+                                   std::span<const RuleSegment> vertical, std::span<const Box> boxes,
                                    int page_width) {
-    std::erase_if(horizontal, [&](const RuleSegment& rule) {
-        if (is_surely_drawn(rule)) return false;
-        return rule.kind == RuleKind::ShadeEdge
-                   ? is_edge_of_text(rule, boxes)
-                   : runs_through_text(rule, boxes, static_cast<float>(page_width));
-    });
+    std::vector<RuleSegment> kept;
+    for (const RuleSegment& rule : horizontal) {
+        const bool is_text = rule.kind == RuleKind::ShadeEdge
+                                 ? is_edge_of_text(rule, boxes)
+                                 : runs_through_text(rule, boxes, static_cast<float>(page_width));
+        if (!is_text || is_surely_drawn(rule) || is_row_side(rule, horizontal, vertical))
+            kept.push_back(rule);
+    }
+    horizontal = std::move(kept);
 }
 
 bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> horizontal,
@@ -124,6 +162,7 @@ bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> ho
     if (is_broken(v)) {
         constexpr int sure_dashes = 12;  // of one size, from the first to the last rule of a table
         if (v.dashes >= sure_dashes && is_column_side(v, horizontal)) return true;
+        if (spans_broken_grid(v, horizontal)) return true;
         if (count_cut_boxes(v, boxes, 4, 0.4f) > 0) return false;
         // Stems that stand below each other where justified text begins or ends.
         if (count_cut_boxes(v, boxes, -4, 0.4f) >= (v.dashes > 0 ? 3 : 2)) return false;

@@ -12,8 +12,9 @@ namespace lumora::table {
 // The boxes of the lines that hold text. Rows of dots or dashes may be rules that were read as text.
 [[nodiscard]] std::vector<Box> collect_text_boxes(std::span<const Line> lines);
 
-// Removes horizontals that run through the inside of text.
-void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal, std::span<const Box> boxes,
+// Removes horizontals that run through the inside of text. `vertical` may still hold strokes of letters.
+void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal,
+                                   std::span<const RuleSegment> vertical, std::span<const Box> boxes,
                                    int page_width);
 
 // `long_solid_count`: how many solid verticals of some length the page has.

@@ -109,7 +109,7 @@ std::vector<std::uint16_t> paper_blocks(const std::vector<std::uint8_t>& grey, i
 
 std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink, int width, int height,
                                             int min_length, std::span<const RuleSegment> crossing) {
-    constexpr int margin = 4;
+    constexpr int margin = 4, largest_coarse_page = 2600;  // A4 at 220 dpi
     std::vector<RuleSegment> found;
     std::vector<Run> dashes;
     for (int y = margin; y < height - margin; ++y) {
@@ -136,6 +136,8 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
             p = stop;
         }
         find_dash_chains({ink, width, height}, dashes, y, min_length, found);
+        if (std::max(width, height) < largest_coarse_page)
+            find_fine_dots({ink, width, height}, y, min_length, found);
     }
     return found;
 }

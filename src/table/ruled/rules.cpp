@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "table/ruled/broken_sides.h"
 #include "table/ruled/ink_mask.h"
 #include "table/ruled/rule_filters.h"
 #include "table/ruled/rule_runs.h"
@@ -25,10 +26,9 @@ std::vector<std::uint8_t> transposed(const std::vector<std::uint8_t>& plane, int
     return result;
 }
 
-void filter_by_text(WiredRules& rules, std::span<const Line> lines) {
+void filter_by_text(WiredRules& rules, std::span<const Box> boxes) {
     constexpr int long_rule = 140;
-    const std::vector<Box> boxes = collect_text_boxes(lines);
-    drop_horizontals_through_text(rules.horizontal, boxes, rules.width);
+    drop_horizontals_through_text(rules.horizontal, rules.vertical, boxes, rules.width);
     const auto long_solid = std::ranges::count_if(rules.vertical, [](const RuleSegment& v) {
         return v.kind == RuleKind::Solid && v.length() >= long_rule;
     });
@@ -57,7 +57,11 @@ WiredRules extract_wired_rules(const RgbImage& image, std::span<const Line> line
                      .vertical = join_leaning_pieces(merge_rule_pieces(std::move(vertical), 6, false)),
                      .width = w,
                      .height = h};
-    if (!lines.empty()) filter_by_text(rules, lines);
+    const std::vector<Box> boxes = collect_text_boxes(lines);
+    if (!lines.empty()) filter_by_text(rules, boxes);
+    std::ranges::copy(find_broken_sides(turned, h, rules.horizontal, boxes),
+                      std::back_inserter(rules.vertical));
+    rules.vertical = merge_rule_pieces(std::move(rules.vertical), 6, false);
     drop_page_borders(rules.horizontal, rules.vertical, w, h);
     return rules;
 }

@@ -1,0 +1,49 @@
+#include "table/ruled/broken_sides.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace lumora::table {
+namespace {
+
+// A grid of four dashed rules, 60 pixels apart, with dashes down the columns in `columns`.
+struct Drawn {
+    static constexpr int width = 400, height = 300;
+    std::vector<std::uint8_t> turned = std::vector<std::uint8_t>(std::size_t(width) * height);
+    std::vector<RuleSegment> rules;
+
+    Drawn() {
+        for (const int y : {40, 100, 160, 220}) rules.push_back({y, 20, 380, RuleKind::Dashed});
+    }
+    void draw(int x, int y0, int y1) {
+        for (int y = y0; y < y1; ++y) turned[std::size_t(x) * height + y] = 1;
+    }
+};
+
+TEST(BrokenSides, DashesNeedNotBeAlikeButReachFromRuleToRule) {
+    Drawn page;
+    for (const int y : {40, 100, 160}) {
+        for (const int x : {20, 200}) {  // each cell begins with half a dash
+            page.draw(x, y, y + 12);
+            page.draw(x, y + 22, y + 48);
+        }
+        page.draw(300, y + 18, y + 42);  // stems of letters below each other
+    }
+    const std::vector<RuleSegment> sides = find_broken_sides(page.turned, Drawn::height, page.rules, {});
+    const auto found = [&](int x) {
+        return std::ranges::any_of(sides, [&](const RuleSegment& side) {
+            return std::abs(side.pos - x) <= 1 && side.start == 40 && side.end == 220;
+        });
+    };
+    EXPECT_TRUE(found(20));
+    EXPECT_TRUE(found(200));
+    EXPECT_FALSE(found(300));
+
+    const std::vector<Box> texts = {{150, 50, 260, 90}, {150, 110, 260, 150}, {150, 170, 260, 210}};
+    for (const RuleSegment& side : find_broken_sides(page.turned, Drawn::height, page.rules, texts))
+        EXPECT_LT(side.pos, 100) << "text runs over it";
+}
+
+}  // namespace
+}  // namespace lumora::table
