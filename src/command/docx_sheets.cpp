@@ -23,7 +23,7 @@ bool needs_classification(std::span<const PdfPageSize> sizes, std::span<const Pa
 
 }  // namespace
 
-docx::PageGeometry docx_sheet(const PdfPageSize& size) {
+document::PageGeometry docx_sheet(const PdfPageSize& size) {
     const float scale = std::min(max_side / std::max(size.width, size.height), twips_a_point);
     const auto side = [&](float points) {
         return to_integer<std::uint32_t>(std::max(std::round(points * scale), min_side));
@@ -31,32 +31,32 @@ docx::PageGeometry docx_sheet(const PdfPageSize& size) {
     return {.width = side(size.width), .height = side(size.height)};
 }
 
-Result<std::vector<docx::PageGeometry>> classify_pages_for_docx(PdfReader& pdf,
-                                                                const std::filesystem::path& source,
-                                                                std::span<const Page> pages) {
+Result<std::vector<document::PageGeometry>> classify_pages_for_docx(PdfReader& pdf,
+                                                                    const std::filesystem::path& source,
+                                                                    std::span<const Page> pages) {
     const std::vector<PdfPageSize> sizes = TRY(pdf.read_pdf_page_sizes(source));
     std::vector<bool> has_text;
     if (needs_classification(sizes, pages))
         if (auto content = pdf.classify_pdf_content(source)) has_text = std::move(content->has_text);
 
-    std::vector<docx::PageGeometry> sheets;
+    std::vector<document::PageGeometry> sheets;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const std::uint64_t index = pages[i].index;
         if (index >= sizes.size()) return fail("Thiếu khổ giấy nguồn");
-        docx::PageGeometry& sheet = sheets.emplace_back(docx_sheet(sizes[index]));
+        document::PageGeometry& sheet = sheets.emplace_back(docx_sheet(sizes[index]));
         sheet.follows_previous = i > 0 && pages[i - 1].index + 1 == index;
         sheet.scanned = index < has_text.size() && !has_text[index];
     }
     return sheets;
 }
 
-std::vector<docx::PageGeometry> describe_paper(PdfReader& pdf, std::span<const Page> pages,
-                                               std::span<const PageOrigin> origins) {
+std::vector<document::PageGeometry> describe_paper(PdfReader& pdf, std::span<const Page> pages,
+                                                   std::span<const PageOrigin> origins) {
     std::map<std::filesystem::path, std::vector<std::size_t>> positions;
     for (std::size_t i = 0; i < pages.size(); ++i)
         if (is_pdf_source(origins[i].source)) positions[origins[i].source].push_back(i);
 
-    std::vector<docx::PageGeometry> sheets(pages.size());
+    std::vector<document::PageGeometry> sheets(pages.size());
     for (std::size_t i = 0; i < pages.size(); ++i)
         if (pages[i].width > pages[i].height) std::swap(sheets[i].width, sheets[i].height);
     bool any = false;

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/result.h"
-#include "export/docx/print/page_geometry.h"
+#include "document/page_geometry.h"
 #include "pdf_ops/pages/recognized_places.h"
 #include "render/pdf_reader.h"
 #include "store/records.h"
@@ -15,7 +15,7 @@
 namespace lumora::command {
 
 // The paper of each page to export, from the PDF that the pages came from.
-[[nodiscard]] Result<std::vector<docx::PageGeometry>> classify_pages_for_docx(
+[[nodiscard]] Result<std::vector<document::PageGeometry>> classify_pages_for_docx(
     PdfReader& pdf, const std::filesystem::path& source, std::span<const Page> pages);
 
 // Where a page to export was recognised. Its own index may be that of its place in the export.
@@ -29,10 +29,10 @@ struct PageOrigin {
 
 // The same for pages out of several files, with an origin for each page. Empty when no PDF
 // tells anything, so that the export chooses the paper.
-[[nodiscard]] std::vector<docx::PageGeometry> describe_paper(PdfReader& pdf, std::span<const Page> pages,
-                                                             std::span<const PageOrigin> origins);
+[[nodiscard]] std::vector<document::PageGeometry> describe_paper(PdfReader& pdf, std::span<const Page> pages,
+                                                                 std::span<const PageOrigin> origins);
 
 // Points to twips. Word knows no side over 22 inches: larger pages shrink as a whole.
-[[nodiscard]] docx::PageGeometry docx_sheet(const PdfPageSize& size);
+[[nodiscard]] document::PageGeometry docx_sheet(const PdfPageSize& size);
 
 }  // namespace lumora::command

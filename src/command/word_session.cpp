@@ -60,7 +60,7 @@ class TextPages {
 
 struct WordPages {
     std::vector<Page> pages;
-    std::vector<docx::PageGeometry> sheets;
+    std::vector<document::PageGeometry> sheets;
     std::vector<docx::StoredPicture> pictures;
 };
 
@@ -73,7 +73,7 @@ Result<WordPages> collect_pages(CommandContext& context, const Document& documen
     const bool decorated = is_on(arranged.watermark) || is_on(arranged.page_numbers);
     for (std::size_t i = 0; i < arranged.slots.size(); ++i) {
         const PageSlot& slot = arranged.slots[i];
-        docx::PageGeometry sheet = docx_sheet(sizes[i]);
+        document::PageGeometry sheet = docx_sheet(sizes[i]);
         std::optional<RecognizedSources::Found> found;
         if (!decorated && !shows_more_than_its_text(slot)) found = sources.find(slot.source, i);
         sheet.image_page = !found || !fits_rotation(found->page, slot);
@@ -140,7 +140,7 @@ Result<WordSessionResult> export_docx_via_word_session(CommandContext& context, 
     WordSessionResult result{path, word.pages.size(), 0};
     result.path.replace_extension("docx");
     result.pictures =
-        static_cast<std::size_t>(std::ranges::count(word.sheets, true, &docx::PageGeometry::image_page));
+        static_cast<std::size_t>(std::ranges::count(word.sheets, true, &document::PageGeometry::image_page));
     TRY(docx::write_docx_file(std::move(word.pages), word.sheets, images, result.path, progress));
     return result;
 }

@@ -8,28 +8,25 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "document/flow.h"
+#include "document/joined_document.h"
+#include "document/print/type_width.h"
 #include "export/docx/format/encode_picture.h"
 #include "export/docx/page_pictures.h"
 #include "export/docx/picture.h"
-#include "export/docx/print/type_width.h"
 #include "export/docx/rule_below.h"
 #include "export/docx/signature_place.h"
 #include "export/docx/tables/column_widths.h"
 #include "export/docx/tables/table.h"
 #include "export/docx/tables/table_continuation.h"
-#include "export/docx/typeset/block_gaps.h"
-#include "export/docx/typeset/flow.h"
-#include "export/docx/typeset/font_sizes.h"
 #include "export/docx/typeset/numbering.h"
-#include "export/docx/typeset/page_numbers.h"
+#include "export/docx/typeset/page_setup.h"
 #include "export/docx/typeset/paragraph.h"
-#include "export/docx/typeset/running_text.h"
-#include "export/docx/typeset/sections.h"
-#include "export/docx/typeset/text_area.h"
-#include "postprocess/text_cleaner.h"
 
 namespace lumora::docx {
 namespace {
+
+using namespace document;
 
 using layout::ColumnSection;
 using layout::ImageBlock;
@@ -491,71 +488,13 @@ class BodyBuilder {
     Section::Start next_start_ = Section::Start::Default;
 };
 
-void drop_pictures(std::vector<layout::PageBlock>& blocks) {
-    std::erase_if(blocks, [](const auto& block) { return std::holds_alternative<ImageBlock>(block); });
-    for (layout::PageBlock& block : blocks)
-        if (auto* section = std::get_if<ColumnSection>(&block)) drop_pictures(section->blocks);
-}
-
-// Room that a header or footer takes from the margin, or the text would be moved.
-std::uint32_t height_of(const std::vector<Paragraph>& paragraphs) {
-    std::uint32_t height = 0;
-    for (const Paragraph& paragraph : paragraphs) height += paragraph.runs.front().style.size * 12;
-    return height;
-}
-
-void fit_running_text(Document& document) {
-    RunningText& running = document.running;
-    const auto fit = [](const std::vector<Paragraph>& paragraphs, std::uint32_t wanted, std::int32_t margin,
-                        std::uint32_t& distance) {
-        if (paragraphs.empty()) return;
-        const std::int32_t room = margin - static_cast<std::int32_t>(height_of(paragraphs));
-        distance = std::min(wanted, static_cast<std::uint32_t>(std::max(room, 0)));
-    };
-    const auto fit_section = [&](Section& section) {
-        fit(running.header, running.header_distance, section.top, section.header);
-        fit(running.footer, running.footer_distance, section.bottom, section.footer);
-    };
-    for (auto& element : document.body)
-        if (auto* paragraph = std::get_if<Paragraph>(&element); paragraph && paragraph->section)
-            fit_section(*paragraph->section);
-    fit_section(document.section);
-}
-
 }  // namespace
 
-Result<Document> build_docx_document(std::vector<Page> pages, std::span<const PageGeometry> source_geometry,
+Result<Document> build_docx_document(std::vector<Page> pages, std::span<const PageGeometry> geometry,
                                      const PageImages& images, const PageProgress& progress) {
-    std::vector<PageGeometry> geometry(source_geometry.begin(), source_geometry.end());
-    RunningText running = take_running_text(pages, geometry);
-    strip_running_page_numbers(pages, geometry);
-    pages = repair_ipa_in_lines(std::move(pages));
-    derive_page_margins(pages, geometry);
-
-    std::vector<layout::SynthesizedPage> synthesized;
-    std::vector<PrintSizes> print;
-    std::vector<PageGeometry> papers;
-    for (std::size_t i = 0; i < pages.size(); ++i) {
-        layout::SynthesisOptions options;
-        if (i < geometry.size())
-            options.content_width_twips = text_width(geometry[i].width, geometry[i].margins);
-        options.has_page_image = images.has_stored && images.has_stored(i);
-        synthesized.push_back(layout::synthesize_page_blocks(pages[i], options));
-        if (!options.has_page_image) drop_pictures(synthesized.back().blocks);
-        papers.push_back(i < geometry.size() ? geometry[i] : PageGeometry{});
-        if (i >= geometry.size() && synthesized[i].landscape) std::swap(papers[i].width, papers[i].height);
-        print.emplace_back(pages[i], papers[i].width);
-    }
-    settle_font_sizes(synthesized, print);
-    settle_gaps(synthesized, print, papers);
-    fit_text_width(synthesized, print, geometry);
-    for (layout::SynthesizedPage& page : synthesized) join_paragraphs_across_columns(page.blocks);
-    std::vector<PageEntry> entries = make_page_entries(pages, geometry, std::move(synthesized));
-    keep_early_page_ends(entries);
-    join_paragraphs_across_pages(entries);
-    Document document = TRY(BodyBuilder(std::move(entries), images).build(progress));
-    document.running = std::move(running);
-    fit_running_text(document);
+    document::JoinedDocument joined = document::join_pages(std::move(pages), geometry, images.has_stored);
+    Document document = TRY(BodyBuilder(std::move(joined.pages), images).build(progress));
+    set_running_text(document, joined.running);
     return document;
 }
 

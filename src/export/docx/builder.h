@@ -8,8 +8,8 @@
 
 #include "base/image.h"
 #include "base/result.h"
+#include "document/page_geometry.h"
 #include "export/docx/format/model.h"
-#include "export/docx/print/page_geometry.h"
 #include "store/records.h"
 
 namespace lumora::docx {
@@ -34,7 +34,7 @@ using PageProgress = std::function<Result<>(std::size_t done)>;
 // sizes, paragraphs and tables whole across pages, real lists, pictures, and the paper of the
 // source. `geometry` has a record for each page, or none.
 [[nodiscard]] Result<Document> build_docx_document(std::vector<Page> pages,
-                                                   std::span<const PageGeometry> geometry,
+                                                   std::span<const document::PageGeometry> geometry,
                                                    const PageImages& images,
                                                    const PageProgress& progress = {});
 

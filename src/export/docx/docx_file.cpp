@@ -13,7 +13,7 @@ namespace lumora::docx {
 
 namespace fs = std::filesystem;
 
-Result<> write_docx_file(std::vector<Page> pages, std::span<const PageGeometry> geometry,
+Result<> write_docx_file(std::vector<Page> pages, std::span<const document::PageGeometry> geometry,
                          const PageImages& images, const fs::path& path, const PageProgress& progress) {
     const Document document = TRY(build_docx_document(std::move(pages), geometry, images, progress));
     const fs::path folder = path.parent_path().empty() ? "." : path.parent_path();

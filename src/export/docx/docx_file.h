@@ -10,7 +10,8 @@
 namespace lumora::docx {
 
 // Writes recognised pages as a Word file. The target is replaced as a whole or stays as it was.
-[[nodiscard]] Result<> write_docx_file(std::vector<Page> pages, std::span<const PageGeometry> geometry,
+[[nodiscard]] Result<> write_docx_file(std::vector<Page> pages,
+                                       std::span<const document::PageGeometry> geometry,
                                        const PageImages& images, const std::filesystem::path& path,
                                        const PageProgress& progress = {});
 

@@ -18,6 +18,8 @@
 namespace lumora::docx {
 namespace {
 
+using namespace document;
+
 namespace fs = std::filesystem;
 
 std::string centimetres(std::int32_t twips) {

@@ -5,11 +5,13 @@
 #include <utility>
 
 #include "base/numbers.h"
-#include "export/docx/print/type_width.h"
+#include "document/print/type_width.h"
 #include "export/docx/typeset/paragraph.h"
 
 namespace lumora::docx {
 namespace {
+
+using namespace document;
 
 struct DrawnRule {
     Box box;

@@ -6,13 +6,15 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "export/docx/print/type_width.h"
+#include "document/print/type_width.h"
 #include "layout/lines/first_word.h"
 #include "table/cells/cell_lines.h"
 #include "wording/list_marker.h"
 
 namespace lumora::docx {
 namespace {
+
+using namespace document;
 
 // How many values lie close to the usual one. Marks and dust at the end of a line move some.
 std::ptrdiff_t count_level(const std::vector<float>& values, float tolerance) {

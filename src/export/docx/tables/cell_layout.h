@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "base/geometry.h"
+#include "document/print/line_room.h"
 #include "export/docx/format/model.h"
-#include "export/docx/print/line_room.h"
 #include "store/records.h"
 
 namespace lumora::docx {
@@ -29,7 +29,7 @@ class CellLayout {
     [[nodiscard]] std::size_t line_count() const { return rows_.size(); }
 
     // In ems, for each line.
-    [[nodiscard]] std::vector<LineRoom> rooms() const;
+    [[nodiscard]] std::vector<document::LineRoom> rooms() const;
 
     // Between the middles of lines that follow each other, in pixels.
     struct Step {

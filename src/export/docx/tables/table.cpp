@@ -7,7 +7,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "export/docx/print/type_width.h"
+#include "document/print/type_width.h"
 #include "export/docx/tables/cell_layout.h"
 #include "export/docx/tables/stacked_rows.h"
 #include "export/docx/tables/table_continuation.h"
@@ -20,6 +20,8 @@
 
 namespace lumora::docx {
 namespace {
+
+using namespace document;
 
 using table::EdgeRuleStyle;
 using table::FrameStyle;

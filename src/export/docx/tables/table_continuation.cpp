@@ -12,6 +12,8 @@
 namespace lumora::docx {
 namespace {
 
+using namespace document;
+
 template <typename T>
 T difference(T a, T b) {
     return a > b ? a - b : b - a;

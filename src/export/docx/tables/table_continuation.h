@@ -4,8 +4,8 @@
 #include <optional>
 #include <span>
 
+#include "document/page_entries.h"
 #include "export/docx/format/model.h"
-#include "export/docx/typeset/sections.h"
 
 // Tables that the end of a page cut in two.
 namespace lumora::docx {
@@ -19,8 +19,8 @@ struct TableContinuation {
 };
 
 // None when the first table of `next` does not go on with the last one of `previous`.
-[[nodiscard]] std::optional<TableContinuation> table_continues_previous_page(const PageEntry& previous,
-                                                                             const PageEntry& next);
+[[nodiscard]] std::optional<TableContinuation> table_continues_previous_page(
+    const document::PageEntry& previous, const document::PageEntry& next);
 
 // Puts the rows of a table behind those of the one that it continues.
 void append_continued_rows(Table& table, Table continued, const TableContinuation& how);

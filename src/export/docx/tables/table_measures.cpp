@@ -5,13 +5,15 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "export/docx/print/line_room.h"
-#include "export/docx/print/type_width.h"
+#include "document/print/line_room.h"
+#include "document/print/type_width.h"
 #include "export/docx/tables/cell_layout.h"
 #include "export/docx/tables/column_widths.h"
 
 namespace lumora::docx {
 namespace {
+
+using namespace document;
 
 // What the cells of one column say of its width, in twips.
 struct ColumnSamples {

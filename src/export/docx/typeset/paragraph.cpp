@@ -4,11 +4,14 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "export/docx/print/type_width.h"
+#include "document/line_starts.h"
+#include "document/print/type_width.h"
 #include "layout/paragraphs/text_runs.h"
 
 namespace lumora::docx {
 namespace {
+
+using namespace document;
 
 using Raise = RunStyle::Raise;
 
@@ -150,36 +153,12 @@ void set_pieces(Paragraph& paragraph, std::string& text, std::span<const TextPie
     }
 }
 
-// With the blank behind it.
-std::int32_t marker_width(const layout::ParagraphBlock& block) {
-    const float ems = text_width_in_ems(block.list_marker.value_or("•") + " ");
-    return to_integer<std::int32_t>(ems * static_cast<float>(block.font_size) * 11);
-}
-
-Indent item_indent(const layout::ParagraphBlock& block) {
-    const auto marker = static_cast<std::int32_t>(block.marker_indent);
-    const auto hanging = static_cast<std::int32_t>(block.hanging_indent);
-    return block.wraps_to_margin ? Indent{0, marker} : Indent{marker + hanging, -hanging};
-}
-
-// Where the text begins that a marker stands before.
-std::int32_t item_text_start(const layout::ParagraphBlock& block) {
-    const Indent indent = item_indent(block);
-    return indent.first_line < 0 ? indent.left : indent.first_line + marker_width(block);
-}
-
 void write_marker(Paragraph& paragraph, const layout::ParagraphBlock& block, const RunStyle& marker_style) {
     append_text_runs(paragraph, block.list_marker.value_or("•"), marker_style);
     paragraph.runs.push_back({marker_style, TabCharacter{}});
 }
 
 }  // namespace
-
-LineStarts line_starts(const layout::ParagraphBlock& block) {
-    if (block.is_list_item) return {item_text_start(block) - marker_width(block), item_indent(block).left};
-    const auto left = static_cast<std::int32_t>(block.left_indent);
-    return {left + static_cast<std::int32_t>(block.first_line_indent), left};
-}
 
 Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_t text_width,
                                DocxNumberingState& numbering) {
@@ -202,10 +181,10 @@ Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_
     }
     if (block.is_list_item) {
         const RunStyle marker{.size = style.size, .bold = block.marker_bold, .italic = block.marker_italic};
-        paragraph.indent = item_indent(block);
+        const document::ItemPlace place = document::item_place(block);
+        paragraph.indent = Indent{place.left, place.first_line};
         if (!block.heading_level) paragraph.list = numbering.place_item(block);
-        paragraph.tabs.push_back(
-            {paragraph.list ? TabStop::Kind::Number : TabStop::Kind::Left, item_text_start(block)});
+        paragraph.tabs.push_back({paragraph.list ? TabStop::Kind::Number : TabStop::Kind::Left, place.text});
         if (paragraph.list)
             paragraph.mark = marker;
         else

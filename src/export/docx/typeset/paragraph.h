@@ -17,14 +17,6 @@ namespace lumora::docx {
 [[nodiscard]] Paragraph build_docx_paragraph(const layout::ParagraphBlock& block, std::uint32_t text_width,
                                              DocxNumberingState& numbering);
 
-// Where the lines of a paragraph begin, in twips from the margin. A list marker counts as part
-// of the text.
-struct LineStarts {
-    std::int32_t first = 0;
-    std::int32_t others = 0;
-};
-[[nodiscard]] LineStarts line_starts(const layout::ParagraphBlock& block);
-
 // Appends a text as runs. Raised and lowered digits (m², H₂O) become ordinary ones with their
 // position as style.
 void append_text_runs(Paragraph& paragraph, std::string_view text, const RunStyle& style);

@@ -5,14 +5,12 @@
 #include <span>
 #include <vector>
 
-#include "export/docx/format/model.h"
-#include "export/docx/print/page_geometry.h"
+#include "document/page_geometry.h"
 #include "layout/page/page_blocks.h"
 #include "store/records.h"
 
-// The paper of the exported pages: sizes, margins learnt from where the text stands, page
-// and section breaks.
-namespace lumora::docx {
+// The pages of the joined document: their paper, margins learnt from where the text stands, page breaks.
+namespace lumora::document {
 
 // Brings the records of scanned pages in line with how the pages were recognised, and sets
 // the margins of every paper size with enough full lines to learn them from.
@@ -33,7 +31,9 @@ struct PageEntry {
     bool page_break = false;  // begins with a page break of its own
     bool continues = false;   // flows on from the page before, as in the source
 
-    [[nodiscard]] std::uint32_t text_width() const { return docx::text_width(paper.width, paper.margins); }
+    [[nodiscard]] std::uint32_t text_width() const {
+        return document::text_width(paper.width, paper.margins);
+    }
     [[nodiscard]] bool same_paper(const PageEntry& other) const {
         return paper.width == other.paper.width && paper.height == other.paper.height &&
                paper.margins == other.paper.margins;
@@ -49,6 +49,4 @@ struct PageEntry {
 // Whether the section ends with this entry.
 [[nodiscard]] bool ends_section(std::span<const PageEntry> entries, std::size_t i);
 
-[[nodiscard]] Section page_section(const PageEntry& entry);
-
-}  // namespace lumora::docx
+}  // namespace lumora::document

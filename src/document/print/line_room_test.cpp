@@ -1,11 +1,11 @@
-#include "export/docx/print/line_room.h"
+#include "document/print/line_room.h"
 
 #include <gtest/gtest.h>
 
 #include <limits>
 #include <vector>
 
-namespace lumora::docx {
+namespace lumora::document {
 namespace {
 
 TEST(LineRoom, FindsTheWidthThatMostLinesAgreeOn) {
@@ -32,4 +32,4 @@ TEST(LineRoom, FindsTheWidthThatMostLinesAgreeOn) {
 }
 
 }  // namespace
-}  // namespace lumora::docx
+}  // namespace lumora::document

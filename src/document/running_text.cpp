@@ -1,4 +1,4 @@
-#include "export/docx/typeset/running_text.h"
+#include "document/running_text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,12 +10,12 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "export/docx/print/print_size.h"
-#include "export/docx/typeset/page_numbers.h"
+#include "document/page_numbers.h"
+#include "document/print/print_size.h"
 #include "store/line_flags.h"
 #include "wording/official_text.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 namespace {
 
 // A text with its numbers apart, all as printed: texts[0] numbers[0] texts[1] ... texts.back().
@@ -299,57 +299,53 @@ std::vector<Repeated> find_repeated(Pages pages) {
     return result;
 }
 
-Align place_of(const Box& box, float page_width) {
+layout::Alignment place_of(const Box& box, float page_width) {
+    using enum layout::Alignment;
     const float center = box.center().x / page_width;
-    return center < 0.4f ? Align::Left : center > 0.6f ? Align::Right : Align::Center;
+    return center < 0.4f ? Left : center > 0.6f ? Right : Center;
 }
 
-Paragraph make_paragraph(const Repeated& repeated, const Page& page, std::uint32_t paper_width) {
+RunningLine make_line(const Repeated& repeated, const Page& page, std::uint32_t paper_width) {
     const Line& line = page.lines[repeated.places.front().line];
     const Box box = polygon_box(line.polygon);
     const PrintSizes print(page, paper_width);
     const auto all = Box{0, 0, static_cast<float>(page.width), static_cast<float>(page.height)};
     const float points = print.size_in(box).value_or(print.size_in(all).value_or(12));
-    const RunStyle style{.size = 2 * to_integer<std::uint32_t>(std::round(points)),
-                         .bold = has_flag(line, flag::bold),
-                         .italic = has_flag(line, flag::italic)};
-    Paragraph paragraph;
-    paragraph.align = place_of(box, static_cast<float>(page.width));
-    paragraph.spacing = Spacing{};
-    for (std::size_t i = 0; i < repeated.texts.size(); ++i) {
-        std::string text = repeated.texts[i];
-        if (i > 0 && repeated.page_number == i - 1)
-            paragraph.runs.push_back({style, PageNumber{}});
-        else if (i > 0)
-            text.insert(0, repeated.places.front().numbers[i - 1]);
-        if (!text.empty()) paragraph.runs.push_back({style, std::move(text)});
+    RunningLine running{.text = repeated.texts[0],
+                        .number_at = {},
+                        .font_size = 2 * to_integer<std::uint32_t>(std::round(points)),
+                        .bold = has_flag(line, flag::bold),
+                        .italic = has_flag(line, flag::italic),
+                        .place = place_of(box, static_cast<float>(page.width))};
+    for (std::size_t i = 1; i < repeated.texts.size(); ++i) {
+        if (repeated.page_number == i - 1)
+            running.number_at = running.text.size();
+        else
+            running.text += repeated.places.front().numbers[i - 1];
+        running.text += repeated.texts[i];
     }
-    return paragraph;
+    return running;
 }
 
-void add_paragraph(const Repeated& repeated, const Page& page, std::uint32_t paper_width,
-                   RunningText& running) {
+void add_line(const Repeated& repeated, const Page& page, std::uint32_t paper_width, RunningText& running) {
     const Box box = polygon_box(page.lines[repeated.places.front().line].polygon);
     const float twips = static_cast<float>(paper_width) / static_cast<float>(page.width);
     const bool at_top = repeated.band == Band::Top;
-    auto& paragraphs = at_top ? running.header : running.footer;
+    auto& rows = at_top ? running.header : running.footer;
     auto& distance = at_top ? running.header_distance : running.footer_distance;
     const float edge = at_top ? box.y0 : static_cast<float>(page.height) - box.y1;
     const auto own = to_integer<std::uint32_t>(std::max(edge, 0.0f) * twips);
 
-    Paragraph paragraph = make_paragraph(repeated, page, paper_width);
+    RunningLine line = make_line(repeated, page, paper_width);
     constexpr std::uint32_t same_row = 60;
     const std::uint32_t apart = std::max(own, distance) - std::min(own, distance);
-    if (!paragraphs.empty() && paragraphs.back().tabs.empty() && apart < same_row &&
-        paragraphs.back().align == Align::Left && paragraph.align == Align::Right) {
-        Paragraph& row = paragraphs.back();
-        row.tabs.push_back({TabStop::Kind::Right, 0});
-        row.runs.push_back({paragraph.runs.front().style, TabCharacter{}});
-        std::ranges::move(paragraph.runs, std::back_inserter(row.runs));
+    if (!rows.empty() && rows.back().size() == 1 && apart < same_row &&
+        rows.back().front().place == layout::Alignment::Left && line.place == layout::Alignment::Right) {
+        rows.back().push_back(std::move(line));
         return;
     }
-    distance = paragraphs.empty() ? own : std::min(own, distance);
-    paragraphs.push_back(std::move(paragraph));
+    distance = rows.empty() ? own : std::min(own, distance);
+    rows.push_back({std::move(line)});
 }
 
 }  // namespace
@@ -365,7 +361,7 @@ RunningText take_running_text(std::span<Page> pages, std::span<const PageGeometr
     for (const Repeated& repeated : found) {
         const std::size_t first = repeated.places.front().page;
         const std::uint32_t paper = first < geometry.size() ? geometry[first].width : PageGeometry{}.width;
-        add_paragraph(repeated, pages[first], paper, running);
+        add_line(repeated, pages[first], paper, running);
         if (repeated.page_number) running.first_number = static_cast<std::uint32_t>(repeated.first_number);
         for (const Occurrence& place : repeated.places) taken[place.page].push_back(place.line);
     }
@@ -377,4 +373,4 @@ RunningText take_running_text(std::span<Page> pages, std::span<const PageGeometr
     return running;
 }
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

@@ -1,4 +1,4 @@
-#include "export/docx/typeset/page_numbers.h"
+#include "document/page_numbers.h"
 
 #include <algorithm>
 #include <charconv>
@@ -9,7 +9,7 @@
 
 #include "base/text.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 namespace {
 
 constexpr std::uint32_t largest_page_number = 5000;
@@ -221,4 +221,4 @@ void strip_running_page_numbers(std::span<Page> pages, std::span<const PageGeome
     }
 }
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

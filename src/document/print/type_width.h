@@ -7,7 +7,7 @@
 #include "store/records.h"
 
 // How wide Times New Roman sets a text, in ems: points at a size of one point.
-namespace lumora::docx {
+namespace lumora::document {
 
 inline constexpr float blank_width_in_ems = 0.25f;
 
@@ -27,4 +27,4 @@ inline constexpr float blank_width_in_ems = 0.25f;
 // What must stand on one line at the start of a text: its first word, or "TT-" of "TT-BTC".
 [[nodiscard]] std::string_view first_part(std::string_view text);
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

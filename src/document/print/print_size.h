@@ -7,7 +7,7 @@
 #include "base/geometry.h"
 #include "store/records.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 
 // The size of the print on a page, from how wide its words stand. The document is set in Times
 // New Roman, so a text in another type gets the size at which it fills the same room: lines
@@ -51,4 +51,4 @@ class PrintSizes {
     std::vector<MeasuredLine> lines_;
 };
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

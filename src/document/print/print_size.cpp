@@ -1,13 +1,13 @@
-#include "export/docx/print/print_size.h"
+#include "document/print/print_size.h"
 
 #include <algorithm>
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "export/docx/print/type_width.h"
+#include "document/print/type_width.h"
 #include "postprocess/word_records.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 namespace {
 
 constexpr float side_bearings = 0.05f;  // the ink of a word is narrower than its letters
@@ -89,4 +89,4 @@ std::vector<PrintSizes::SetLine> PrintSizes::lines_of(const Box& box) const {
     return lines;
 }
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

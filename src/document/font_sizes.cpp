@@ -1,11 +1,11 @@
-#include "export/docx/typeset/font_sizes.h"
+#include "document/font_sizes.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "base/numbers.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 namespace {
 
 using layout::ParagraphBlock;
@@ -239,4 +239,4 @@ void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const
     size_tables(pages, print, sizes.body);
 }
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

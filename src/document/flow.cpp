@@ -1,4 +1,4 @@
-#include "export/docx/typeset/flow.h"
+#include "document/flow.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,7 +8,7 @@
 #include "layout/lines/first_word.h"
 #include "wording/sentence.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 namespace {
 
 using layout::Alignment;
@@ -196,4 +196,4 @@ void join_paragraphs_across_pages(std::vector<PageEntry>& entries) {
     }
 }
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

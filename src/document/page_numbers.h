@@ -4,10 +4,10 @@
 #include <span>
 #include <vector>
 
-#include "export/docx/print/page_geometry.h"
+#include "document/page_geometry.h"
 #include "store/records.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 
 enum class Band { Top, Bottom };
 
@@ -23,4 +23,4 @@ enum class Band { Top, Bottom };
 // else stays.
 void strip_running_page_numbers(std::span<Page> pages, std::span<const PageGeometry> geometry);
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

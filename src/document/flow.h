@@ -3,9 +3,9 @@
 #include <span>
 #include <vector>
 
-#include "export/docx/typeset/sections.h"
+#include "document/page_entries.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 
 // Where the text, tables and pictures of a page end, in its pixels.
 [[nodiscard]] float content_bottom(const PageEntry& entry);
@@ -21,4 +21,4 @@ void join_paragraphs_across_columns(std::vector<layout::PageBlock>& blocks);
 // nothing else disappears.
 void join_paragraphs_across_pages(std::vector<PageEntry>& entries);
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

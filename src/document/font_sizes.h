@@ -2,10 +2,10 @@
 
 #include <span>
 
-#include "export/docx/print/print_size.h"
+#include "document/print/print_size.h"
 #include "layout/page/page_blocks.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 
 // Gives all body text of the document one size, all headings another and all titles a third,
 // out of the sizes that people use; notes, tables, letterheads and signatures keep their own.
@@ -14,4 +14,4 @@ namespace lumora::docx {
 // Where the print could not be measured, the sizes that the page synthesis guessed count.
 void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print);
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

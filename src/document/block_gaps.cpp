@@ -1,14 +1,14 @@
-#include "export/docx/typeset/block_gaps.h"
+#include "document/block_gaps.h"
 
 #include <algorithm>
 #include <cmath>
 #include <variant>
 
 #include "base/numbers.h"
-#include "export/docx/print/type_width.h"
-#include "export/docx/typeset/sections.h"
+#include "document/page_entries.h"
+#include "document/print/type_width.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 namespace {
 
 using layout::ColumnSection;
@@ -220,4 +220,4 @@ void settle_gaps(std::span<layout::SynthesizedPage> pages, std::span<const Print
     }
 }
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

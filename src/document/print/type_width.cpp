@@ -1,11 +1,11 @@
-#include "export/docx/print/type_width.h"
+#include "document/print/type_width.h"
 
 #include <array>
 #include <cstdint>
 
 #include "base/text.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 namespace {
 
 using layout::TextStyle;
@@ -127,4 +127,4 @@ float line_width_in_ems(const Line& line) {
     return width;
 }
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

@@ -3,7 +3,7 @@
 #include <optional>
 #include <span>
 
-namespace lumora::docx {
+namespace lumora::document {
 
 // What a printed line tells of the width that its text was set to: at least that of the line,
 // and less than the line with the first word of the next one. Any unit.
@@ -16,4 +16,4 @@ struct LineRoom {
 // near `expected`. None when no line allows a width in its neighbourhood.
 [[nodiscard]] std::optional<float> find_common_width(std::span<const LineRoom> lines, float expected);
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

@@ -2,11 +2,11 @@
 
 #include <span>
 
-#include "export/docx/print/page_geometry.h"
-#include "export/docx/print/print_size.h"
+#include "document/page_geometry.h"
+#include "document/print/print_size.h"
 #include "layout/page/page_blocks.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 
 // Sets the blocks of each page as far apart as they stand on paper, in the sizes that they got;
 // paragraphs keep one usual distance. Where something takes more room than on paper, the largest
@@ -15,4 +15,4 @@ namespace lumora::docx {
 void settle_gaps(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print,
                  std::span<const PageGeometry> geometry);
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

@@ -1,17 +1,17 @@
-#include "export/docx/typeset/text_area.h"
+#include "document/text_area.h"
 
 #include <cmath>
 #include <limits>
 #include <map>
 
 #include "base/numbers.h"
-#include "export/docx/print/line_room.h"
-#include "export/docx/print/type_width.h"
-#include "export/docx/typeset/paragraph.h"
-#include "export/docx/typeset/sections.h"
+#include "document/line_starts.h"
+#include "document/page_entries.h"
+#include "document/print/line_room.h"
+#include "document/print/type_width.h"
 #include "wording/leader_line.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 namespace {
 
 using layout::Alignment;
@@ -91,4 +91,4 @@ void fit_text_width(std::span<layout::SynthesizedPage> pages, std::span<const Pr
     }
 }
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

@@ -1,4 +1,4 @@
-#include "export/docx/print/line_room.h"
+#include "document/print/line_room.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,7 +6,7 @@
 
 #include "base/numbers.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 
 std::optional<float> find_common_width(std::span<const LineRoom> lines, float expected) {
     constexpr float reach = 0.06f;  // of the expected width
@@ -38,4 +38,4 @@ std::optional<float> find_common_width(std::span<const LineRoom> lines, float ex
     return best;
 }
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

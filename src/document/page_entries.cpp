@@ -1,4 +1,4 @@
-#include "export/docx/typeset/sections.h"
+#include "document/page_entries.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,10 +7,10 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "export/docx/print/type_width.h"
+#include "document/print/type_width.h"
 #include "layout/lines/line_view.h"
 
-namespace lumora::docx {
+namespace lumora::document {
 namespace {
 
 constexpr Margins usual_margins{1701, 1134, 850, 1134};
@@ -187,15 +187,6 @@ Margins learn_margins(const MarginSamples& samples, const PageGeometry& paper) {
     return margins;
 }
 
-Section blank_section(const PageEntry& entry) {
-    Section section;
-    section.width = entry.paper.width;
-    section.height = entry.paper.height;
-    section.top = section.left = section.bottom = section.right = 0;
-    section.header = section.footer = 0;
-    return section;
-}
-
 }  // namespace
 
 void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> geometry) {
@@ -271,18 +262,4 @@ bool ends_section(std::span<const PageEntry> entries, std::size_t i) {
     return !next.same_paper(entries[i]) || entries[i].paper.image_page || next.paper.image_page;
 }
 
-Section page_section(const PageEntry& entry) {
-    if (entry.paper.image_page) return blank_section(entry);
-    const Margins margins = usable_margins(entry.paper);
-    Section section;
-    section.width = entry.paper.width;
-    section.height = entry.paper.height;
-    section.top = margins.top;
-    section.left = margins.left;
-    section.bottom = margins.bottom;
-    section.right = margins.right;
-    section.header = section.footer = std::min(entry.paper.height / 10, 567u);
-    return section;
-}
-
-}  // namespace lumora::docx
+}  // namespace lumora::document

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <optional>
 
-namespace lumora::docx {
+namespace lumora::document {
 
 // In twips (1/20 point).
 struct Margins {
@@ -25,4 +25,4 @@ struct PageGeometry {
     bool operator==(const PageGeometry&) const = default;
 };
 
-}  // namespace lumora::docx
+}  // namespace lumora::document

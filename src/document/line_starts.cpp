@@ -1,0 +1,33 @@
+#include "document/line_starts.h"
+
+#include "base/numbers.h"
+#include "document/print/type_width.h"
+
+namespace lumora::document {
+namespace {
+
+// With the blank behind it.
+std::int32_t marker_width(const layout::ParagraphBlock& block) {
+    const float ems = text_width_in_ems(block.list_marker.value_or("•") + " ");
+    return to_integer<std::int32_t>(ems * static_cast<float>(block.font_size) * 11);
+}
+
+}  // namespace
+
+ItemPlace item_place(const layout::ParagraphBlock& block) {
+    const auto marker = static_cast<std::int32_t>(block.marker_indent);
+    const auto hanging = static_cast<std::int32_t>(block.hanging_indent);
+    if (block.wraps_to_margin) return {0, marker, marker + marker_width(block)};
+    return {marker + hanging, -hanging, hanging > 0 ? marker + hanging : marker_width(block)};
+}
+
+LineStarts line_starts(const layout::ParagraphBlock& block) {
+    if (block.is_list_item) {
+        const ItemPlace place = item_place(block);
+        return {place.text - marker_width(block), place.left};
+    }
+    const auto left = static_cast<std::int32_t>(block.left_indent);
+    return {left + static_cast<std::int32_t>(block.first_line_indent), left};
+}
+
+}  // namespace lumora::document
