@@ -23,7 +23,6 @@ class StepAside {
     std::vector<QPointer<QWidget>> hidden_;
     QPointer<QWidget> had_focus_;
     std::uint32_t other_in_front_ = 0;
-    bool clear_ = false;  // hidden by making them clear
 };
 
 }  // namespace lumora::gui
