@@ -196,7 +196,9 @@ void StartWindow::show_recent_files() {
 
 void StartWindow::resizeEvent(QResizeEvent* event) {
     QWidget::resizeEvent(event);
-    left_->setFixedWidth(width() < narrow_window ? narrow_left_width : left_width);
+    const bool narrow = width() < narrow_window;
+    left_->setFixedWidth(narrow ? narrow_left_width : left_width);
+    update_button_->set_narrow(narrow);
 }
 
 void StartWindow::highlight_drop(bool over) {

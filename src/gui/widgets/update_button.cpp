@@ -19,6 +19,10 @@ UpdateButton::UpdateButton() {
     hide();
 }
 
+void UpdateButton::set_narrow(bool narrow) {
+    button_->setToolButtonStyle(narrow ? Qt::ToolButtonTextOnly : Qt::ToolButtonTextBesideIcon);
+}
+
 void UpdateButton::refresh(const Updates& updates) {
     const UpdaterState state = updates.state();
     const QString version = to_qstring(updates.version());

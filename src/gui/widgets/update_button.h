@@ -19,6 +19,7 @@ class UpdateButton : public QWidget {
     std::function<void()> on_restart = [] {};
 
     void refresh(const Updates& updates);
+    void set_narrow(bool narrow);  // leaves the icon out
 
   private:
     QLabel* progress_;
