@@ -67,8 +67,15 @@ Result<Stamped<Record>> read_record(const fs::path& path, Result<Record> (*parse
     return Stamped<Record>{stamp_of(status), std::move(*record)};
 }
 
+// The last state that is surely on the disk, while a newer one may not be.
+fs::path kept_page(const fs::path& path) {
+    return fs::path(path) += ".kept";
+}
+
 Result<Stamped<Page>> read_page(const fs::path& path, std::uint64_t index) {
     auto page = read_record<Page>(path, &page_from_json);
+    if (!page && page.error().invalid_content)
+        if (auto kept = read_record<Page>(kept_page(path), &page_from_json)) page = std::move(kept);
     if (!page) return fail("Không thể đọc " + path.string(), page.error());
     if (page->record.index != index) return invalid_content("Số trang trong metadata không khớp với tên tệp");
     return page;
@@ -215,19 +222,32 @@ Result<File> ProjectStore::lock_page(std::string_view project_id, std::uint64_t 
 }
 
 Result<Page> ProjectStore::change_page(std::string_view project_id, std::uint64_t index, Page page,
-                                       const PageChange& change) {
+                                       const PageChange& change, Durability durability) {
     const Page before = page;
     TRY(change(page));
     page.index = index;
-    if (page != before) TRY(write_page(project_id, page));
+    if (page != before) TRY(write_page(project_id, page, durability));
     return page;
 }
 
 Result<Page> ProjectStore::update_page(std::string_view project_id, std::uint64_t index,
-                                       const PageChange& change) {
+                                       const PageChange& change, Durability durability) {
     if (auto page = load_page(project_id, index); !page) return page;  // nothing to lock
     const File lock = TRY(lock_page(project_id, index));
-    return change_page(project_id, index, TRY(load_page(project_id, index)), change);
+    return change_page(project_id, index, TRY(load_page(project_id, index)), change, durability);
+}
+
+Result<> ProjectStore::sync_page(std::string_view project_id, std::uint64_t index) {
+    const fs::path path = TRY(page_file(project_id, index, ".json"));
+    const File written = TRY(open_regular_file_limited(path, max_pdf_file_bytes));
+    if (fdatasync(written.descriptor()) != 0) return std::unexpected(system_error(errno));
+    const File lock = TRY(lock_page(project_id, index));
+    struct stat synced {
+    }, now{};
+    const bool is_newest = fstat(written.descriptor(), &synced) == 0 && lstat(path.c_str(), &now) == 0 &&
+                           stamp_of(synced) == stamp_of(now);
+    if (is_newest) unlink(kept_page(path).c_str());
+    return {};
 }
 
 Result<Page> ProjectStore::update_or_begin_page(std::string_view project_id, std::uint64_t index,
@@ -246,13 +266,18 @@ Result<> ProjectStore::save_page(std::string_view project_id, const Page& page) 
     return write_page(project_id, page);
 }
 
-Result<> ProjectStore::write_page(std::string_view project_id, const Page& page) {
+Result<> ProjectStore::write_page(std::string_view project_id, const Page& page, Durability durability) {
     const fs::path path = TRY(page_file(project_id, page.index, ".json"));
     const std::string json = to_json(page, JsonStyle::Compact);
     // Once written it could never be read again.
     if (json.size() > max_json_bytes) return fail("Tệp JSON dự án quá lớn");
     TRY(make_folders(path.parent_path()));
-    TRY(write_file_atomic(path, json));
+    const fs::path kept = kept_page(path);
+    // One that is there already is older, and on the disk.
+    if (durability == Durability::Cached && link(path.c_str(), kept.c_str()) != 0 && errno != EEXIST)
+        durability = Durability::Synced;
+    TRY(write_file_atomic(path, json, durability));
+    if (durability == Durability::Synced) unlink(kept.c_str());
     cache_->forget(path);
     ++revision_;
     return {};

@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/file_write.h"
 #include "base/image.h"
 #include "base/result.h"
 #include "platform/files.h"
@@ -59,9 +60,14 @@ class ProjectStore {
     // between, neither a thread of this program nor another program, so no change is ever lost.
     // An error of `change` comes back and leaves the page alone, as does a change to nothing new.
     // `change` must be short and must not write the same page itself.
+    //
+    // With `Cached` the new state may be lost with the power, until sync_page. The one before is kept
+    // for that long.
     using PageChange = std::function<Result<>(Page&)>;
     [[nodiscard]] Result<Page> update_page(std::string_view project_id, std::uint64_t index,
-                                           const PageChange& change);
+                                           const PageChange& change,
+                                           Durability durability = Durability::Synced);
+    [[nodiscard]] Result<> sync_page(std::string_view project_id, std::uint64_t index);
 
     // The same for a page that may have no record yet, or a damaged one: `change` then gets an empty
     // one without a status.
@@ -88,9 +94,11 @@ class ProjectStore {
     struct Cache;
 
     [[nodiscard]] Result<File> lock_page(std::string_view project_id, std::uint64_t index) const;
-    [[nodiscard]] Result<> write_page(std::string_view project_id, const Page& page);
+    [[nodiscard]] Result<> write_page(std::string_view project_id, const Page& page,
+                                      Durability durability = Durability::Synced);
     [[nodiscard]] Result<Page> change_page(std::string_view project_id, std::uint64_t index, Page page,
-                                           const PageChange& change);
+                                           const PageChange& change,
+                                           Durability durability = Durability::Synced);
     [[nodiscard]] Result<std::filesystem::path> project_folder(std::string_view project_id) const;
     [[nodiscard]] Result<std::filesystem::path> page_file(std::string_view project_id, std::uint64_t index,
                                                           std::string_view ending) const;

@@ -124,6 +124,27 @@ TEST_F(ProjectStoreTest, TellsDamagedRecordsFromMissingOnes) {
     EXPECT_EQ(store.load_page("a", 2).error().message, "Số trang trong metadata không khớp với tên tệp");
 }
 
+TEST_F(ProjectStoreTest, APageWhoseBytesGotLostWithThePowerIsAsBefore) {
+    const auto set_error = [](const char* text) {
+        return [=](Page& page) -> Result<> {
+            page.error = text;
+            return {};
+        };
+    };
+    ProjectStore store(root_.path());
+    ASSERT_TRUE(store.save_page("a", {.error = "1"}));
+    ASSERT_TRUE(store.update_page("a", 0, set_error("2"), Durability::Cached));
+    ASSERT_TRUE(store.update_page("a", 0, set_error("3"), Durability::Cached));
+    EXPECT_EQ(store.load_page("a", 0)->error, "3");
+    write("a/pages/0000.json", "");
+    EXPECT_EQ(store.load_page("a", 0)->error, "1");
+
+    ASSERT_TRUE(store.update_page("a", 0, set_error("4"), Durability::Cached));
+    ASSERT_TRUE(store.sync_page("a", 0));
+    EXPECT_EQ(std::distance(fs::directory_iterator(root_ / "a/pages"), {}), 1);
+    EXPECT_EQ(store.load_page("a", 0)->error, "4");
+}
+
 TEST_F(ProjectStoreTest, KeepsBothPicturesOfAPage) {
     ProjectStore store(root_.path());
     const RgbImage raw = std::move(*RgbImage::create(3, 2, 7));
