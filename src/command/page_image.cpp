@@ -20,15 +20,23 @@ constexpr float display_dpi = 120;
 Result<PageImage> load_page_image_by_kind(CommandContext& context, const Document& document,
                                           std::uint64_t index, bool prefer_processed) {
     if (index >= document.page_count) return fail(fmt::format("Không tìm thấy trang {}", index + 1));
+    const bool from_pdf = is_pdf_source(document.source_path);
     for (const auto kind : {PageImageKind::Processed, PageImageKind::Raw}) {
         const bool processed = kind == PageImageKind::Processed;
         if (processed && !prefer_processed) continue;
         const auto path = TRY(context.store->page_image_path(document.doc_id, index, kind));
-        if (auto image = load_image_with_limits(path)) return PageImage{std::move(*image), processed};
+        auto image = load_image_with_limits(path);
+        if (!image) continue;
+        // The processed picture was made from the raw one, at its resolution.
+        const float dpi = from_pdf ? read_png_dpi(TRY(context.store->page_image_path(document.doc_id, index,
+                                                                                     PageImageKind::Raw)))
+                                   : 0;
+        return PageImage{std::move(*image), processed, dpi};
     }
-    if (is_pdf_source(document.source_path))
+    if (from_pdf)
         return PageImage{TRY(context.pdf.render_pdf_page(document.source_path,
-                                                         static_cast<std::uint32_t>(index), display_dpi))};
+                                                         static_cast<std::uint32_t>(index), display_dpi)),
+                         false, display_dpi};
     auto image = load_image_with_limits(document.source_path);
     if (!image) return fail("Không thể đọc ảnh: " + document.source_path, image.error());
     return PageImage{std::move(*image)};

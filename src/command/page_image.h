@@ -15,6 +15,7 @@ namespace lumora::command {
 struct PageImage {
     RgbImage image;
     bool is_processed = false;  // the picture that lines and tables lie on
+    float dpi = 0;              // of a page out of a PDF
 };
 
 // A picture of a page to show: a stored one when there is any, else one made from the

@@ -38,7 +38,7 @@ Result<> write_edit(const ProjectStore& store, const std::string& project_id,
 
 }  // namespace
 
-EditJournal::EditJournal(const ProjectStore& store)
+EditJournal::EditJournal(ProjectStore& store)
     : store_(store), writer_([this](const std::stop_token& stop) { write_changes(stop); }) {}
 
 EditJournal::~EditJournal() {
@@ -63,28 +63,55 @@ void EditJournal::forget(const std::string& project_id) {
     changed_.notify_one();
 }
 
+void EditJournal::sync(const PageRef& page) {
+    {
+        const std::lock_guard lock(mutex_);
+        written_pages_.insert(page);
+    }
+    changed_.notify_one();
+}
+
 void EditJournal::flush() {
     std::unique_lock lock(mutex_);
     hurry_ = true;
     changed_.notify_one();
-    idle_.wait(lock, [&] { return waiting_.empty() && !writing_; });
+    idle_.wait(lock, [&] { return !has_work() && !writing_; });
     hurry_ = false;
+}
+
+bool EditJournal::is_busy() {
+    const std::lock_guard lock(mutex_);
+    return has_work() || writing_;
+}
+
+std::optional<Error> EditJournal::take_failure() {
+    const std::lock_guard lock(mutex_);
+    return std::exchange(failure_, std::nullopt);
 }
 
 void EditJournal::write_changes(const std::stop_token& stop) {
     std::unique_lock lock(mutex_);
     while (true) {
-        changed_.wait(lock, stop, [&] { return !waiting_.empty(); });
-        if (waiting_.empty()) return;  // asked to stop
+        changed_.wait(lock, stop, [&] { return has_work(); });
+        if (!has_work()) return;  // asked to stop
         // Several letters make one writing.
         changed_.wait_for(lock, stop, typing_pause, [&] { return hurry_; });
-        const auto edits = std::exchange(waiting_, {});
+        auto edits = std::exchange(waiting_, {});
+        const auto pages = std::exchange(written_pages_, {});
         writing_ = true;
         lock.unlock();
+        std::optional<Error> failure;
+        for (const PageRef& page : pages) {
+            const auto synced = store_.sync_page(page.project_id, page.index);
+            if (synced || synced.error().is_not_found()) continue;
+            failure = synced.error();
+            edits.erase(page.project_id);  // what is kept of it is all there is
+        }
         for (const auto& [project, edit] : edits)
             if (const auto written = write_edit(store_, project, edit); !written)
                 log(LogLevel::Warn, "lumora_ocr::gui", written.error().with_causes());
         lock.lock();
+        if (failure) failure_ = std::move(failure);
         writing_ = false;
         idle_.notify_all();
     }

@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <thread>
 
@@ -22,10 +23,11 @@ struct UnsavedEdit {
 };
 
 // Keeps the text being typed in a file of its project, so that a crash or a power cut costs no more
-// than the last moment of typing. A thread of its own writes: the disk never holds up the keyboard.
+// than the last moment of typing. A thread of its own writes, and brings changed pages to the disk:
+// it never holds up the keyboard.
 class EditJournal {
   public:
-    explicit EditJournal(const ProjectStore& store);
+    explicit EditJournal(ProjectStore& store);
     ~EditJournal();  // writes what is left
     EditJournal(const EditJournal&) = delete;
     EditJournal& operator=(const EditJournal&) = delete;
@@ -35,16 +37,26 @@ class EditJournal {
     // The text is saved, or thrown away by the user.
     void forget(const std::string& project_id);
 
+    // The page was written, but may be lost with the power. Until it is on the disk the text stays kept.
+    void sync(const PageRef& page);
+
     // Waits until all that was kept is on the disk.
     void flush();
+    [[nodiscard]] bool is_busy();
+
+    // Why a page that was written did not reach the disk, once.
+    [[nodiscard]] std::optional<Error> take_failure();
 
   private:
     void write_changes(const std::stop_token& stop);
+    [[nodiscard]] bool has_work() const { return !waiting_.empty() || !written_pages_.empty(); }
 
-    const ProjectStore& store_;
+    ProjectStore& store_;
     std::mutex mutex_;
     std::condition_variable_any changed_, idle_;
     std::map<std::string, std::optional<UnsavedEdit>> waiting_;  // by project; none: remove the file
+    std::set<PageRef> written_pages_;
+    std::optional<Error> failure_;
     bool writing_ = false;
     bool hurry_ = false;
     std::jthread writer_;

@@ -22,6 +22,7 @@ void EditorState::set_focus(const EditFocus& focus) {
     focus_ = text ? focus : EditFocus{};
     edit_text_ = text.value_or("");
     if (focus_.is_cell()) active_table_ = focus_.table_id;
+    if (focus_) display_.on_tables = focus_.is_cell();
     // Of several selected cells those stay that are still there.
     std::erase_if(selected_cells_, [&](const std::string& cell) {
         return !focus_.is_cell() || !find_table_cell(*record_, focus_.table_id, cell);
@@ -32,6 +33,8 @@ void EditorState::set_focus(const EditFocus& focus) {
 }
 
 void EditorState::begin_line_text_edit(std::string_view line_id) {
+    if (focus_.line_id == line_id && std::exchange(display_.on_tables, false))
+        return on_changed(ChangedEdit | ChangedDisplay);
     if (focus_.line_id == line_id || !commit_pending_text_edit()) return;
     if (!record_ || !find_line(*record_, line_id)) return;
     if (is_closed(*record_ref_)) return set_status("Trang này đang được nhận diện.");
@@ -154,13 +157,16 @@ Result<> EditorState::edit_record(std::string label, const std::function<Result<
     if (is_closed(*record_ref_)) return fail("Trang này đang được nhận diện.");
     const PageRef ref = *record_ref_;
     std::shared_ptr<const Page> before;
-    Page page = TRY(context_.store->update_page(ref.project_id, ref.index, [&](Page& stored) -> Result<> {
+    const auto change_stored = [&](Page& stored) -> Result<> {
         // Mostly the page that is shown, which the steps of the history then share.
         before = stored == *record_ ? record_ : std::make_shared<const Page>(stored);
         return change(stored);
-    }));
+    };
+    Page page =
+        TRY(context_.store->update_page(ref.project_id, ref.index, change_stored, Durability::Cached));
     preview_.reset();
     if (page == *before) return {};
+    journal_.sync(ref);
     record_ = std::make_shared<const Page>(std::move(page));
     sources_.refresh(*context_.store, ref);
     const EditFocus focus_before = focus_;
@@ -215,7 +221,8 @@ bool EditorState::travel(bool undo) {
             if (!is_newer) stored = *wanted;
             return {};
         };
-        const auto saved = context_.store->update_page(record.page.project_id, record.page.index, restore);
+        const auto saved = context_.store->update_page(record.page.project_id, record.page.index, restore,
+                                                       Durability::Cached);
         if (is_newer || (!saved && saved.error().is_not_found())) {
             undo ? history.drop_undo() : history.drop_redo();
             notify(NoticeKind::Error, "Trang đã thay đổi ở nơi khác, không thể " +
@@ -226,13 +233,15 @@ bool EditorState::travel(bool undo) {
             notify(NoticeKind::Error, "Không thể khôi phục dữ liệu trang: " + saved.error().message);
             return false;
         }
-        const bool other_page = *position != current_page();
+        journal_.sync(record.page);
+        const bool other_picture =
+            *position != current_page() || record.before->status != record.after->status;
         tab_for_change()->current_page = *position;
         record_ref_ = record.page;
         record_ = wanted;
         set_focus(undo ? record.focus_before : record.focus_after);
         sources_.refresh(*context_.store, record.page);
-        on_changed(ChangedRecord | ChangedEdit | ChangedSummaries | (other_page ? ChangedPage : 0u));
+        on_changed(ChangedRecord | ChangedEdit | ChangedSummaries | (other_picture ? ChangedPage : 0u));
     }
     undo ? history.undone() : history.redone();
     notify(NoticeKind::Neutral, (undo ? "Đã hoàn tác: " : "Đã làm lại: ") + step.label);

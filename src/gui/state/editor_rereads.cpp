@@ -11,23 +11,32 @@
 namespace lumora::gui {
 
 void EditorState::read_again(std::string label, std::string failure, const Rereading& work) {
-    if (!record_ || is_closed(*record_ref_) || !commit_pending_text_edit()) return;
+    if (!record_ || !commit_pending_text_edit()) return;
     set_status("Đang đọc lại…");
+    start_reading(std::move(label), std::move(failure), work, [](bool) {});
+}
+
+bool EditorState::start_reading(std::string label, std::string failure, const Rereading& work,
+                                std::function<void(bool)> then) {
+    if (!record_ref_ || is_closed(*record_ref_)) return false;
+    const auto before = record_ ? record_ : std::make_shared<const Page>(Page{.index = record_ref_->index});
     const auto started =
-        tasks_.start([this, &context = context_, label = std::move(label), failure = std::move(failure), work,
-                      page = *record_ref_, before = record_, document = tab()->id] {
+        tool_tasks_.start([this, &context = context_, label = std::move(label), failure = std::move(failure),
+                           work, then = std::move(then), page = *record_ref_, before, document = tab()->id] {
             auto report = work(context, page);
-            return [this, label, failure, page, before, document, report = std::move(report)] {
-                if (!report) return notify(NoticeKind::Notice, failure + report.error().message);
-                take_written_page(label, document, page, before);
-                notify(report->kind, report->text);
+            return [this, label, failure, then, page, before, document, report = std::move(report)] {
+                if (report) take_written_page(label, document, page, before, report->joins_last_step);
+                const auto problem = [&] { return failure + report.error().message; };
+                notify(report ? report->kind : NoticeKind::Notice, report ? report->text : problem());
+                then(report.has_value());
             };
         });
     if (!started) notify(NoticeKind::Error, started.error().message);
+    return started.has_value();
 }
 
 void EditorState::take_written_page(const std::string& label, std::uint64_t document_id, const PageRef& page,
-                                    std::shared_ptr<const Page> before) {
+                                    std::shared_ptr<const Page> before, bool joins_last_step) {
     sources_.refresh(*context_.store, page);
     const auto stored = context_.store->load_page(page.project_id, page.index);
     const auto document = std::ranges::find(tabs_, document_id, &DocumentTab::id);
@@ -35,27 +44,67 @@ void EditorState::take_written_page(const std::string& label, std::uint64_t docu
     std::shared_ptr<const Page> after;
     const EditFocus focus_before = focus_;
     if (page == record_ref_) {
-        before = record_;  // with what the user has corrected meanwhile
+        if (record_) before = record_;  // with what the user has corrected meanwhile
         reload_current_page();
         after = record_;
     } else {
         after = std::make_shared<const Page>(*stored);
     }
-    if (!before || *before == *after) return;
-    document->history.record({label, RecordStep{page, std::move(before), after, focus_before, focus_}});
-    on_changed(ChangedRecord | ChangedEdit | ChangedSummaries | ChangedStatus);
+    if (*before == *after) return;
+    // A page that was just recognised for the first time has another picture.
+    const unsigned picture = before->status == after->status ? 0u : unsigned{ChangedPage};
+    HistoryStep step{label, RecordStep{page, std::move(before), after, focus_before, focus_}};
+    joins_last_step ? document->history.join(std::move(step)) : document->history.record(std::move(step));
+    on_changed(ChangedRecord | ChangedEdit | ChangedSummaries | ChangedStatus | picture);
 }
 
-void EditorState::reread_focused_line() {
+bool EditorState::prepare_region_reading(command::RegionRecognitionMode mode) {
+    if (ocr_.running() || !tab() || !commit_pending_text_edit()) return false;
+    const Document* file = resolve_page_store(current_page());
+    const bool recognised = record_ && record_->status == PageStatus::Done;
+    // Letters that lie on their side can be read only when the whole page is.
+    if (!file || !record_ref_ || (!recognised && picture_turns(current_page(), false) != 0)) {
+        notify(NoticeKind::Error, "Chọn trang OCR gốc, chưa cắt, xoay hoặc thêm lớp chỉnh sửa.");
+        return false;
+    }
+    if (recognised) set_show_processed_image(true);
+    const auto warm_up = [&context = context_, file = *file, page = record_ref_->index, mode] {
+        (void)command::warm_up_region_ocr(context, file, page, mode);
+        return BackgroundTasks::Finish();
+    };
+    return tool_tasks_.start(warm_up).has_value();
+}
+
+bool EditorState::recognize_region(const command::PageFrame& frame, command::RegionRecognitionMode mode,
+                                   std::function<void(bool)> then) {
+    constexpr const char* labels[] = {"Nhận dạng chữ trong khung", "Nhận dạng bảng trong khung",
+                                      "Giữ khung dưới dạng ảnh"};
+    return start_reading(
+        labels[static_cast<std::size_t>(mode)], "",
+        [frame, mode](CommandContext& context, const PageRef& page) -> Result<Report> {
+            const Document file = TRY(context.store->load_document(page.project_id));
+            TRY(command::finish_region_recognition(
+                context, file, TRY(command::recognize_page_region(context, file, page.index, frame, mode))));
+            return Report{NoticeKind::Success, "Đã lưu vùng nhận dạng."};
+        },
+        std::move(then));
+}
+
+void EditorState::reread_line(std::string label, bool joins_last_step) {
     if (!focus_.is_line()) return;
-    read_again("Đọc lại vùng dòng OCR", "Không đọc lại được vùng này: ",
-               [id = focus_.line_id](CommandContext& context, const PageRef& page) -> Result<Report> {
+    read_again(std::move(label), "Không đọc lại được vùng này: ",
+               [id = focus_.line_id, joins_last_step](CommandContext& context,
+                                                      const PageRef& page) -> Result<Report> {
                    const Line line =
                        TRY(command::reread_line_region_ocr(context, page.project_id, page.index, id));
                    if (const auto kept = parse_reread_evidence_flag(line))
-                       return Report{NoticeKind::Notice, "Giữ kết quả cũ. " + kept->reason};
-                   return Report{NoticeKind::Success, "Đã đọc lại vùng chọn."};
+                       return Report{NoticeKind::Notice, "Giữ kết quả cũ. " + kept->reason, joins_last_step};
+                   return Report{NoticeKind::Success, "Đã đọc lại vùng chọn.", joins_last_step};
                });
+}
+
+void EditorState::reread_focused_line() {
+    reread_line("Đọc lại vùng dòng OCR", false);
 }
 
 void EditorState::reocr_table(std::string_view table_id, std::optional<std::string> cell_id) {

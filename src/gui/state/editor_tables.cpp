@@ -29,7 +29,9 @@ bool EditorState::adjust_ocr_line_box(std::string_view line_id, const Box& box) 
     const Result<> saved = edit_record(
         "Chỉnh khung vùng OCR", [&](Page& page) { return move_line_box(page, line_id, box_polygon(box)); });
     cancel_drag();
-    return saved || report_edit_error("Lỗi lưu khung vùng OCR: " + saved.error().message);
+    if (!saved) return report_edit_error("Lỗi lưu khung vùng OCR: " + saved.error().message);
+    if (focus_.line_id == line_id) reread_line("Chỉnh khung & đọc lại dòng", true);
+    return true;
 }
 
 const Table* EditorState::focused_table() const {
@@ -42,7 +44,8 @@ void EditorState::focus_table(std::string_view table_id) {
     if (!record_ || !find_table(*record_, table_id) || !commit_pending_text_edit()) return;
     set_focus({});
     active_table_ = table_id;
-    on_changed(ChangedEdit);
+    display_.on_tables = true;
+    on_changed(ChangedEdit | ChangedDisplay);
 }
 
 bool EditorState::edit_table(std::string label, const std::function<Result<>(Page&)>& change) {

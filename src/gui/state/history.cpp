@@ -16,6 +16,17 @@ void History::record(HistoryStep step) {
     redo_.clear();
 }
 
+void History::join(HistoryStep step) {
+    auto& change = std::get<RecordStep>(step.change);
+    const auto* last = undo_.empty() ? nullptr : std::get_if<RecordStep>(&undo_.back().change);
+    if (last && redo_.empty() && last->page == change.page && *last->after == *change.before) {
+        change.before = last->before;
+        change.focus_before = last->focus_before;
+        undo_.pop_back();
+    }
+    record(std::move(step));
+}
+
 void History::undone() {
     redo_.push_back(std::move(undo_.back()));
     undo_.pop_back();

@@ -68,6 +68,9 @@ class History {
 
     void record(HistoryStep step);
 
+    // The same, but together with the newest step when that one led to where this one begins.
+    void join(HistoryStep step);
+
     // Moves a step that was just undone or done again to the other side.
     void undone();
     void redone();

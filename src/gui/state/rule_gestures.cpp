@@ -39,7 +39,7 @@ const Table* RuleGestures::gesture_table() const {
 bool RuleGestures::can_move_rules() const {
     const CanvasTool tool = state_.display().tool;
     return tool == CanvasTool::CellSelect || tool == CanvasTool::TableFrame ||
-           (tool == CanvasTool::Select && state_.edit_focus().is_cell());
+           (tool == CanvasTool::Select && state_.display().on_tables);
 }
 
 void RuleGestures::clear_marks() {

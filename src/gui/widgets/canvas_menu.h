@@ -9,9 +9,11 @@ namespace lumora::gui {
 
 class PageCanvas;
 
+class RegionReader;
+
 // What can be done with the page, and with the line or table that the menu was asked for. `target`
 // has a line, a table and its cell, both, or neither.
 void open_canvas_menu(PageCanvas& canvas, EditorState& state, const CommandActions& actions,
-                      const EditFocus& target, QPoint place);
+                      RegionReader& regions, const EditFocus& target, QPoint place);
 
 }  // namespace lumora::gui

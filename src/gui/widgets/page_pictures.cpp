@@ -68,7 +68,8 @@ PagePicture read_page(CommandContext& context, const PageLook& look) {
         .levels = {page},
         .page_size = image.size(),
         .is_processed = picture->is_processed,
-        .photograph = picture->is_processed ? photograph_size(context, look.page) : preprocess::ImageSize{}};
+        .photograph = picture->is_processed ? photograph_size(context, look.page) : preprocess::ImageSize{},
+        .dpi = picture->dpi};
 }
 
 }  // namespace

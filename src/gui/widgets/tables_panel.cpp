@@ -43,10 +43,15 @@ TablesPanel::TablesPanel(EditorState& state, const CommandActions& actions) : st
     frame->setContentsMargins(10, 10, 8, 8);
     frame->addWidget(nothing_);
     frame->addWidget(content_, 1);
-    grid_->on_picked = [this](const TableCell& cell) {
+    grid_->is_selected = [this](const TableCell& cell) {
+        const Table* table = state_.focused_table();
+        return table && state_.is_table_cell_selected(table->id, cell.id);
+    };
+    grid_->on_picked = [this](const TableCell& cell, bool adds) {
         const Table* table = state_.focused_table();
         if (!table) return;
-        state_.begin_table_cell_edit(std::string(table->id), std::string(cell.id));
+        const std::string table_id = table->id, cell_id = cell.id;  // the page may be read anew
+        adds ? state_.select_table_cell(table_id, cell_id) : state_.begin_table_cell_edit(table_id, cell_id);
         if (state_.edited_table_cell()) focus_text();
     };
 }
@@ -65,6 +70,14 @@ QWidget* TablesPanel::make_toolbar() {
         });
         row->addWidget(button);
     };
+    auto* show = make_button(0xE1D6, {}, "Đến vị trí bảng trên ảnh", "flat");
+    connect(show, &QToolButton::clicked, this, [this] {
+        const Table* table = state_.focused_table();
+        if (!table) return;
+        state_.focus_table(std::string(table->id));
+        if (const Table* focused = state_.focused_table()) on_show_table(*focused);
+    });
+    row->addWidget(show);
     add("Sao chép Excel", "Dán sang Excel với các ô gộp", TableCopy::Spreadsheet);
     add("Sao chép Word",
         "Dán sang Microsoft Word giữ viền, font Times New Roman, in đậm tiêu đề và căn phải cột số",
