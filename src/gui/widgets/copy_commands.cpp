@@ -48,23 +48,24 @@ void copy_page_as_word(EditorState& state) {
     state.notify(NoticeKind::Success, fmt::format("Đã chép trang {}", state.current_page() + 1));
 }
 
-void copy_tables_of_page(EditorState& state, const Page& page, const std::string& table_id) {
-    const auto copy = [&]() -> Result<std::size_t> {
-        std::string html, text;
-        std::size_t count = 0;
-        for (const Table& table : page.tables) {
-            if (!table_id.empty() && std::string_view(table.id) != table_id) continue;
-            if (count++ > 0) {
-                html += "<p></p>";  // else programs join the tables
-                text += '\n';
-            }
-            html += TRY(build_table_word_html(table));
-            text += TRY(build_table_tsv(table));
+Result<std::size_t> copy_tables(const Page& page, const std::string& table_id) {
+    std::string html, text;
+    std::size_t count = 0;
+    for (const Table& table : page.tables) {
+        if (!table_id.empty() && std::string_view(table.id) != table_id) continue;
+        if (count++ > 0) {
+            html += "<p></p>";  // else programs join the tables
+            text += '\n';
         }
-        copy_html(to_qstring(html), to_qstring(text));
-        return count;
-    };
-    const auto copied = copy();
+        html += TRY(build_table_word_html(table));
+        text += TRY(build_table_tsv(table));
+    }
+    copy_html(to_qstring(html), to_qstring(text));
+    return count;
+}
+
+void copy_tables_of_page(EditorState& state, const Page& page, const std::string& table_id) {
+    const auto copied = copy_tables(page, table_id);
     copied ? state.notify(NoticeKind::Success, fmt::format("Đã sao chép {} bảng.", *copied))
            : state.notify(NoticeKind::Error, "Lỗi sao chép bảng: " + copied.error().message);
 }

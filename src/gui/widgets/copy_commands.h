@@ -16,6 +16,7 @@ void copy_text(EditorState& state, const std::string& text, const char* done);
 void copy_page_as_word(EditorState& state);  // paragraphs and tables with their looks
 
 // One table, or all when `table_id` is empty: for spreadsheets and word processors alike.
+[[nodiscard]] Result<std::size_t> copy_tables(const Page& page, const std::string& table_id = {});
 void copy_tables_of_page(EditorState& state, const Page& page, const std::string& table_id);
 
 enum class TableCopy { Spreadsheet, WordProcessor, Text };

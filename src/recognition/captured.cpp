@@ -1,0 +1,40 @@
+#include "recognition/captured.h"
+
+#include "base/log.h"
+#include "base/text.h"
+#include "postprocess/line_merge.h"
+#include "recognition/tables.h"
+#include "store/line_flags.h"
+#include "table/cells/cell_filling.h"
+#include "table/cells/cell_lines.h"
+
+namespace lumora::recognition {
+
+Result<Page> recognize_captured(const Models& models, const RgbImage& picture, const Task& task) {
+    const auto engine = models.engine();
+    if (!engine) return fail("Không thể khởi tạo OneOCR: " + engine.error().message, engine.error());
+    auto lines = engine->recognize_with_typography(picture, 0, task);
+    if (!lines) return fail("Lỗi nhận diện chữ: " + lines.error().message, lines.error());
+
+    Page page;
+    page.width = picture.width();
+    page.height = picture.height();
+    page.status = PageStatus::Done;
+    page.lines = std::move(*lines);
+    std::erase_if(page.lines, [](const Line& line) { return is_blank(line.text); });
+    merge_line_fragments(page.lines);
+    if (page.lines.empty()) return page;
+
+    auto tables = recognize_tables(models, {0, picture, picture, true}, page.lines, task);
+    TRY(task.go_on());
+    if (tables)
+        page.tables = std::move(*tables);
+    else
+        log(LogLevel::Warn, "lumora_ocr::command", "Lỗi nhận diện bảng: " + tables.error().with_causes());
+    table::sort_lines_into_rows(page.lines, table::estimate_row_tolerance(page.lines));
+    for (Line& line : page.lines) clean_ocr_lines(models.cleaner(), line, review_threshold);
+    table::clean_auto_cell_texts(models.cleaner(), 0, page.tables, review_threshold);
+    return page;
+}
+
+}  // namespace lumora::recognition
