@@ -25,13 +25,14 @@ Result<Page> recognize_captured(const Models& models, const RgbImage& picture, c
     merge_line_fragments(page.lines);
     if (page.lines.empty()) return page;
 
+    table::sort_lines_into_rows(page.lines, table::estimate_row_tolerance(page.lines));
+
     auto tables = recognize_tables(models, {0, picture, picture, true}, page.lines, task);
     TRY(task.go_on());
     if (tables)
         page.tables = std::move(*tables);
     else
         log(LogLevel::Warn, "lumora_ocr::command", "Lỗi nhận diện bảng: " + tables.error().with_causes());
-    table::sort_lines_into_rows(page.lines, table::estimate_row_tolerance(page.lines));
     for (Line& line : page.lines) clean_ocr_lines(models.cleaner(), line, review_threshold);
     table::clean_auto_cell_texts(models.cleaner(), 0, page.tables, review_threshold);
     return page;

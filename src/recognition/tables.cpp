@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "postprocess/word_records.h"
 #include "table/cells/broken_rules.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
@@ -17,10 +18,58 @@ bool has_text(const Table& table) {
     return std::ranges::any_of(table.cells, [](const TableCell& cell) { return !cell.text.empty(); });
 }
 
+// Letters of a scan are twice as high. On a screen the rules are so thin and close to them that rows
+// would be missed.
+bool has_screen_print(std::span<const Line> lines) {
+    constexpr float lowest = 10, highest = 24;
+    std::vector<float> heights;
+    for (const Line& line : lines) heights.push_back(polygon_box(line.polygon).height());
+    if (heights.empty()) return false;
+    const auto middle = heights.begin() + std::ssize(heights) / 2;
+    std::ranges::nth_element(heights, middle);
+    return *middle >= lowest && *middle < highest;
+}
+
+// Each pixel becomes four; empty when the picture would grow too large.
+RgbImage doubled(const RgbImage& image) {
+    auto large = RgbImage::create(2 * std::uint64_t{image.width()}, 2 * std::uint64_t{image.height()});
+    if (!large) return {};
+    for (std::uint32_t y = 0; y < large->height(); ++y) {
+        const std::uint8_t* from = image.row(y / 2).data();
+        std::uint8_t* to = large->row(y).data();
+        for (std::uint32_t x = 0; x < image.width(); ++x, from += 3, to += 6) {
+            std::copy_n(from, 3, to);
+            std::copy_n(from, 3, to + 3);
+        }
+    }
+    return std::move(*large);
+}
+
+Result<std::vector<Table>> recognize_screen_tables(const Models& models, const TablePage& page,
+                                                   const RgbImage& large, std::vector<Line>& lines,
+                                                   const Task& task) {
+    const auto scaled = [](float by) { return [by](Point p) { return Point{p.x * by, p.y * by}; }; };
+    std::vector<Line> large_lines = lines;
+    for (Line& line : large_lines) map_line(line, scaled(2));
+    std::vector<Table> tables = TRY(recognize_tables(
+        models, {page.index, large, large, page.seal_removed, page.regions}, large_lines, task));
+    for (Line& line : large_lines) map_line(line, scaled(0.5f));
+    for (Table& table : tables) {
+        std::ranges::transform(table.polygon, table.polygon.begin(), scaled(0.5f));
+        for (TableCell& cell : table.cells)
+            std::ranges::transform(cell.polygon, cell.polygon.begin(), scaled(0.5f));
+    }
+    lines = std::move(large_lines);
+    return tables;
+}
+
 }  // namespace
 
 Result<std::vector<Table>> recognize_tables(const Models& models, const TablePage& page,
                                             std::vector<Line>& lines, const Task& task) {
+    if (page.regions.empty() && &page.processed == &page.oriented_raw && has_screen_print(lines))
+        if (const RgbImage large = doubled(page.processed); !large.empty())
+            return recognize_screen_tables(models, page, large, lines, task);
     std::vector<Table> tables = TRY(table::recognize_page_tables(
         models.tables(), page.processed, page.oriented_raw, page.index, lines, page.regions));
     TRY(task.go_on());

@@ -114,7 +114,7 @@ void ReadingPanel::show_page(Page page) {
     auto* list = new QWidget;
     auto* column = new QVBoxLayout(list);
     column->setContentsMargins(6, 6, 6, 6);
-    column->setSpacing(3);
+    column->setSpacing(0);
     for (const Line& line : page_.lines) fields_.push_back(add_line(line));
     add_doubts(*column);
     for (QLineEdit* field : fields_) column->addWidget(field);
@@ -127,38 +127,49 @@ void ReadingPanel::show_page(Page page) {
 
 void ReadingPanel::add_doubts(QVBoxLayout& column) {
     auto* chips = new FlowLayout;
-    std::vector<lumora::Box> places;
     for (std::size_t i = 0; i < page_.lines.size(); ++i)
         for (const WordSpan& word : list_low_confidence_words(page_.lines[i], review_threshold)) {
-            places.push_back(word.box());
             const int percent = static_cast<int>(std::lround(word.confidence * 100));
             QToolButton* chip =
                 make_button(0xE4E0, QString("%1 · %2%").arg(to_qstring(word.text)).arg(percent),
                             "Sửa dòng có từ này", "doubt");
             connect(chip, &QToolButton::clicked, this, [this, i] { open_line(i); });
             chips->addWidget(chip);
+            doubts_.push_back({i, word.box(), chip});
         }
-    actions_.show_doubts(places);
-    if (places.empty()) {
-        delete chips;
-        return;
-    }
-    QLabel* title =
-        make_label(QString("%1 từ nghi sai (< 90%) — bấm để dò & sửa nhanh:").arg(places.size()), "warning");
-    title->setWordWrap(true);
-    column.addWidget(title);
+    doubts_title_ = make_label({}, "doubts");
+    doubts_title_->setWordWrap(true);
+    column.addWidget(doubts_title_);
     column.addLayout(chips);
     column.addSpacing(4);
+    show_doubts();
+}
+
+void ReadingPanel::show_doubts() {
+    std::vector<lumora::Box> places;
+    for (const Doubt& doubt : doubts_) places.push_back(doubt.place);
+    actions_.show_doubts(places);
+    doubts_title_->setVisible(!places.empty());
+    doubts_title_->setText(QString("%1 từ nghi sai (< 90%) — bấm để dò & sửa nhanh:").arg(places.size()));
+}
+
+void ReadingPanel::take_text(std::size_t line, const QString& text) {
+    (void)edit_line_text(page_, std::string(page_.lines[line].id),
+                         text.normalized(QString::NormalizationForm_C).toStdString());
+    set_look(fields_[line], "line");
+    const auto of_line = [&](const Doubt& doubt) { return doubt.line == line; };
+    for (const Doubt& doubt : doubts_)
+        if (of_line(doubt)) doubt.chip->hide();
+    if (std::erase_if(doubts_, of_line) > 0) show_doubts();
 }
 
 QLineEdit* ReadingPanel::add_line(const Line& line) {
     auto* field = new QLineEdit(to_qstring(line.text));
     field->setCursorPosition(0);
     field->setAccessibleName("Dòng " + QString::number(fields_.size() + 1));
-    if (line_needs_review(line, review_threshold)) with_look(field, "doubt");
-    connect(field, &QLineEdit::textEdited, this, [this, id = line.id](const QString& text) {
-        (void)edit_line_text(page_, id, text.normalized(QString::NormalizationForm_C).toStdString());
-    });
+    with_look(field, line_needs_review(line, review_threshold) ? "doubtful-line" : "line");
+    connect(field, &QLineEdit::textEdited, this,
+            [this, number = fields_.size()](const QString& text) { take_text(number, text); });
     connect(field, &QLineEdit::returnPressed, this,
             [this, next = fields_.size() + 1] { open_line(next % fields_.size()); });
     return field;

@@ -25,16 +25,26 @@ class ReadingPanel : public QFrame {
     void add_doubts(QVBoxLayout& column);
     QLineEdit* add_line(const Line& line);
     void open_line(std::size_t line);
+    void take_text(std::size_t line, const QString& text);
+    void show_doubts();
 
     void finish_typing();
     void copy_plain();
     void copy_formatted();
     void copy_tables();
 
+    struct Doubt {  // a word to look at
+        std::size_t line = 0;
+        lumora::Box place;
+        QToolButton* chip = nullptr;
+    };
+
     ReadingActions actions_;
     BackgroundTasks tasks_;
     Page page_;
     std::vector<QLineEdit*> fields_;  // one for each line of the page
+    std::vector<Doubt> doubts_;
+    QLabel* doubts_title_ = nullptr;
     QScrollArea* content_ = new QScrollArea;
     QWidget* buttons_ = new QWidget;
     QToolButton* copy_tables_ = nullptr;
