@@ -28,10 +28,12 @@ struct Span {
     int high;
 };
 
-// Edges in any order, at least `smallest` apart and inside the screen.
+// Edges in any order, at least `smallest` apart and inside the screen. The pointer never gets past the last
+// pixel: there it means the edge of the screen.
 Span ordered(int a, int b, int smallest, int length) {
     const int low = within(std::min(a, b), 0, length - smallest);
-    return {low, within(std::max(a, b), low + smallest, length)};
+    const int high = std::max(a, b) == length - 1 ? length : std::max(a, b);
+    return {low, within(high, low + smallest, length)};
 }
 
 int to_pixel(float value) {

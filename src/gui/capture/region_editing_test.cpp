@@ -32,6 +32,7 @@ TEST(RegionEditing, ChoosesAndChangesTheRegion) {
         {"a click chooses nothing", {}, {{500, 400}, {503, 402}}, {}},
         {"four pixels are enough", {}, {{500, 400}, {504, 404}}, {{500, 400, 4, 4}}},
         {"past the edge of the screen", {}, {{1900, 1000}, {2500, 1300}}, {{1900, 1000, 20, 80}}},
+        {"the whole screen", {}, {{0, 0}, {1919, 1079}}, {{0, 0, 1920, 1080}}},
         {"along the last row", {}, {{100, 1079}, {300, 1079}}, {{100, 1078, 200, 2}}},
         {"moved, and stopped by the edge", chosen, {{300, 300}, {0, 350}}, {{0, 250, 400, 200}}},
         {"a corner past the opposite one", chosen, {{100, 200}, {550, 200}}, {{500, 200, 50, 200}}},
