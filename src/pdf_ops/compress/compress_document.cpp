@@ -20,17 +20,31 @@ bool is_untouched(const PageDocument& document) {
     });
 }
 
-// Nothing when the document is no longer, or never was, the whole of its source file.
-Result<std::optional<std::string>> read_source(const PageDocument& document, PdfReader& reader) {
-    if (!is_untouched(document)) return std::nullopt;
+// The source file; nothing when there is none, or when it is a picture.
+Result<std::optional<std::string>> read_source(const PageDocument& document) {
+    if (document.source_path.empty()) return std::nullopt;
     std::error_code error;
     const std::filesystem::path path = std::filesystem::canonical(document.source_path, error);
     if (error) return std::unexpected(system_error(error.value()));
     File file = TRY(open_regular_file_limited(path, max_image_file_bytes));
     std::string bytes = TRY(read_file(std::move(file), max_image_file_bytes));
-    // The last pages may have been taken out.
-    if (reader.count_pdf_pages(path).value_or(0) != document.slots.size()) return std::nullopt;
+    constexpr std::size_t most_before_header = 1024;
+    if (!std::string_view(bytes).substr(0, most_before_header).contains("%PDF-")) return std::nullopt;
     return bytes;
+}
+
+// The PDF that the document is without compression.
+Result<std::string> read_baseline(const PageDocument& document, const std::atomic<bool>& cancel,
+                                  PdfReader& reader) {
+    if (auto source = TRY(read_source(document))) {
+        // The last pages may have been taken out.
+        if (is_untouched(document) &&
+            reader.count_pdf_pages(document.source_path).value_or(0) == document.slots.size())
+            return std::move(*source);
+        // Writing the pages anew would take its signature or its lock off in silence.
+        TRY(check_compressible_confined(*source, cancel));
+    }
+    return build_output_pdf(document.slots, {document.watermark, document.page_numbers}, reader);
 }
 
 Result<> check(const std::atomic<bool>& cancel) {
@@ -48,12 +62,10 @@ Result<CompressionOutcome> compress_pdf_interactive(const PageDocument& document
     if (document.slots.empty()) return fail("Không có trang để nén.");
     if (document.slots.size() > max_output_pages) return fail("Tài liệu có quá nhiều trang.");
     if (progress) progress(0.05f);
-    std::optional<std::string> baseline = TRY(read_source(document, reader));
-    if (!baseline)
-        baseline = TRY(build_output_pdf(document.slots, {document.watermark, document.page_numbers}, reader));
+    const std::string baseline = TRY(read_baseline(document, cancel, reader));
     TRY(check(cancel));
-    return CompressionOutcome{TRY(shrink_pdf_confined(*baseline, settings, cancel, progress)), document.title,
-                              baseline->size(), document.slots.size()};
+    return CompressionOutcome{TRY(shrink_pdf_confined(baseline, settings, cancel, progress)), document.title,
+                              baseline.size(), document.slots.size()};
 }
 
 Result<CompressionOutcome> compress_pdf_batch(const PageDocument& document,

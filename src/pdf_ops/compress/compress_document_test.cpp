@@ -81,6 +81,28 @@ TEST(CompressDocument, ShowsOnePageBeforeAndAfter) {
     EXPECT_EQ(beyond.error().message, "Trang mẫu đã thay đổi");
 }
 
+// Also when its pages are written anew: the result would have lost both in silence.
+TEST(CompressDocument, RefusesLockedAndSignedSources) {
+    const TestFolder folder;
+    QPDF pdf;
+    pdf.processFile(write_pdf(folder).c_str());
+    const auto message_of = [&](bool locked) {
+        const std::filesystem::path path = folder / (locked ? "locked.pdf" : "signed.pdf");
+        QPDFWriter writer(pdf, path.c_str());
+        if (locked)
+            writer.setR6EncryptionParameters("", "owner", true, true, true, true, true, true, qpdf_r3p_full,
+                                             true);
+        writer.write();
+        PageDocument document = new_pdf_document(1, path, 3);
+        document.slots[0].rotation = 1;
+        const auto outcome = compress_pdf_batch(document, {}, never);
+        return outcome ? std::string() : outcome.error().message;
+    };
+    EXPECT_EQ(message_of(true), "Hãy mở khóa PDF trước khi nén.");
+    pdf.getRoot().replaceKey("/V", QPDFObjectHandle::parse("<< /ByteRange [0 1 2 3] /Contents <00> >>"));
+    EXPECT_EQ(message_of(false), "PDF đã có chữ ký số. Việc nén sẽ làm chữ ký mất hiệu lực.");
+}
+
 TEST(CompressDocument, RefusesDocumentsWithoutPages) {
     const auto outcome = compress_pdf_batch({}, {}, never);
     ASSERT_FALSE(outcome);

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cstring>
 #include <exception>
+#include <optional>
 #include <span>
 
 #include "platform/confinement.h"
@@ -25,6 +26,7 @@ constexpr auto longest_silence = std::chrono::seconds(90);
 struct Order {
     std::uint64_t size = 0;  // of the PDF that follows
     ImageRecompression settings;
+    bool only_check = false;
 };
 
 // Progress is followed by a fraction, the others by a size and so many bytes.
@@ -49,6 +51,11 @@ bool serve() {
         return false;
     std::string pdf(order.size, '\0');
     if (!read_input(bytes_of(pdf)).value_or(false)) return false;
+    if (order.only_check) {
+        const auto good = check_compressible(pdf);
+        answer(good ? Answer::Unchanged : Answer::Failed, good ? "" : good.error().with_causes());
+        return true;
+    }
     const std::atomic<bool> never = false;  // whoever cancels ends the process
     const auto small = shrink_pdf(pdf, order.settings, never, [](float done) {
         Answer kind = Answer::Progress;
@@ -77,13 +84,11 @@ Result<Answer> next_answer(HelperProcess& helper, const std::atomic<bool>& cance
     }
 }
 
-}  // namespace
-
-Result<std::string> shrink_pdf_confined(std::string_view pdf, const ImageRecompression& settings,
-                                        const std::atomic<bool>& cancel,
-                                        const CompressionProgress& progress) {
+// The smaller PDF; nothing when it stays as it is.
+Result<std::optional<std::string>> run_helper(Order order, std::string_view pdf,
+                                              const std::atomic<bool>& cancel,
+                                              const CompressionProgress& progress) {
     HelperProcess helper = TRY(HelperProcess::start(compressor_switch));
-    Order order{pdf.size(), settings};
     TRY(helper.send(bytes_of(order)));
     if (auto sent = helper.send(bytes_of(pdf)); !sent) return fail("Không thể nén PDF", sent.error());
     while (true) {
@@ -101,8 +106,23 @@ Result<std::string> shrink_pdf_confined(std::string_view pdf, const ImageRecompr
         std::string content(size, '\0');
         TRY(helper.receive(bytes_of(content), limit));
         if (kind == Answer::Failed) return fail(std::move(content));
-        return kind == Answer::Smaller ? std::move(content) : std::string(pdf);
+        if (kind != Answer::Smaller) return std::nullopt;
+        return content;
     }
+}
+
+}  // namespace
+
+Result<std::string> shrink_pdf_confined(std::string_view pdf, const ImageRecompression& settings,
+                                        const std::atomic<bool>& cancel,
+                                        const CompressionProgress& progress) {
+    auto smaller = TRY(run_helper({pdf.size(), settings}, pdf, cancel, progress));
+    return smaller ? std::move(*smaller) : std::string(pdf);
+}
+
+Result<> check_compressible_confined(std::string_view pdf, const std::atomic<bool>& cancel) {
+    TRY(run_helper({pdf.size(), {}, true}, pdf, cancel, {}));
+    return {};
 }
 
 void serve_as_pdf_compressor(int argc, char** argv) {

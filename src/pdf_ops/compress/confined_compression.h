@@ -11,6 +11,9 @@ namespace lumora::pdf_ops {
                                                       const std::atomic<bool>& cancel,
                                                       const CompressionProgress& progress);
 
+// check_compressible in such a process.
+[[nodiscard]] Result<> check_compressible_confined(std::string_view pdf, const std::atomic<bool>& cancel);
+
 // To be called early in main(), like serve_as_pdf_worker: the process above is a copy of the program.
 void serve_as_pdf_compressor(int argc, char** argv);
 

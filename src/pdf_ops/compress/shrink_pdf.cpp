@@ -155,13 +155,6 @@ class Shrinker {
         return best_ ? std::move(*best_) : std::string(original_);
     }
 
-  private:
-    Result<> go_on(float done) {
-        if (cancel_) return fail(compression_cancelled);
-        if (progress_) progress_(done);
-        return {};
-    }
-
     Result<> open() {
         try {
             pdf_.setSuppressWarnings(true);
@@ -176,6 +169,13 @@ class Shrinker {
             if (error.getErrorCode() == qpdf_e_password) return fail("Hãy mở khóa PDF trước khi nén.");
             return fail(error.what());
         }
+        return {};
+    }
+
+  private:
+    Result<> go_on(float done) {
+        if (cancel_) return fail(compression_cancelled);
+        if (progress_) progress_(done);
         return {};
     }
 
@@ -331,6 +331,15 @@ Result<std::string> shrink_pdf(std::string_view pdf, const ImageRecompression& s
                                const std::atomic<bool>& cancel, const CompressionProgress& progress) {
     try {
         return Shrinker(pdf, settings, cancel, progress).run();
+    } catch (const std::exception& error) {
+        return fail("Không thể nén PDF", Error(error.what()));
+    }
+}
+
+Result<> check_compressible(std::string_view pdf) {
+    const std::atomic<bool> never = false;
+    try {
+        return Shrinker(pdf, {}, never, {}).open();
     } catch (const std::exception& error) {
         return fail("Không thể nén PDF", Error(error.what()));
     }

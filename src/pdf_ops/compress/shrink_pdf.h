@@ -32,4 +32,7 @@ using CompressionProgress = std::function<void(float)>;
                                              const std::atomic<bool>& cancel,
                                              const CompressionProgress& progress);
 
+// What shrink_pdf refuses, without the work.
+[[nodiscard]] Result<> check_compressible(std::string_view pdf);
+
 }  // namespace lumora::pdf_ops
