@@ -90,6 +90,8 @@ Result<Image> read_png(std::string_view bytes, png_uint_32 format) {
 }  // namespace
 
 std::optional<JpegHeader> read_jpeg_header(std::string_view bytes) {
+    constexpr std::string_view profile_part("ICC_PROFILE\0", 12);  // and its number, and how many there are
+    std::uint32_t profile_parts = 0;
     JpegHeader header;
     for (std::size_t at = 2;; at += big_endian(bytes, at, 2)) {
         while (at < bytes.size() && bytes[at] == '\xFF') ++at;
@@ -104,6 +106,10 @@ std::optional<JpegHeader> read_jpeg_header(std::string_view bytes) {
             header.by_adobe = true;
         } else if (marker == 0xE1 && at + 2 < bytes.size() && header.orientation == 1) {
             header.orientation = read_orientation(bytes.substr(at + 2, big_endian(bytes, at, 2)));
+        } else if (marker == 0xE2 && bytes.substr(std::min(at + 2, bytes.size())).starts_with(profile_part)) {
+            if (big_endian(bytes, at + 14, 1) == ++profile_parts)
+                header.color_profile += bytes.substr(std::min(at + 16, bytes.size()),
+                                                     std::max(big_endian(bytes, at, 2), 16u) - 16);
         } else if (marker == 0xDA) {
             header.picture = at;
             return header;

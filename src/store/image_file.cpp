@@ -55,4 +55,10 @@ Result<RgbImage> load_image_with_limits(const std::filesystem::path& path, std::
     return decode_image(bytes, page);
 }
 
+bool is_packed_with_loss(std::string_view bytes) {
+    const std::string_view kind = bytes.substr(std::min<std::size_t>(bytes.size(), 4)).substr(0, 8);
+    return bytes.starts_with("\xFF\xD8\xFF") || kind == "ftypavif" ||
+           (bytes.starts_with("RIFF") && bytes.substr(0, 16).ends_with("WEBPVP8 "));
+}
+
 }  // namespace lumora

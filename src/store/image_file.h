@@ -29,6 +29,10 @@ namespace lumora {
 // How many pages a TIFF file has. 1 for everything else.
 [[nodiscard]] std::size_t count_image_pages(const std::filesystem::path& path);
 
+// Whether the file has lost detail to its packing, as photographs do: JPEG, AVIF, most WebP. Without
+// loss such a picture needs many times the space and looks no better.
+[[nodiscard]] bool is_packed_with_loss(std::string_view bytes);
+
 // The resolution that a PNG, JPEG, TIFF or BMP file in memory names; 0: none.
 [[nodiscard]] float read_image_dpi(std::string_view bytes);
 

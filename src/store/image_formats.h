@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "base/image.h"
@@ -22,7 +23,8 @@ struct JpegHeader {
     std::uint32_t channels = 0;
     std::uint32_t orientation = 1;  // as EXIF counts; 1 is upright
     bool by_adobe = false;
-    std::size_t picture = 0;  // where the compressed picture begins
+    std::size_t picture = 0;    // where the compressed picture begins
+    std::string color_profile;  // ICC; empty: none
 };
 // None when the file breaks off before its picture.
 [[nodiscard]] std::optional<JpegHeader> read_jpeg_header(std::string_view bytes);

@@ -20,8 +20,35 @@ std::uint32_t number(std::string_view bytes, std::size_t at) {
     return value;
 }
 
+// Nothing when it is damaged, or made for other colours.
+std::string checked_profile(std::string profile, std::uint32_t channels) {
+    constexpr std::size_t header = 128;
+    const std::string_view colors = channels == 1 ? "GRAY" : channels == 3 ? "RGB " : "CMYK";
+    const bool good = profile.size() > header && number(profile, 0) == profile.size() &&
+                      profile.substr(16, 4) == colors && profile.substr(36, 4) == "acsp";
+    return good ? std::move(profile) : std::string();
+}
+
+// Behind its name and a 0 for its packing, which is always the same.
+std::string unpack_png_profile(std::string_view chunk) {
+    const std::string_view packed = chunk.substr(std::min(chunk.find('\0'), chunk.size()));
+    if (packed.size() < 3) return {};
+    constexpr std::size_t largest = 4 << 20;
+    std::string profile(largest, '\0');
+    inflate_state state;
+    isal_inflate_init(&state);
+    state.crc_flag = ISAL_ZLIB;
+    state.next_in = reinterpret_cast<std::uint8_t*>(const_cast<char*>(packed.data() + 2));
+    state.avail_in = static_cast<std::uint32_t>(packed.size() - 2);
+    state.next_out = reinterpret_cast<std::uint8_t*>(profile.data());
+    state.avail_out = largest;
+    if (isal_inflate(&state) != ISAL_DECOMP_OK) return {};
+    profile.resize(state.total_out);
+    return profile;
+}
+
 std::optional<PackedPicture> read_packed_jpeg(std::string_view bytes) {
-    const auto header = read_jpeg_header(bytes);
+    auto header = read_jpeg_header(bytes);
     if (!header || header->bits != 8 || header->channels == 2 || header->channels > 4 ||
         bytes.find("\xFF\xD9", header->picture) == bytes.npos)
         return {};
@@ -31,6 +58,7 @@ std::optional<PackedPicture> read_packed_jpeg(std::string_view bytes) {
                          .width = header->width,
                          .height = header->height,
                          .channels = header->channels,
+                         .color_profile = checked_profile(std::move(header->color_profile), header->channels),
                          .inverted = header->channels == 4 && header->by_adobe,
                          .dpi = {dpi, dpi},
                          .orientation = header->orientation};
@@ -57,6 +85,8 @@ std::optional<PackedPicture> read_packed_png(std::string_view bytes) {
         if (crc32_gzip_refl(0, start, named.size()) != number(bytes, at + 8 + size)) return {};
         if (named.starts_with("tRNS")) return {};
         if (named.starts_with("PLTE") && kind == indexed) picture.palette = data;
+        if (named.starts_with("iCCP"))
+            picture.color_profile = checked_profile(unpack_png_profile(data), kind == gray ? 1 : 3);
         if (named.starts_with("IDAT")) picture.data += data;
         if (named.starts_with("IEND")) {
             if (picture.data.empty() || (kind == indexed && picture.palette.empty())) return {};

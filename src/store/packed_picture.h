@@ -21,6 +21,7 @@ struct PackedPicture {
     std::uint32_t height = 0;
     std::uint32_t channels = 3;     // 1: grey, or an index into the palette; 4: CMYK
     std::uint32_t bits = 8;         // of each channel
+    std::string color_profile;      // ICC, of this many channels; empty: none
     std::string palette;            // red, green, blue of each colour
     bool inverted = false;          // 0 is the lightest value
     std::array<float, 2> dpi{};     // along width and height; 0: not named

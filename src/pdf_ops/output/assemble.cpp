@@ -76,7 +76,7 @@ class Assembler {
     Result<PlacedPage> make_page(std::size_t index) {
         const PageSlot& slot = job_.slots[index];
         if (slot.source.is_pdf_page) return copy_source_page(output_, *by_path_[slot.source.path], slot);
-        OutputPicture picture = TRY(add_picture(output_, slot.source, slot.crop));
+        OutputPicture picture = TRY(add_picture(output_, profiles_, slot.source, slot.crop));
         if (const auto& size = job_.picture_sizes[index]) picture.size = *size;
         return PlacedPage{.page = make_picture_page(output_, picture, 90 * slot.rotation, slot.fit_mode)};
     }
@@ -103,6 +103,7 @@ class Assembler {
     std::map<std::filesystem::path, std::unique_ptr<SourcePdf>> by_path_;
     std::vector<SourcePdf*> sources_;  // in the order of their first pages
     QPDF output_;
+    ColorProfiles profiles_;
     std::vector<PlacedPage> pages_;
 };
 

@@ -36,7 +36,7 @@ Result<SourcePicture> read_picture(const PageSource& source) {
     if (!image) return fail("Không thể đọc ảnh đầu vào: " + source.path.string(), image.error());
     const float dpi = read_image_dpi(bytes);
     const PaperSize size = picture_size(image->width(), image->height(), {dpi, dpi});
-    return SourcePicture{std::move(*image), size, bytes.starts_with("\xFF\xD8\xFF")};
+    return SourcePicture{std::move(*image), size, is_packed_with_loss(bytes)};
 }
 
 }  // namespace

@@ -106,6 +106,39 @@ TEST(OutputPdf, PicturesKeepTheirPackingAndTheirResolution) {
     EXPECT_EQ(std::string(reinterpret_cast<const char*>(data->getBuffer()), data->getSize()), jpeg);
 }
 
+// Without it the colours of many cameras look pale.
+TEST(OutputPdf, PicturesKeepTheirColorProfile) {
+    std::string profile(200, '\0');
+    profile[3] = static_cast<char>(profile.size());
+    profile.replace(16, 4, "RGB ").replace(36, 4, "acsp");
+    const std::string jpeg = *encode_jpeg(*RgbImage::create(100, 100), 80);
+    const std::string part = std::string("ICC_PROFILE\0\1\1", 14) + profile;
+    const auto with_profile = [&](std::string_view of_part) {
+        return jpeg.substr(0, 2) + "\xFF\xE2" + '\0' + static_cast<char>(of_part.size() + 2) +
+               std::string(of_part) + jpeg.substr(2);
+    };
+    const TestFolder folder;
+    ASSERT_TRUE(write_file_atomic(folder / "a.jpg", with_profile(part), Durability::Cached));
+    ASSERT_TRUE(write_file_atomic(folder / "b.jpg", with_profile(part.substr(0, 150)), Durability::Cached));
+    const PageSlot whole{.source = {folder / "a.jpg", 0, false}},
+        damaged{.source = {folder / "b.jpg", 0, false}};
+    PageSlot cropped = whole;
+    cropped.crop = SourceRect{0, 0, 0.5f, 0.5f};
+    OpenPdf output = written({whole, cropped, damaged});
+    const auto colors = [&](std::size_t page) {
+        return output.page(page)
+            .getKey("/Resources")
+            .getKey("/XObject")
+            .getKey("/Im0")
+            .getDict()
+            .getKey("/ColorSpace");
+    };
+    ASSERT_TRUE(colors(0).isArray());
+    EXPECT_EQ(OpenPdf::data_of(colors(0).getArrayItem(1)), profile);
+    EXPECT_TRUE(colors(1).isArray() && colors(1).getArrayItem(1).isSameObjectAs(colors(0).getArrayItem(1)));
+    EXPECT_TRUE(colors(2).isNameAndEquals("/DeviceRGB"));
+}
+
 TEST(OutputPdf, NamesWhatIsWrong) {
     const TestPdfFile file(make_test_pdf({{""}}));
     const TestPdfFile no_pdf("nothing");

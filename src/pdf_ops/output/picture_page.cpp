@@ -38,18 +38,27 @@ QPDFObjectHandle parse(const std::string& text) {
     return QPDFObjectHandle::parse(text);
 }
 
-QPDFObjectHandle color_space(const PackedPicture& picture) {
-    if (picture.palette.empty())
-        return parse(picture.channels == 1   ? "/DeviceGray"
-                     : picture.channels == 4 ? "/DeviceCMYK"
-                                             : "/DeviceRGB");
+QPDFObjectHandle color_space(QPDF& output, ColorProfiles& profiles, const PackedPicture& picture) {
+    const std::uint32_t channels = picture.palette.empty() ? picture.channels : 3;
+    QPDFObjectHandle colors = parse(channels == 1   ? "/DeviceGray"
+                                    : channels == 4 ? "/DeviceCMYK"
+                                                    : "/DeviceRGB");
+    if (!picture.color_profile.empty()) {
+        QPDFObjectHandle& profile = profiles[picture.color_profile];
+        if (!profile.isInitialized()) {
+            profile = output.newStream(picture.color_profile);
+            profile.getDict().replaceKey("/N", QPDFObjectHandle::newInteger(channels));
+            profile.getDict().replaceKey("/Alternate", colors);
+        }
+        colors = QPDFObjectHandle::newArray({parse("/ICCBased"), profile});
+    }
+    if (picture.palette.empty()) return colors;
     const auto last_color = static_cast<int>(picture.palette.size() / 3) - 1;
-    return QPDFObjectHandle::newArray({parse("/Indexed"), parse("/DeviceRGB"),
-                                       QPDFObjectHandle::newInteger(last_color),
+    return QPDFObjectHandle::newArray({parse("/Indexed"), colors, QPDFObjectHandle::newInteger(last_color),
                                        QPDFObjectHandle::newString(picture.palette)});
 }
 
-QPDFObjectHandle add_image(QPDF& output, PackedPicture picture) {
+QPDFObjectHandle add_image(QPDF& output, ColorProfiles& profiles, PackedPicture picture) {
     QPDFObjectHandle filter, parameters = QPDFObjectHandle::newNull();
     switch (picture.packing) {
         case PackedPicture::Packing::Jpeg:
@@ -74,22 +83,26 @@ QPDFObjectHandle add_image(QPDF& output, PackedPicture picture) {
     entries.replaceKey("/Width", QPDFObjectHandle::newInteger(picture.width));
     entries.replaceKey("/Height", QPDFObjectHandle::newInteger(picture.height));
     entries.replaceKey("/BitsPerComponent", QPDFObjectHandle::newInteger(picture.bits));
-    entries.replaceKey("/ColorSpace", color_space(picture));
+    entries.replaceKey("/ColorSpace", color_space(output, profiles, picture));
     if (picture.channels == 4 && picture.inverted) entries.replaceKey("/Decode", parse("[1 0 1 0 1 0 1 0]"));
     return image;
 }
 
-// Unpacked and packed again: without loss, unless the file itself is a JPEG.
+// Unpacked and packed again: without loss, unless the file itself was packed with loss.
 Result<PackedPicture> pack_anew(const std::string& bytes, const PageSource& source,
                                 const std::optional<SourceRect>& crop) {
     constexpr int jpeg_quality = 90;
     const RgbImage image = apply_normalized_crop(TRY(decode_image(bytes, source.page_index)), crop);
-    const bool photograph = bytes.starts_with("\xFF\xD8\xFF");
-    const std::string packed = TRY(photograph ? encode_jpeg(image, jpeg_quality) : encode_png(image));
+    const std::string packed =
+        TRY(is_packed_with_loss(bytes) ? encode_jpeg(image, jpeg_quality) : encode_png(image));
     auto picture = read_packed_picture(packed);
     if (!picture) return fail("Không thể mã hóa ảnh");
     const float dpi = read_image_dpi(bytes);
     picture->dpi = {dpi, dpi};
+    // Unpacking leaves red, green and blue as they are.
+    if (const auto original = read_packed_picture(bytes, source.page_index);
+        original && (original->channels == 3 || !original->palette.empty()))
+        picture->color_profile = original->color_profile;
     return std::move(*picture);
 }
 
@@ -105,13 +118,13 @@ Result<PackedPicture> read_picture(const PageSource& source, const std::optional
 
 }  // namespace
 
-Result<OutputPicture> add_picture(QPDF& output, const PageSource& source,
+Result<OutputPicture> add_picture(QPDF& output, ColorProfiles& profiles, const PageSource& source,
                                   const std::optional<SourceRect>& crop) {
     PackedPicture packed = TRY(read_picture(source, crop));
     PaperSize size = picture_size(packed.width, packed.height, packed.dpi);
     const std::uint32_t orientation = packed.orientation;
     if (orientation >= 5 && orientation <= 8) std::swap(size.width, size.height);
-    return OutputPicture{add_image(output, std::move(packed)), size, upright_matrix(orientation)};
+    return OutputPicture{add_image(output, profiles, std::move(packed)), size, upright_matrix(orientation)};
 }
 
 QPDFObjectHandle make_picture_page(QPDF& output, const OutputPicture& picture, int rotation,

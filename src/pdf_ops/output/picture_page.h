@@ -1,7 +1,9 @@
 #pragma once
 
+#include <map>
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFObjectHandle.hh>
+#include <string>
 
 #include "pdf_ops/output/page_frame.h"
 #include "store/page_slots.h"
@@ -15,9 +17,13 @@ struct OutputPicture {
     QPDFMatrix upright;  // turns the stored picture upright within the unit square
 };
 
+// By their bytes: all photographs of a camera share one.
+using ColorProfiles = std::map<std::string, QPDFObjectHandle>;
+
 // The picture of a slot, cropped, but not turned as the user wants it. Stays as it is packed in its
 // file whenever a PDF can hold it so.
-[[nodiscard]] Result<OutputPicture> add_picture(QPDF& output, const PageSource& source,
+[[nodiscard]] Result<OutputPicture> add_picture(QPDF& output, ColorProfiles& profiles,
+                                                const PageSource& source,
                                                 const std::optional<SourceRect>& crop);
 
 // A page that shows only this picture.
