@@ -173,17 +173,6 @@ bool EditorState::duplicate_pages() {
     return done;
 }
 
-bool EditorState::fit_pages_to_a4() {
-    return edit_pages("Đưa về khổ A4", [](PageList& pages) -> std::optional<PagePositions> {
-        for (SlotPointer& page : pages) {
-            PageSlot slot = *page;
-            slot.fit_mode = PageFitMode::FitA4Auto;
-            page = std::make_shared<const PageSlot>(std::move(slot));
-        }
-        return std::nullopt;
-    });
-}
-
 Result<std::size_t> EditorState::replace_document_page_slots(std::uint64_t document_id, std::string label,
                                                              std::span<const PageReplacement> pages,
                                                              std::vector<SourceFile> sources) {

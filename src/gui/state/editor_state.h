@@ -150,7 +150,6 @@ class EditorState {
     bool rotate_selected_pages(bool clockwise);
     bool delete_pages();
     bool duplicate_pages();
-    bool fit_pages_to_a4();  // all of them, upright or lying as each one is
 
     // Takes in what a page tool made of pages; refuses when one has changed since. `sources`: the new
     // files that they come from. Gives the number of pages that differ.

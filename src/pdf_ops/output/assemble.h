@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "pdf_ops/output/output_pdf.h"
-#include "pdf_ops/output/paper_size.h"
+#include "store/paper_size.h"
 
 namespace lumora::pdf_ops {
 

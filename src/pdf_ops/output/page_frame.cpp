@@ -6,12 +6,6 @@
 #include "base/numbers.h"
 
 namespace lumora::pdf_ops {
-namespace {
-
-constexpr double a4_width = 595.28, a4_height = 841.89;
-
-}  // namespace
-
 PdfBox crop_pdf_box(const PdfBox& box, const SourceRect& crop, int rotation) {
     const auto turns = static_cast<std::uint8_t>((4 - rotation / 90) & 3);
     const NormRect upright =
@@ -26,13 +20,11 @@ PdfBox crop_pdf_box(const PdfBox& box, const SourceRect& crop, int rotation) {
 }
 
 std::optional<PaperSize> a4_fit_target_size(double width, double height, int rotation, PageFitMode mode) {
-    if (mode == PageFitMode::KeepOriginal) return {};
     const bool on_its_side = rotation == 90 || rotation == 270;
     if (on_its_side) std::swap(width, height);
-    // A page that is all but square stays upright.
-    const bool landscape =
-        mode == PageFitMode::FitA4Landscape || (mode == PageFitMode::FitA4Auto && width > 1.02 * height);
-    return landscape == on_its_side ? PaperSize{a4_width, a4_height} : PaperSize{a4_height, a4_width};
+    auto sheet = a4_sheet(width, height, mode);
+    if (sheet && on_its_side) std::swap(sheet->width, sheet->height);
+    return sheet;
 }
 
 QPDFMatrix fit_box_on_paper(const PdfBox& box, const PaperSize& paper) {

@@ -4,8 +4,8 @@
 #include <qpdf/QPDFMatrix.hh>
 
 #include "pdf_ops/objects/page_attributes.h"
-#include "pdf_ops/output/paper_size.h"
 #include "store/page_slots.h"
+#include "store/paper_size.h"
 
 // For .cpp files only. Three frames meet in a page of the output: its own coordinates (PdfBox),
 // the page as the source shows it (SourceRect) and the page as the user arranged it (NormRect).

@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "pdf_ops/output/paper_size.h"
+#include "store/paper_size.h"
 
 namespace lumora::pdf_ops {
 

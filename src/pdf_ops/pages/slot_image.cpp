@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "preprocess/transform.h"
 #include "store/image_file.h"
+#include "store/paper_size.h"
 
 namespace lumora::pdf_ops {
 
@@ -51,18 +52,15 @@ RgbImage fit_image(RgbImage image, std::uint32_t max_side, std::uint32_t least_s
 }
 
 FramedImage frame_image_on_a4_paper(RgbImage image, PageFitMode mode) {
-    if (image.empty() || mode == PageFitMode::KeepOriginal) return {std::move(image)};
     const double width = image.width(), height = image.height();
-    const bool landscape =
-        mode == PageFitMode::FitA4Landscape || (mode == PageFitMode::FitA4Auto && width > 1.02 * height);
-    double paper_width = 595.28, paper_height = 841.89;
-    if (landscape) std::swap(paper_width, paper_height);
-    const double scale = std::min(paper_width / width, paper_height / height);
-    const auto side = [&](double paper, std::uint32_t least) {
-        return std::max(static_cast<std::uint32_t>(std::lround(paper / scale)), least);
+    const auto paper = a4_sheet(width, height, mode);
+    if (image.empty() || !paper) return {std::move(image)};
+    const double scale = std::min(paper->width / width, paper->height / height);
+    const auto side = [&](double points, std::uint32_t least) {
+        return std::max(static_cast<std::uint32_t>(std::lround(points / scale)), least);
     };
-    const std::uint32_t sheet_width = side(paper_width, image.width());
-    const std::uint32_t sheet_height = side(paper_height, image.height());
+    const std::uint32_t sheet_width = side(paper->width, image.width());
+    const std::uint32_t sheet_height = side(paper->height, image.height());
     if (sheet_width == image.width() && sheet_height == image.height()) return {std::move(image)};
     auto sheet = RgbImage::create(sheet_width, sheet_height);
     if (!sheet) return {std::move(image)};
