@@ -6,6 +6,7 @@ namespace lumora::gui {
 namespace {
 
 constexpr int distance_to_region = 6, screen_edge = 6;
+constexpr int reading_width = 370, reading_height = 300;
 
 // `low` wins when the range is empty.
 int within(int value, int low, int high) {
@@ -44,8 +45,8 @@ PixelRect place_actions(const PixelRect& region, const PixelRect& tools, int scr
 }
 
 PixelRect place_reading(const PixelRect& region, int screen_width, int screen_height) {
-    const int width = std::min(std::max(screen_width - 16, 240), 340);
-    const int height = std::min(std::max(screen_height - 16, 160), 240);
+    const int width = std::min(std::max(screen_width - 16, 240), reading_width);
+    const int height = std::min(std::max(screen_height - 16, 160), reading_height);
     int x = region.x - width - 8;
     if (x <= 5) {
         x = region.x + region.width + 52;  // beyond the tools
