@@ -144,6 +144,32 @@ bool PageOverlays::delete_selected_overlay() {
     return true;
 }
 
+void PageOverlays::change_selected(std::string label,
+                                   const std::function<void(PageSlot&, std::uint64_t id)>& change) {
+    const auto overlay = selected();
+    if (!overlay) return;
+    state_.edit_arrangement(selected_->document_id, std::move(label), [&](Arrangement& content) {
+        change_page(content, selected_->slot_id, [&](PageSlot& page) { change(page, overlay->id); });
+    });
+    on_changed();
+}
+
+void PageOverlays::set_redaction_style(RedactionStyle style) {
+    change_selected("Đổi kiểu vùng che", [&](PageSlot& page, std::uint64_t id) {
+        for (RedactionArea& area : page.redactions)
+            if (area.id == id) area.kind = style;
+    });
+}
+
+void PageOverlays::set_highlight_color(RgbColor color) {
+    highlight_color_ = color;
+    change_selected("Đổi màu đánh dấu", [&](PageSlot& page, std::uint64_t id) {
+        for (TextMark& mark : page.text_marks)
+            if (mark.id == id) mark.color = color;
+    });
+    on_changed();
+}
+
 bool PageOverlays::take_up(CanvasTool tool) {
     if (!state_.commit_pending_text_edit()) return false;
     state_.set_show_processed_image(false);

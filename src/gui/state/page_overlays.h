@@ -30,6 +30,10 @@ class PageOverlays {
     // come as ChangedPages.
     std::function<void()> on_changed = [] {};
 
+    // The current page's width by its height, told by whoever shows it. What is put on the page keeps
+    // its own shape by it.
+    float page_aspect = 0.72f;
+
     // The page to draw, with an overlay where it is being dragged to; null when there is none.
     [[nodiscard]] SlotPointer page(std::size_t position) const;
 
@@ -46,12 +50,14 @@ class PageOverlays {
                                                SignaturePayload payload);
 
     bool delete_selected_overlay();
+    void set_redaction_style(RedactionStyle style);  // of the selected area
 
     // What the text marking tool draws next. begin_text_markup also takes up the tool.
     bool begin_text_markup(TextMarkKind kind);
     [[nodiscard]] TextMarkKind markup_kind() const { return markup_kind_; }
     [[nodiscard]] RgbColor markup_color() const;
-    void set_highlight_color(RgbColor color) { highlight_color_ = color; }
+    [[nodiscard]] RgbColor highlight_color() const { return highlight_color_; }
+    void set_highlight_color(RgbColor color);  // also of the selected mark
 
     // Takes up the tool that draws covered areas by hand.
     bool begin_redaction_frame();
@@ -80,6 +86,7 @@ class PageOverlays {
                                      const std::function<void(PageSlot&, std::uint64_t id)>& put);
     bool take_up(CanvasTool tool);
     [[nodiscard]] const PageSlot* current_slot() const;
+    void change_selected(std::string label, const std::function<void(PageSlot&, std::uint64_t id)>& change);
 
     EditorState& state_;
     std::optional<Selection> selected_;

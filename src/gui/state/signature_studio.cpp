@@ -13,9 +13,6 @@
 namespace lumora::gui {
 namespace {
 
-// On a page upright, a box of this share of its width and that share of its height is as wide as high.
-constexpr float portrait = 0.72f;
-
 std::string today() {
     const std::time_t now = std::time(nullptr);
     std::tm local{};
@@ -36,33 +33,61 @@ SignatureStudio::SignatureStudio(PageOverlays& overlays, EditorState& state)
       state_(state),
       vault_(pdf_ops::load_signature_vault()) {}
 
-bool SignatureStudio::take_source(Result<RgbImage> picture, const std::string& failure) {
+void SignatureStudio::take_ink(std::function<Result<Picture>()> source) {
+    using Ink = std::pair<Picture, RgbaImage>;
+    ink_.reset();
     error_.clear();
-    if (!picture) {
-        error_ = failure + picture.error().message;
-        return false;
-    }
-    source_ = std::move(*picture);
-    set_ink_strength(ink_strength_);
-    return true;
+    const auto started = task_.start<Result<std::shared_ptr<Ink>>>(
+        state_.tasks(), 1,
+        [source = std::move(source), strength = ink_strength_](auto&) -> Result<std::shared_ptr<Ink>> {
+            const Picture picture = TRY(source());
+            return std::make_shared<Ink>(picture, pdf_ops::extract_signature_ink(*picture, strength));
+        },
+        [this](Result<std::shared_ptr<Ink>> taken) {
+            if (taken) {
+                source_ = std::move((*taken)->first);
+                ink_ = std::move((*taken)->second);
+            } else {
+                error_ = taken.error().message;
+            }
+            on_changed();
+        });
+    if (!started) error_ = started.error().message;
+    on_changed();
 }
 
-bool SignatureStudio::load_signature_image_file(const std::filesystem::path& path) {
-    return take_source(load_image_with_limits(path), "Không mở được ảnh: ");
+void SignatureStudio::load_signature_image_file(const std::filesystem::path& path) {
+    take_ink([path]() -> Result<Picture> {
+        auto picture = load_image_with_limits(path);
+        if (!picture) return fail("Không mở được ảnh: " + picture.error().message);
+        return std::make_shared<const RgbImage>(std::move(*picture));
+    });
 }
 
 bool SignatureStudio::paste_signature_from_clipboard(const std::function<Result<RgbaImage>()>& clipboard) {
-    if (!take_source(pdf_ops::read_clipboard_image(clipboard), "")) {
+    auto picture = pdf_ops::read_clipboard_image(clipboard);
+    if (!picture) {
+        error_ = picture.error().message;
         state_.notify(NoticeKind::Notice, "Clipboard không có ảnh chữ ký: " + error_);
+        on_changed();
         return false;
     }
+    take_ink(
+        [pasted = std::make_shared<const RgbImage>(std::move(*picture))] { return Result<Picture>(pasted); });
     state_.notify(NoticeKind::Success, "Đã dán ảnh chữ ký từ Clipboard (tách nền giấy).");
     return true;
 }
 
 void SignatureStudio::set_ink_strength(float strength) {
     ink_strength_ = strength;
-    if (source_) ink_ = pdf_ops::extract_signature_ink(*source_, strength);
+    if (source_) take_ink([source = source_] { return Result<Picture>(source); });
+}
+
+// In its own shape, on a page of any shape.
+NormRect SignatureStudio::place_at(Point corner, float width, float aspect) const {
+    const float height = width / std::clamp(aspect, 0.4f, 5.0f) * overlays_.page_aspect;
+    return {corner.x, corner.y, corner.x + width,
+            std::min(corner.y + std::clamp(height, 0.05f, 0.22f), 0.95f)};
 }
 
 bool SignatureStudio::insert(const NormRect& rect, const std::string& name, SignaturePayload payload,
@@ -84,12 +109,8 @@ bool SignatureStudio::insert_drawn_signature() {
         error_ = "Vui lòng vẽ chữ ký vào khung trước khi chèn.";
         return false;
     }
-    // As it was drawn: the shape of the pad on a page that stands upright.
-    constexpr float width = 0.28f;
-    const float height = width / std::max(pad_aspect, 0.1f) * portrait;
-    return insert({0.58f, 0.72f, 0.58f + width, std::min(0.72f + height, 0.95f)},
-                  name_or(label, "Chữ ký tay"), VectorStampKind(Freehand{strokes, pen_width, ink_color}),
-                  save_to_vault);
+    return insert(place_at({0.58f, 0.72f}, 0.28f, pad_aspect), name_or(label, "Chữ ký tay"),
+                  VectorStampKind(Freehand{strokes, pen_width, ink_color}), save_to_vault);
 }
 
 bool SignatureStudio::insert_signature_image() {
@@ -102,17 +123,19 @@ bool SignatureStudio::insert_signature_image() {
         error_ = png.error().message;
         return false;
     }
-    const float aspect = std::clamp(
-        static_cast<float>(ink_->width()) / static_cast<float>(std::max(ink_->height(), 1u)), 0.4f, 5.0f);
-    const float height = std::clamp(0.24f / aspect * portrait, 0.05f, 0.22f);
-    return insert({0.60f, 0.72f, 0.84f, std::min(0.72f + height, 0.95f)}, name_or(label, "Chữ ký ảnh"),
-                  RasterPng{std::move(*png), ink_->width(), ink_->height()}, save_to_vault);
+    const auto width = static_cast<float>(ink_->width()), height = static_cast<float>(ink_->height());
+    return insert(place_at({0.60f, 0.72f}, 0.24f, width / std::max(height, 1.0f)),
+                  name_or(label, "Chữ ký ảnh"), RasterPng{std::move(*png), ink_->width(), ink_->height()},
+                  save_to_vault);
 }
 
 bool SignatureStudio::insert_saved_signature(std::size_t index) {
     if (index >= vault_.items.size()) return false;
     const pdf_ops::SavedSignatureItem& item = vault_.items[index];
-    return insert({0.58f, 0.73f, 0.86f, 0.84f}, item.label, item.payload, false);
+    const auto* png = std::get_if<RasterPng>(&item.payload);
+    const float aspect =
+        png && png->height ? static_cast<float>(png->width) / static_cast<float>(png->height) : pad_aspect;
+    return insert(place_at({0.58f, 0.73f}, 0.28f, aspect), item.label, item.payload, false);
 }
 
 bool SignatureStudio::insert_stamp(VectorStampKind stamp) {

@@ -3,10 +3,12 @@
 #include <array>
 #include <filesystem>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "gui/state/followed_task.h"
 #include "gui/state/page_overlays.h"
 #include "pdf_ops/signatures/signature_vault.h"
 
@@ -16,6 +18,8 @@ namespace lumora::gui {
 class SignatureStudio {
   public:
     explicit SignatureStudio(PageOverlays& overlays, EditorState& state);
+
+    std::function<void()> on_changed = [] {};  // the ink or an error has come
 
     // --- Set by the dialog.
     std::vector<std::vector<std::array<float, 2>>> strokes;  // drawn: fractions of the pad
@@ -31,13 +35,15 @@ class SignatureStudio {
     [[nodiscard]] const std::string& error() const { return error_; }
     void clear_error() { error_.clear(); }
 
-    // --- A signature from a picture: its ink without the paper.
-    bool load_signature_image_file(const std::filesystem::path& path);
-    // `clipboard`: see pdf_ops::read_clipboard_image.
+    // --- A signature from a picture: its ink without the paper, taken off in the background.
+    void load_signature_image_file(const std::filesystem::path& path);
+    // False when the clipboard holds no picture. `clipboard`: see pdf_ops::read_clipboard_image.
     bool paste_signature_from_clipboard(const std::function<Result<RgbaImage>()>& clipboard);
     void set_ink_strength(float strength);  // 0.25 to 2.5
     [[nodiscard]] float ink_strength() const { return ink_strength_; }
-    [[nodiscard]] const RgbaImage* ink() const { return ink_ ? &*ink_ : nullptr; }  // to preview
+    // To preview; null while there is none for the picture and strength.
+    [[nodiscard]] const RgbaImage* ink() const { return ink_ ? &*ink_ : nullptr; }
+    [[nodiscard]] bool is_taking_ink() const { return task_.running(); }
 
     // --- Each puts something on the current page and selects it there. False: see error().
     bool insert_drawn_signature();
@@ -51,16 +57,19 @@ class SignatureStudio {
     bool delete_saved_signature(std::size_t index);
 
   private:
-    bool take_source(Result<RgbImage> picture, const std::string& failure);
+    using Picture = std::shared_ptr<const RgbImage>;
+    void take_ink(std::function<Result<Picture>()> source);
+    [[nodiscard]] NormRect place_at(Point corner, float width, float aspect) const;
     bool insert(const NormRect& rect, const std::string& name, SignaturePayload payload, bool keep);
 
     PageOverlays& overlays_;
     EditorState& state_;
     pdf_ops::SignatureVault vault_;
-    std::optional<RgbImage> source_;
+    Picture source_;
     std::optional<RgbaImage> ink_;
     float ink_strength_ = 0.45f;
     std::string error_;
+    FollowedTask task_;
 };
 
 }  // namespace lumora::gui

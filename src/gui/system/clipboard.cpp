@@ -11,6 +11,7 @@
 #include <QMimeData>
 #include <QProcess>
 #include <QTimer>
+#include <algorithm>
 
 namespace lumora::gui {
 
@@ -79,6 +80,16 @@ int run_clipboard_keeper(int argc, char** argv) {
         if (!clipboard->ownsClipboard()) QCoreApplication::quit();
     });
     return QGuiApplication::exec();
+}
+
+Result<RgbaImage> copied_picture() {
+    const QImage picture = QGuiApplication::clipboard()->image().convertToFormat(QImage::Format_RGBA8888);
+    if (picture.isNull()) return fail("Chưa sao chép ảnh nào.");
+    auto copy = TRY(RgbaImage::create(static_cast<std::uint64_t>(picture.width()),
+                                      static_cast<std::uint64_t>(picture.height())));
+    for (std::uint32_t y = 0; y < copy.height(); ++y)
+        std::copy_n(picture.constScanLine(static_cast<int>(y)), copy.stride(), copy.row(y).data());
+    return copy;
 }
 
 }  // namespace lumora::gui

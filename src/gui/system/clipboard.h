@@ -3,6 +3,8 @@
 #include <QImage>
 #include <QString>
 
+#include "base/image.h"
+
 namespace lumora::gui {
 
 // Programs that know no formatting take the plain text.
@@ -18,5 +20,8 @@ void keep_clipboard_after_end();
 // That process, a copy of the running program that is started with this argument.
 constexpr const char* clipboard_keeper_role = "--keep-clipboard";
 [[nodiscard]] int run_clipboard_keeper(int argc, char** argv);
+
+// The picture that the user copied, in this program or another.
+[[nodiscard]] Result<RgbaImage> copied_picture();
 
 }  // namespace lumora::gui

@@ -31,11 +31,11 @@ class OverlayPainter {
 
   private:
     [[nodiscard]] QImage picture_of(std::uint64_t document_id, const SignaturePlacement& signature,
-                                    QSizeF points);
+                                    QSize pixels);
 
     struct Picture {
-        QImage image;
-        QSize size;  // asked for
+        QImage stored;  // null for a drawn one
+        QImage shown;   // as large as it was last drawn
     };
     std::map<std::pair<std::uint64_t, std::uint64_t>, Picture> pictures_;  // by document and overlay
 };
