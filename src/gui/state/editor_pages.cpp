@@ -135,14 +135,28 @@ bool EditorState::move_pages_to_edge(std::size_t position, bool to_end) {
                       });
 }
 
-bool EditorState::rotate_selected_pages(bool clockwise) {
+bool EditorState::rotate_pages(const PagePositions& positions, bool clockwise) {
     return edit_pages(
         clockwise ? "Xoay phải 90°" : "Xoay trái 90°", [&](PageList& pages) -> std::optional<PagePositions> {
-            for (const std::size_t page : tab()->chosen_pages())
+            for (const std::size_t page : positions)
                 pages[page] =
                     std::make_shared<const PageSlot>(turn_page_slot(*pages[page], clockwise ? 1 : 3));
             return std::nullopt;
         });
+}
+
+bool EditorState::rotate_selected_pages(bool clockwise) {
+    return tab() && rotate_pages(tab()->chosen_pages(), clockwise);
+}
+
+bool EditorState::rotate_page(std::size_t position, bool clockwise) {
+    return position < page_count() && rotate_pages({position}, clockwise);
+}
+
+void EditorState::set_show_page_grid(bool shown) {
+    if (!tab() || tab()->show_page_grid == shown || !commit_pending_text_edit()) return;
+    tab_for_change()->show_page_grid = shown;
+    on_changed(ChangedDisplay);
 }
 
 bool EditorState::delete_pages() {

@@ -86,6 +86,8 @@ class EditorState {
     bool poll_background();
     // For tools that look something up: the window closes without waiting for them.
     [[nodiscard]] BackgroundTasks& tool_tasks() { return tool_tasks_; }
+    // For tools that write files: the window waits for them.
+    [[nodiscard]] BackgroundTasks& writing_tasks() { return tasks_; }
     [[nodiscard]] bool works_in_background() const { return tasks_.running() > 0 || !export_jobs_.empty(); }
 
     // --- What is shown.
@@ -148,6 +150,7 @@ class EditorState {
     bool reorder_pages(std::size_t target);  // as one block, to where `target` is now
     bool move_pages_to_edge(std::size_t position, bool to_end);
     bool rotate_selected_pages(bool clockwise);
+    bool rotate_page(std::size_t position, bool clockwise);  // whatever is selected
     bool delete_pages();
     bool duplicate_pages();
 
@@ -171,6 +174,7 @@ class EditorState {
     std::uint64_t take_overlay_id(std::uint64_t document_id);
 
     void set_show_processed_image(bool processed);
+    void set_show_page_grid(bool shown);  // in the place of the page
 
     // Clockwise quarter turns that a picture of the page needs to be shown as the user turned it. The
     // processed picture may have some of them already.
@@ -304,6 +308,7 @@ class EditorState {
     // `change` gives other ones to select.
     bool edit_pages(std::string label, const std::function<std::optional<PagePositions>(PageList&)>& change);
     void show_arrangement(Arrangement content, PageView view);
+    bool rotate_pages(const PagePositions& positions, bool clockwise);
     [[nodiscard]] std::optional<std::size_t> find_page(const PageRef& page) const;
 
     [[nodiscard]] Result<std::deque<OcrPageJob>> build_ocr_page_jobs(

@@ -34,25 +34,26 @@ SignatureStudio::SignatureStudio(PageOverlays& overlays, EditorState& state)
       vault_(pdf_ops::load_signature_vault()) {}
 
 void SignatureStudio::take_ink(std::function<Result<Picture>()> source) {
-    using Ink = std::pair<Picture, RgbaImage>;
+    struct Ink {
+        Picture source;
+        RgbaImage ink;
+    };
     ink_.reset();
     error_.clear();
-    const auto started = task_.start<Result<std::shared_ptr<Ink>>>(
-        state_.tasks(), 1,
-        [source = std::move(source), strength = ink_strength_](auto&) -> Result<std::shared_ptr<Ink>> {
+    task_.start<Ink>(
+        [source = std::move(source), strength = ink_strength_](TaskProgress&) -> Result<Ink> {
             const Picture picture = TRY(source());
-            return std::make_shared<Ink>(picture, pdf_ops::extract_signature_ink(*picture, strength));
+            return Ink{picture, pdf_ops::extract_signature_ink(*picture, strength)};
         },
-        [this](Result<std::shared_ptr<Ink>> taken) {
+        [this](Result<Ink> taken) {
             if (taken) {
-                source_ = std::move((*taken)->first);
-                ink_ = std::move((*taken)->second);
+                source_ = std::move(taken->source);
+                ink_ = std::move(taken->ink);
             } else {
                 error_ = taken.error().message;
             }
             on_changed();
         });
-    if (!started) error_ = started.error().message;
     on_changed();
 }
 

@@ -43,7 +43,7 @@ class SignatureStudio {
     [[nodiscard]] float ink_strength() const { return ink_strength_; }
     // To preview; null while there is none for the picture and strength.
     [[nodiscard]] const RgbaImage* ink() const { return ink_ ? &*ink_ : nullptr; }
-    [[nodiscard]] bool is_taking_ink() const { return task_.running(); }
+    [[nodiscard]] bool is_taking_ink() const { return task_.running() != nullptr; }
 
     // --- Each puts something on the current page and selects it there. False: see error().
     bool insert_drawn_signature();
@@ -69,7 +69,7 @@ class SignatureStudio {
     std::optional<RgbaImage> ink_;
     float ink_strength_ = 0.45f;
     std::string error_;
-    FollowedTask task_;
+    FollowedTask task_{state_.tool_tasks()};
 };
 
 }  // namespace lumora::gui

@@ -113,6 +113,10 @@ Result<> SplitSession::apply_split_names(const std::vector<std::string>& names) 
     return {};
 }
 
+void SplitSession::rename(std::size_t part, std::string name) {
+    names_.at(part) = std::move(name);
+}
+
 void SplitSession::use_automatic_names() {
     names_ = automatic_names(parts_.size());
     confirm_names();
@@ -123,11 +127,36 @@ void SplitSession::confirm_names() {
     on_changed();
 }
 
+std::string SplitSession::find_obstacle() const {
+    if (parts_.size() < 2) return "Cần ít nhất một điểm tách.";
+    if (names_need_review_) return "Điểm tách đã đổi. Hãy rà lại tên tệp rồi xác nhận danh sách.";
+    const auto names = check_names(names_);
+    return names ? std::string() : names.error().message;
+}
+
+SplitSession::PartPages SplitSession::copy_part(std::size_t part) const {
+    const pdf_ops::PageRange range = parts_.at(part);
+    PartPages copy{.slots = {},
+                   .decorations = {.watermark = content_.watermark,
+                                   .page_numbers = content_.page_numbers,
+                                   .positions = {},
+                                   .page_count = static_cast<std::uint32_t>(pages().size())}};
+    for (std::size_t page = range.start; page < range.end; ++page) {
+        copy.slots.push_back(*pages()[page]);
+        copy.decorations.positions.push_back(static_cast<std::uint32_t>(page));
+    }
+    return copy;
+}
+
+void SplitSession::choose_folder(const std::filesystem::path& parent) {
+    output_folder = pdf_ops::format_split_folder_name(parent, stem_);
+    on_changed();
+}
+
 Result<> SplitSession::save() {
     if (task_.running()) return fail("Đang tách PDF.");
-    if (parts_.size() < 2) return fail("Cần ít nhất một điểm tách.");
     if (output_folder.empty()) return fail("Chọn thư mục lưu.");
-    if (names_need_review_) return fail("Điểm tách đã đổi. Hãy rà lại tên tệp rồi xác nhận danh sách.");
+    if (std::string obstacle = find_obstacle(); !obstacle.empty()) return fail(std::move(obstacle));
     SplitJob job{content_, parts_, TRY(check_names(names_)), output_folder};
     saved_ = false;
     error_.clear();

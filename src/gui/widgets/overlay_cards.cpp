@@ -33,7 +33,7 @@ QIcon color_icon(RgbColor color, bool chosen) {
     return {picture};
 }
 
-const auto* find(const auto& list, std::uint64_t id) {
+const auto* find_item(const auto& list, std::uint64_t id) {
     const auto item = std::ranges::find_if(list, [&](const auto& one) { return one.id == id; });
     return item == list.end() ? nullptr : &*item;
 }
@@ -56,16 +56,16 @@ void OverlayCards::refresh() {
         show_card({"accent", "BÚT ĐÁNH DẤU: " + kind_name(kind), false},
                   kind == TextMarkKind::Highlight ? make_colors(overlays_.markup_color()) : nullptr);
     } else if (const auto* signature = selected->kind == OverlayKind::Signature
-                                           ? find(page->signatures, selected->id)
+                                           ? find_item(page->signatures, selected->id)
                                            : nullptr) {
         auto* hint = make_label("Kéo thân để di chuyển, kéo góc dưới-phải để co giãn.", "dim");
         hint->setWordWrap(true);
         show_card({"accent", "CHỮ KÝ: " + to_qstring(signature->label)}, hint);
     } else if (const auto* area = selected->kind == OverlayKind::Redaction
-                                      ? find(page->redactions, selected->id)
+                                      ? find_item(page->redactions, selected->id)
                                       : nullptr) {
         show_card({"danger", "VÙNG CHE: " + to_qstring(area->label)}, make_redaction_styles(area->kind));
-    } else if (const TextMark* mark = find(page->text_marks, selected->id)) {
+    } else if (const TextMark* mark = find_item(page->text_marks, selected->id)) {
         show_card({"accent", "ĐÁNH DẤU: " + kind_name(mark->kind)},
                   mark->kind == TextMarkKind::Highlight ? make_colors(mark->color) : nullptr);
     }

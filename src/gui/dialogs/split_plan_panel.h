@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QLabel>
+#include <QScrollArea>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "gui/dialogs/split_names_panel.h"
+
+namespace lumora::gui {
+
+// The files that a document will be split into: where it is cut, and what they are called.
+class SplitPlanPanel : public QWidget {
+  public:
+    SplitPlanPanel(EditorState& state, SplitSession& session);
+
+    std::function<void(std::size_t part)> on_part = [](std::size_t) {};  // is to be looked at
+    std::function<void()> on_names = [] {};                              // one has changed, or a list waits
+    [[nodiscard]] bool has_pending_names() const { return names_->is_pending(); }
+
+    // `part`: the one that is looked at.
+    void refresh(std::size_t part, bool all_pages_blank);
+
+  private:
+    void show_points();
+    void show_parts(std::size_t chosen);
+    void change_points(std::vector<pdf_ops::PageRange> points);
+
+    SplitSession& session_;
+    QLabel *title_, *hint_, *message_;
+    QToolButton *edit_points_, *name_parts_, *confirm_;
+    QWidget* points_ = new QWidget;
+    SplitNamesPanel* names_;
+    QScrollArea* area_ = new QScrollArea;
+    QWidget* parts_ = new QWidget;
+};
+
+}  // namespace lumora::gui
