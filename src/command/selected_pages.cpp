@@ -3,21 +3,8 @@
 #include "command/covered_text.h"
 #include "command/export.h"
 #include "command/recognized_sources.h"
-#include "store/image_file.h"
 
 namespace lumora::command {
-namespace {
-
-// Of the raw picture, where covered areas can't be placed without it.
-preprocess::ImageSize photograph_size(const CommandContext& context, const std::string& project_id,
-                                      const PageSlot& slot, const Page& page) {
-    if (slot.redactions.empty() || !page.photographed_sheet) return {};
-    const auto path = context.store->page_image_path(project_id, slot.source.page_index, PageImageKind::Raw);
-    const auto picture = path ? load_image_with_limits(*path) : Result<RgbImage>(fail(""));
-    return picture ? preprocess::ImageSize{picture->width(), picture->height()} : preprocess::ImageSize{};
-}
-
-}  // namespace
 
 SelectedPages collect_selected_export_pages(const CommandContext& context, const Document& document,
                                             std::span<const PageSlot> places) {
@@ -36,9 +23,7 @@ SelectedPages collect_selected_export_pages(const CommandContext& context, const
     for (std::uint64_t place = 0; place < places.size(); ++place)
         if (auto found = sources.find(places[place].source, place)) {
             const PageSource& source = places[place].source;
-            auto covered = pdf_ops::covered_areas(
-                found->page, places[place],
-                photograph_size(context, found->project_id, places[place], found->page));
+            auto covered = find_covered_areas(context, found->project_id, places[place], found->page);
             leave_out_covered_text(found->page, covered);
             add(std::move(found->page),
                 {std::move(found->project_id), source.page_index, source.path, std::move(covered)});

@@ -151,5 +151,34 @@ TEST_F(DialogsTest, CompressesATrialPageThenTheDocument) {
     EXPECT_EQ(context_->pdf.count_pdf_pages(target).value_or(0), 2U);
 }
 
+TEST_F(DialogsTest, SplitsAtBlankPagesUnderTheNamesGiven) {
+    open_pages("..b.");
+    QPointer dialog = run(Command::SplitPdf);
+    ASSERT_TRUE(press(dialog, "Quét và xem trước"));
+    QLineEdit* name = nullptr;
+    ASSERT_TRUE(QTest::qWaitFor(
+        [&] {
+            for (auto* field : dialog->findChildren<QLineEdit*>())
+                if (field->accessibleName() == "Tên tệp 1" && field->isVisible()) name = field;
+            return name != nullptr;
+        },
+        20'000));
+    name->selectAll();
+    QTest::keyClicks(name, "Hop dong");
+    ASSERT_TRUE(press(dialog, "Tách và lưu"));
+    ASSERT_TRUE(QTest::qWaitFor(
+        [&] {
+            for (auto* button : dialog->findChildren<QPushButton*>())
+                if (button->text() == "Mở thư mục" && button->isVisible()) return true;
+            return false;
+        },
+        20'000));
+    const auto folder = folder_ / "0 file cut";
+    EXPECT_EQ(count_files(folder), 2U);
+    EXPECT_EQ(context_->pdf.count_pdf_pages(folder / "Hop dong.pdf").value_or(0), 2U);
+    EXPECT_EQ(context_->pdf.count_pdf_pages(folder / "0 (2).pdf").value_or(0), 1U);
+    dialog->close();
+}
+
 }  // namespace
 }  // namespace lumora::gui

@@ -29,6 +29,8 @@ class PageStrip : public QAbstractScrollArea {
     void zoom(double factor);
     void fit();  // the first page in view stays there
 
+    [[nodiscard]] QSize sizeHint() const override { return {640, 640}; }
+
   protected:
     void paintEvent(QPaintEvent*) override;
     void resizeEvent(QResizeEvent*) override;

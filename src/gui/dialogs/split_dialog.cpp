@@ -179,7 +179,7 @@ class SplitDialog : public ToolDialog {
         set_buttons(
             "Tách và lưu", [this] { save(); }, "Quay lại", [this] { show_rule(); });
         refresh_plan();
-        fit_content();
+        QTimer::singleShot(0, this, [this] { fit_content(); });  // its rows are laid out first
     }
 
     void refresh_plan() {

@@ -60,8 +60,9 @@ void add_region_modes(QMenu& menu, RegionReader& regions, bool enabled) {
 
 void open_canvas_menu(PageCanvas& canvas, EditorState& state, const CommandActions& actions,
                       RegionReader& regions, const EditFocus& focus, QPoint place) {
-    // The menu speaks of this page, also when a job writes a newer one while it is open.
-    const std::shared_ptr<const Page> page = state.record();
+    // The menu speaks of this page, also when a job writes a newer one while it is open. What lies under
+    // a covered area is not there to be copied.
+    const std::shared_ptr<const Page> page = page_to_copy(state);
     const bool recognised = page && page->status == PageStatus::Done;
     const bool idle = !state.ocr().running();
     const Target target = page ? find_target(*page, focus) : Target();

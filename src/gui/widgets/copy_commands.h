@@ -7,6 +7,9 @@ namespace lumora::gui {
 
 class PageCanvas;
 
+// The current page as it may leave the program: without what is covered. Null when nothing is recognised.
+[[nodiscard]] std::shared_ptr<const Page> page_to_copy(const EditorState& state);
+
 void copy_open_text(EditorState& state);
 void copy_open_picture(EditorState& state, const PageCanvas& canvas);  // of the open line or cell
 void copy_page_picture(EditorState& state, const PageCanvas& canvas);

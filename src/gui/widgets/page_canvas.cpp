@@ -195,11 +195,17 @@ void PageCanvas::rebuild_scene() {
              .show_regions = state_.display().show_layout_regions,
              .show_tables = shows_tables(),
              .chosen_table = chosen && !state_.edit_focus() ? chosen->id : std::string_view(),
+             .frames = frame_style_,
              .is_cell_selected = [this](const Table& table, const TableCell& cell) {
                  return state_.is_table_cell_selected(table.id, cell.id);
              }});
     }
     update();
+}
+
+void PageCanvas::set_frame_style(const FrameStyle& style) {
+    frame_style_ = style;
+    rebuild_scene();
 }
 
 void PageCanvas::set_view(const CanvasView& view) {

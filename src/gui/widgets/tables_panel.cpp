@@ -65,8 +65,8 @@ QWidget* TablesPanel::make_toolbar() {
         connect(button, &QToolButton::clicked, this, [this, how] {
             const Table* table = state_.focused_table();
             if (!table) return;
-            const auto number = static_cast<std::size_t>(table - state_.record()->tables.data()) + 1;
-            copy_table(state_, *table, number, how);
+            const auto place = static_cast<std::size_t>(table - state_.record()->tables.data());
+            copy_table(state_, page_to_copy(state_)->tables[place], place + 1, how);
         });
         row->addWidget(button);
     };

@@ -14,7 +14,7 @@ namespace lumora::pdf_ops {
 Result<std::vector<SplitOutput>> split_pdf_by_blank_separators(
     const std::vector<PageSlot>& slots, const std::vector<bool>& blank, bool drop_separator_pages,
     const std::filesystem::path& folder, std::string_view stem, const PageDecorations& decorations,
-    PdfReader& reader) {
+    PdfReader& reader, const std::function<bool(std::size_t done)>& go_on) {
     if (slots.empty()) return fail("Không có trang nào để tách theo tờ trắng");
     if (blank.size() != slots.size())
         return fail(
@@ -29,7 +29,9 @@ Result<std::vector<SplitOutput>> split_pdf_by_blank_separators(
 
     const std::size_t digits = std::max<std::size_t>(2, std::to_string(parts.size()).size());
     std::vector<SplitOutput> outputs;
+    const auto is_cancelled = [&] { return go_on && !go_on(outputs.size()); };
     for (const auto [start, end] : parts) {
+        if (is_cancelled()) return fail("Đã hủy tách PDF.");
         const std::string ending = fmt::format("_{:0{}}.pdf", outputs.size() + 1, digits);
         constexpr std::size_t max_name_bytes = 255;
         const std::string name =
@@ -45,6 +47,7 @@ Result<std::vector<SplitOutput>> split_pdf_by_blank_separators(
             return fail("Không đọc được kích thước file " + staged.string(), system_error(error.value()));
         outputs.push_back({target, start + 1, end, end - start, size});
     }
+    if (is_cancelled()) return fail("Đã hủy tách PDF.");
     TRY(files->publish());
     return outputs;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <set>
 
 #include "pdf_ops/output/output_pdf.h"
@@ -17,11 +18,12 @@ struct SplitOutput {
 
 // Writes the parts of a document that blank pages separate, all of them or none: "{stem}_01.pdf"
 // and so on into `folder`, where no file is replaced. `decorations` are those of the whole document,
-// whose page numbers the parts keep.
+// whose page numbers the parts keep. `go_on` hears before each part how many are written, and once more
+// at the end; when it gives false nothing is left behind.
 [[nodiscard]] Result<std::vector<SplitOutput>> split_pdf_by_blank_separators(
     const std::vector<PageSlot>& slots, const std::vector<bool>& blank, bool drop_separator_pages,
     const std::filesystem::path& folder, std::string_view stem, const PageDecorations& decorations = {},
-    PdfReader& reader = isolated_pdf_reader());
+    PdfReader& reader = isolated_pdf_reader(), const std::function<bool(std::size_t done)>& go_on = {});
 
 // Writes some pages of a document, in its order, and gives their number.
 [[nodiscard]] Result<std::size_t> extract_selected_pages_pdf(const std::vector<PageSlot>& slots,
