@@ -93,7 +93,8 @@ void StepAside::end(bool to_editor) {
     for (const auto& window : hidden_) {
         if (!window) continue;
         window->setWindowOpacity(1);
-        // Said again, or the desktop looks for a new place.
+        // Said again, or the toolkit and the desktop look for a new place.
+        window->setAttribute(Qt::WA_Moved);
         window->windowHandle()->setPosition(window->geometry().topLeft());
         window->setAttribute(Qt::WA_ShowWithoutActivating, other_in_front_ != 0);
         window->show();
