@@ -11,7 +11,7 @@
 namespace lumora::pdf_ops {
 namespace {
 
-constexpr float blank_dpi = 72;
+constexpr float blank_dpi = 150;
 constexpr float margin_dpi = 96;
 constexpr float blank_ink = 0.002f;
 constexpr std::uint32_t thumbnail_side = 140;
