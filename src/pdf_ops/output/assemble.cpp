@@ -77,8 +77,23 @@ class Assembler {
         const PageSlot& slot = job_.slots[index];
         if (slot.source.is_pdf_page) return copy_source_page(output_, *by_path_[slot.source.path], slot);
         OutputPicture picture = TRY(add_picture(output_, profiles_, slot.source, slot.crop));
-        if (const auto& size = job_.picture_sizes[index]) picture.size = *size;
+        if (const auto& burnt = job_.burnt[index]) {
+            const double unit = unit_of(burnt->source);
+            picture.size = {burnt->size.width * unit, burnt->size.height * unit};
+        }
         return PlacedPage{.page = make_picture_page(output_, picture, 90 * slot.rotation, slot.fit_mode)};
+    }
+
+    // Whoever drew the picture of a large plan knew nothing of its unit. Nothing else is taken.
+    double unit_of(const PageSource& source) {
+        if (!source.is_pdf_page) return 1;
+        const auto [entry, is_new] = burnt_sources_.try_emplace(source.path);
+        if (is_new)
+            if (auto opened = SourcePdf::open(source.path)) entry->second = std::move(*opened);
+        const auto& pdf = entry->second;
+        return pdf && source.page_index < pdf->pages().size()
+                   ? read_user_unit(pdf->pages()[source.page_index])
+                   : 1;
     }
 
     // What leads from page to page: possible only when all are there.
@@ -101,6 +116,7 @@ class Assembler {
 
     const OutputJob& job_;
     std::map<std::filesystem::path, std::unique_ptr<SourcePdf>> by_path_;
+    std::map<std::filesystem::path, std::unique_ptr<SourcePdf>> burnt_sources_;
     std::vector<SourcePdf*> sources_;  // in the order of their first pages
     QPDF output_;
     ColorProfiles profiles_;

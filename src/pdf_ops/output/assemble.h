@@ -8,12 +8,17 @@
 
 namespace lumora::pdf_ops {
 
+// A page of which only a picture is left.
+struct BurntPage {
+    PaperSize size;  // as the source shows it, without its user unit
+    PageSource source;
+};
+
 // Slots whose redactions are already burnt into pictures.
 struct OutputJob {
     std::vector<PageSlot> slots;
     PageDecorations decorations;
-    // One for each slot, in points; none: a picture has the size that its own resolution gives.
-    std::vector<std::optional<PaperSize>> picture_sizes;
+    std::vector<std::optional<BurntPage>> burnt;  // one for each slot
 };
 
 using WriteOutput = std::function<void(std::string_view)>;

@@ -43,7 +43,7 @@ Result<SourcePicture> read_picture(const PageSource& source) {
 
 Result<OutputJob> burn_redacted_pages(const std::vector<PageSlot>& slots, const PageDecorations& decorations,
                                       PdfReader& reader, const TemporaryFolder& folder) {
-    OutputJob job{slots, decorations, std::vector<std::optional<PaperSize>>(slots.size())};
+    OutputJob job{slots, decorations, std::vector<std::optional<BurntPage>>(slots.size())};
     for (std::size_t i = 0; i < slots.size(); ++i) {
         PageSlot& slot = job.slots[i];
         if (slot.redactions.empty()) continue;
@@ -59,11 +59,11 @@ Result<OutputJob> burn_redacted_pages(const std::vector<PageSlot>& slots, const 
         const std::filesystem::path path = folder.path() / fmt::format("{}", i);
         TRY(write_file_atomic(path, TRY(photograph ? encode_jpeg(image, jpeg_quality) : encode_png(image)),
                               Durability::Cached));
+        job.burnt[i] = BurntPage{size, slot.source};
         slot.source = {path, 0, false};
         slot.crop.reset();
         slot.rotation = 0;
         slot.redactions.clear();
-        job.picture_sizes[i] = size;
     }
     return job;
 }

@@ -96,9 +96,14 @@ void fields(Archive& a, PageDecorations& v) {
     a(watermark, page_numbers, positions, page_count);
 }
 template <typename Archive>
+void fields(Archive& a, BurntPage& v) {
+    auto& [size, source] = v;
+    a(size, source);
+}
+template <typename Archive>
 void fields(Archive& a, OutputJob& v) {
-    auto& [slots, decorations, picture_sizes] = v;
-    a(slots, decorations, picture_sizes);
+    auto& [slots, decorations, burnt] = v;
+    a(slots, decorations, burnt);
 }
 
 template <typename T>

@@ -99,5 +99,13 @@ TEST(OutputOverlays, RedactedPagesHoldNothingButTheirPicture) {
     EXPECT_NEAR(color_at(page, 0.5, 0.5)[0], 255, 3);
 }
 
+// Large plans count in units of their own, which whoever draws them leaves out.
+TEST(OutputOverlays, RedactedPagesKeepTheirSize) {
+    const TestPdfFile file(make_test_pdf({{"", "/MediaBox [0 0 600 800] /UserUnit 2"}}));
+    PageSlot slot = pdf_page(file.path);
+    slot.redactions = {{.rect = {0, 0, 0.1f, 0.1f}}};
+    EXPECT_NEAR(written({slot}).media_box(0).y1, 1600, 0.01);
+}
+
 }  // namespace
 }  // namespace lumora::pdf_ops
