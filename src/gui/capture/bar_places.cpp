@@ -2,16 +2,13 @@
 
 #include <algorithm>
 
+#include "base/numbers.h"
+
 namespace lumora::gui {
 namespace {
 
 constexpr int distance_to_region = 6, screen_edge = 6;
 constexpr int reading_width = 370, reading_height = 300;
-
-// `low` wins when the range is empty.
-int within(int value, int low, int high) {
-    return std::max(low, std::min(value, high));
-}
 
 bool overlap(const PixelRect& a, const PixelRect& b) {
     return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
@@ -26,7 +23,7 @@ PixelRect place_tools(const PixelRect& region, int screen_width, int screen_heig
     if (x + width > screen_width - 4) x = region.x - distance_to_region - width;
     if (x <= 3) x = std::max(screen_width - width - screen_edge, 4);
     // The row of actions has to fit below.
-    return {x, within(region.y, screen_edge, screen_height - height - 46), width, height};
+    return {x, clamp_to(region.y, screen_edge, screen_height - height - 46), width, height};
 }
 
 PixelRect place_actions(const PixelRect& region, const PixelRect& tools, int screen_width, int screen_height,
@@ -37,8 +34,8 @@ PixelRect place_actions(const PixelRect& region, const PixelRect& tools, int scr
     int y = region.y + region.height + distance_to_region;
     if (y + height > screen_height - 4) y = region.y - distance_to_region - height;
     if (y <= 3) y = std::max(screen_height - height - screen_edge, 4);
-    PixelRect bar{within(region.x + region.width - width, screen_edge, screen_width - screen_edge - width), y,
-                  width, height};
+    PixelRect bar{clamp_to(region.x + region.width - width, screen_edge, screen_width - screen_edge - width),
+                  y, width, height};
     if (overlap(bar, tools)) bar.x = std::max(tools.x - distance_to_region - width, screen_edge);
     if (overlap(bar, tools)) bar.x = tools.x + tools.width + distance_to_region;  // a corner on the left
     return bar;
@@ -52,7 +49,7 @@ PixelRect place_reading(const PixelRect& region, int screen_width, int screen_he
         x = region.x + region.width + 52;  // beyond the tools
         if (x + width > screen_width - 6) x = std::max(screen_width - width - 10, 6);
     }
-    return {x, within(region.y, 8, screen_height - height - 48), width, height};
+    return {x, clamp_to(region.y, 8, screen_height - height - 48), width, height};
 }
 
 }  // namespace

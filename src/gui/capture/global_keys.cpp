@@ -1,12 +1,11 @@
 #include "gui/capture/global_keys.h"
 
-#include <xcb/xcb.h>
-
 #include <QCoreApplication>
-#include <QGuiApplication>
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+
+#include "gui/system/x11.h"
 
 namespace lumora::gui {
 namespace {
@@ -14,15 +13,6 @@ namespace {
 constexpr std::uint16_t locks[] = {0, XCB_MOD_MASK_LOCK, XCB_MOD_MASK_2, XCB_MOD_MASK_LOCK | XCB_MOD_MASK_2};
 constexpr std::uint16_t compared =
     XCB_MOD_MASK_SHIFT | XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1 | XCB_MOD_MASK_4;
-
-xcb_connection_t* x11() {
-    const auto* application = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    return application ? application->connection() : nullptr;
-}
-
-xcb_window_t root_of(xcb_connection_t* connection) {
-    return xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
-}
 
 // The whole keyboard: what each key writes, plainly and with Shift and others.
 class KeyboardMap {
@@ -65,7 +55,7 @@ std::uint16_t x11_state(std::uint32_t modifiers) {
 }  // namespace
 
 std::uint32_t plain_keysym(std::uint8_t keycode) {
-    xcb_connection_t* connection = x11();
+    xcb_connection_t* connection = x11_connection();
     return connection ? KeyboardMap(connection).at(keycode, 0) : 0;
 }
 
@@ -79,20 +69,20 @@ GlobalKeys::~GlobalKeys() {
 }
 
 bool GlobalKeys::hold(std::uint32_t modifiers, std::uint32_t vk) {
-    xcb_connection_t* connection = x11();
+    xcb_connection_t* connection = x11_connection();
     const xcb_keycode_t keycode = connection ? KeyboardMap(connection).find(keysym_of(vk)) : 0;
     if (!keycode) return false;
     const Held key{keycode, x11_state(modifiers)};
     held_.push_back(key);
     // Caps Lock and Num Lock count as modifiers.
     for (const std::uint16_t lock : locks) {
-        const auto cookie = xcb_grab_key_checked(connection, 1, root_of(connection), key.state | lock,
+        const auto cookie = xcb_grab_key_checked(connection, 1, x11_root(connection), key.state | lock,
                                                  keycode, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
         const std::unique_ptr<xcb_generic_error_t, decltype(&std::free)> error(
             xcb_request_check(connection, cookie), &std::free);
         if (!error) continue;
         for (const std::uint16_t taken : locks)
-            xcb_ungrab_key(connection, keycode, root_of(connection), key.state | taken);
+            xcb_ungrab_key(connection, keycode, x11_root(connection), key.state | taken);
         held_.pop_back();
         return false;
     }
@@ -100,11 +90,11 @@ bool GlobalKeys::hold(std::uint32_t modifiers, std::uint32_t vk) {
 }
 
 void GlobalKeys::let_go() {
-    xcb_connection_t* connection = qGuiApp ? x11() : nullptr;
+    xcb_connection_t* connection = x11_connection();
     if (!connection) return;
     for (const Held& key : held_)
         for (const std::uint16_t lock : locks)
-            xcb_ungrab_key(connection, key.keycode, root_of(connection), key.state | lock);
+            xcb_ungrab_key(connection, key.keycode, x11_root(connection), key.state | lock);
     xcb_flush(connection);
     held_.clear();
 }
@@ -117,8 +107,8 @@ bool GlobalKeys::nativeEventFilter(const QByteArray& type, void* message, qintpt
     const bool ours = std::ranges::any_of(held_, [&](const Held& held) {
         return held.keycode == key->detail && held.state == (key->state & compared);
     });
-    xcb_connection_t* connection = x11();
-    if (!ours || key->event != root_of(connection)) return false;
+    xcb_connection_t* connection = x11_connection();
+    if (!ours || key->event != x11_root(connection)) return false;
     // Until the key is let go the keyboard would be ours alone, and no window could be given it.
     xcb_ungrab_keyboard(connection, key->time);
     xcb_flush(connection);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
 #include "base/text.h"
 #include "pdf_ops/markup/markup_drag.h"
 
@@ -18,11 +19,6 @@ float distance(Point a, Point b) {
     return std::hypot(a.x - b.x, a.y - b.y);
 }
 
-// `low` wins when the range is empty.
-int within(int value, int low, int high) {
-    return std::max(low, std::min(value, high));
-}
-
 struct Span {
     int low;
     int high;
@@ -31,13 +27,9 @@ struct Span {
 // Edges in any order, at least `smallest` apart and inside the screen. The pointer never gets past the last
 // pixel: there it means the edge of the screen.
 Span ordered(int a, int b, int smallest, int length) {
-    const int low = within(std::min(a, b), 0, length - smallest);
+    const int low = clamp_to(std::min(a, b), 0, length - smallest);
     const int high = std::max(a, b) == length - 1 ? length : std::max(a, b);
-    return {low, within(high, low + smallest, length)};
-}
-
-int to_pixel(float value) {
-    return static_cast<int>(std::clamp(value, -1e6f, 1e6f));
+    return {low, clamp_to(high, low + smallest, length)};
 }
 
 bool is_on_left(Handle h) {
@@ -152,19 +144,21 @@ void RegionEditing::cancel_drag() {
 }
 
 void RegionEditing::select(Point from, Point to) {
-    const Span x = ordered(to_pixel(from.x), to_pixel(to.x), min_region, width_);
-    const Span y = ordered(to_pixel(from.y), to_pixel(to.y), min_region, height_);
+    const Span x = ordered(to_integer<int>(from.x), to_integer<int>(to.x), min_region, width_);
+    const Span y = ordered(to_integer<int>(from.y), to_integer<int>(to.y), min_region, height_);
     region_ = {x.low, y.low, x.high - x.low, y.high - y.low};
     words_.reset();
 }
 
 void RegionEditing::adjust(const Adjusting& drag, Point to) {
-    const int dx = to_pixel(std::round(to.x - drag.from.x)), dy = to_pixel(std::round(to.y - drag.from.y));
+    const int dx = to_integer<int>(std::round(to.x - drag.from.x)),
+              dy = to_integer<int>(std::round(to.y - drag.from.y));
     const PixelRect& r = drag.before;
     if (drag.handle == Handle::Inside) {
         const int width = std::max(r.width, min_adjusted_region);
         const int height = std::max(r.height, min_adjusted_region);
-        region_ = {within(r.x + dx, 0, width_ - width), within(r.y + dy, 0, height_ - height), width, height};
+        region_ = {clamp_to(r.x + dx, 0, width_ - width), clamp_to(r.y + dy, 0, height_ - height), width,
+                   height};
     } else {
         const Handle h = drag.handle;
         const Span x = ordered(r.x + (is_on_left(h) ? dx : 0), r.x + r.width + (is_on_right(h) ? dx : 0),

@@ -5,9 +5,10 @@
 #include <unistd.h>
 #include <xcb/shm.h>
 
-#include <QGuiApplication>
 #include <cstdlib>
 #include <memory>
+
+#include "gui/system/x11.h"
 
 namespace lumora::gui {
 namespace {
@@ -34,9 +35,8 @@ struct SharedPixels {
 }  // namespace
 
 QImage share_desktop_picture() {
-    const auto* application = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    if (!application) return {};
-    xcb_connection_t* connection = application->connection();
+    xcb_connection_t* connection = x11_connection();
+    if (!connection) return {};
     const xcb_setup_t* setup = xcb_get_setup(connection);
     const xcb_screen_t* screen = xcb_setup_roots_iterator(setup).data;
     const xcb_query_extension_reply_t* sharing = xcb_get_extension_data(connection, &xcb_shm_id);

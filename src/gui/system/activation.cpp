@@ -1,11 +1,10 @@
 #include "gui/system/activation.h"
 
-#include <xcb/xcb.h>
-
-#include <QGuiApplication>
 #include <cstdlib>
 #include <memory>
 #include <string_view>
+
+#include "gui/system/x11.h"
 
 namespace lumora::gui {
 namespace {
@@ -16,15 +15,6 @@ std::uint32_t time_of(const std::string& activation) {
     return at == std::string::npos
                ? 0
                : static_cast<std::uint32_t>(std::strtoul(activation.c_str() + at + 5, nullptr, 10));
-}
-
-xcb_connection_t* x11() {
-    const auto* application = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    return application ? application->connection() : nullptr;
-}
-
-xcb_window_t root_of(xcb_connection_t* connection) {
-    return xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
 }
 
 xcb_atom_t active_window_atom(xcb_connection_t* connection) {
@@ -39,7 +29,7 @@ enum class Asker { Program = 1, User = 2 };
 
 // The toolkit would ask with the time of the last click in this program, which is too old to win.
 void ask_for_focus(xcb_window_t window, Asker asker, std::uint32_t time) {
-    xcb_connection_t* connection = x11();
+    xcb_connection_t* connection = x11_connection();
     if (!connection) return;
     xcb_client_message_event_t message{};
     message.response_type = XCB_CLIENT_MESSAGE;
@@ -48,7 +38,7 @@ void ask_for_focus(xcb_window_t window, Asker asker, std::uint32_t time) {
     message.type = active_window_atom(connection);
     message.data.data32[0] = static_cast<std::uint32_t>(asker);
     message.data.data32[1] = time;
-    xcb_send_event(connection, 0, root_of(connection),
+    xcb_send_event(connection, 0, x11_root(connection),
                    XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
                    reinterpret_cast<const char*>(&message));
     xcb_flush(connection);
@@ -67,11 +57,11 @@ void bring_to_front(QWidget& window, const std::string& activation) {
 }
 
 std::uint32_t window_in_front() {
-    xcb_connection_t* connection = x11();
+    xcb_connection_t* connection = x11_connection();
     if (!connection) return 0;
     const std::unique_ptr<xcb_get_property_reply_t, decltype(&std::free)> active(
         xcb_get_property_reply(connection,
-                               xcb_get_property(connection, 0, root_of(connection),
+                               xcb_get_property(connection, 0, x11_root(connection),
                                                 active_window_atom(connection), XCB_ATOM_WINDOW, 0, 1),
                                nullptr),
         &std::free);

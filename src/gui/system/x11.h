@@ -1,0 +1,11 @@
+#pragma once
+
+#include <xcb/xcb.h>
+
+// For .cpp files only: the connection that the toolkit has to the X server.
+namespace lumora::gui {
+
+[[nodiscard]] xcb_connection_t* x11_connection();  // null on other displays
+[[nodiscard]] xcb_window_t x11_root(xcb_connection_t* connection);
+
+}  // namespace lumora::gui
