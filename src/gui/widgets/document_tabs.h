@@ -17,7 +17,7 @@ class DocumentTabs : public QTabBar {
 
   protected:
     [[nodiscard]] QSize minimumSizeHint() const override {
-        return {120, QTabBar::minimumSizeHint().height()};
+        return {std::min(120, sizeHint().width()), QTabBar::minimumSizeHint().height()};
     }
 
   private:

@@ -1,5 +1,11 @@
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QAccessible>
 #include <QApplication>
+#include <QComboBox>
 #include <QLabel>
+#include <QMenuBar>
+#include <QScrollArea>
 #include <QTest>
 
 #include "gui/widgets/window_fixture.h"
@@ -69,6 +75,27 @@ TEST_F(WindowTest, EveryKeyOfACommandIsOneThatTheToolkitKnows) {
     for (const CommandInfo& info : all_commands())
         for (const QKeySequence& keys : window().actions()[info.command]->shortcuts())
             EXPECT_NE(keys[0].key(), Qt::Key_unknown) << info.shortcut;
+}
+
+// For those who use the program through a screen reader.
+TEST_F(WindowTest, EveryButtonAndFieldHasAName) {
+    show(write_scan("a.png", {{"một dòng", 0.5f}}));
+    click_line(0);
+    for (QWidget* top : {static_cast<QWidget*>(&window()), static_cast<QWidget*>(&program_.start_window())})
+        for (const QWidget* widget : top->findChildren<QWidget*>()) {
+            const bool part = widget->objectName().startsWith("qt_") ||
+                              qobject_cast<const QScrollArea*>(widget) ||
+                              qobject_cast<const QComboBox*>(widget->parentWidget()->parentWidget()) ||
+                              qobject_cast<const QAbstractItemView*>(widget->parentWidget()) ||
+                              qobject_cast<const QMenuBar*>(widget->parentWidget());
+            if (part ||
+                !(widget->focusPolicy() & Qt::TabFocus || qobject_cast<const QAbstractButton*>(widget)))
+                continue;
+            const auto* accessible = QAccessible::queryAccessibleInterface(const_cast<QWidget*>(widget));
+            EXPECT_FALSE(accessible && accessible->text(QAccessible::Name).isEmpty())
+                << widget->metaObject()->className() << " in "
+                << widget->parentWidget()->metaObject()->className() << widget->toolTip().toStdString();
+        }
 }
 
 TEST_F(WindowTest, ReturnsToTheStartWindow) {
