@@ -54,7 +54,7 @@ Result<Paths> update_recent_files(const fs::path& root, const fs::path& path) {
     push_recent_file(paths, path);
     Json json = Json::array();
     for (const fs::path& entry : paths) json.push_back(entry.string());
-    TRY(write_file_atomic(list_path(root), dump_json(json, 2)));
+    TRY(write_file_atomic(list_path(root), dump_json(json, 2), Durability::Cached));  // opening must not wait
     return paths;
 }
 
