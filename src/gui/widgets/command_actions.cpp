@@ -13,14 +13,15 @@ bool is_local_key(Command command) {
     return command == Command::NextSuspiciousLine || command == Command::DeleteOcrLine;
 }
 
-// Keys that a text box takes by itself.
-bool is_text_box_key(Command command) {
-    return command == Command::SaveEdit || command == Command::RestoreOriginalText;
+// Keys that a text box takes by itself, or that the window gives another meaning at times.
+bool is_handled_elsewhere(Command command) {
+    return command == Command::SaveEdit || command == Command::RestoreOriginalText ||
+           command == Command::FindTextInPdf;
 }
 
 QList<QKeySequence> keys_of(const CommandInfo& info) {
     QList<QKeySequence> keys;
-    if (!info.shortcut.empty() && !is_text_box_key(info.command))
+    if (!info.shortcut.empty() && !is_handled_elsewhere(info.command))
         keys.push_back(QKeySequence(to_qstring(info.shortcut).replace("Page", "Pg")));  // as Qt writes it
     if (info.command == Command::ZoomIn) keys.push_back(QKeySequence("Ctrl+="));
     if (info.command == Command::Redo) keys.push_back(QKeySequence("Ctrl+Shift+Z"));
