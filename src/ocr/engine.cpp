@@ -171,8 +171,9 @@ ocr::Projection turn_back(const ocr::Projection& back, int rotation, const RgbIm
 }
 
 // The rows of a page whichever way up it stands. Points of a turned page still run along its text.
-Result<ocr::Page> find_rows(const ocr::LineReader& reader, const RgbImage& image) {
-    ocr::Page page = TRY(ocr::find_page_rows(image));
+Result<ocr::Page> find_rows(const ocr::LineReader& reader, const RgbImage& image,
+                            const preprocess::PictureFacts& known) {
+    ocr::Page page = TRY(ocr::find_page_rows(image, known));
     if (!is_page(image) || page.rows.size() < 3) return page;
     const float upright = TRY(sample_confidence(reader, page));
     if (upright > sure_reading) return page;
@@ -192,10 +193,11 @@ Result<OneOcrEngine> OneOcrEngine::create() {
     return OneOcrEngine(std::move(*reader));
 }
 
-Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const RgbImage& image, const Task& task) const {
+Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const RgbImage& image, const Task& task,
+                                                           const preprocess::PictureFacts& known) const {
     if (std::min(image.width(), image.height()) < least_side) return {};
     try {
-        const ocr::Page page = TRY(find_rows(*reader_, image));
+        const ocr::Page page = TRY(find_rows(*reader_, image, known));
         TRY(task.go_on());
         std::vector<RawOcrLine> lines = TRY(read_rows(*reader_, page, task));
         drop_dotted_rules(lines, page);
@@ -211,11 +213,11 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const RgbImage& image
     }
 }
 
-Result<std::vector<Line>> OneOcrEngine::recognize_with_superscripts(const RgbImage& image,
-                                                                    std::uint64_t page_index,
-                                                                    const Task& task) const {
+Result<std::vector<Line>> OneOcrEngine::recognize_with_superscripts(
+    const RgbImage& image, std::uint64_t page_index, const Task& task,
+    const preprocess::PictureFacts& known) const {
     std::vector<Line> lines;
-    for (RawOcrLine& raw : TRY(run_pipeline(image, task))) {
+    for (RawOcrLine& raw : TRY(run_pipeline(image, task, known))) {
         Line line;
         line.id = fmt::format("p{}-l{}", page_index, lines.size());
         line.polygon = raw.polygon;
@@ -238,10 +240,10 @@ Result<std::vector<Line>> OneOcrEngine::recognize_with_superscripts(const RgbIma
     return lines;
 }
 
-Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(const RgbImage& image,
-                                                                  std::uint64_t page_index,
-                                                                  const Task& task) const {
-    std::vector<Line> lines = TRY(recognize_with_superscripts(image, page_index, task));
+Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(
+    const RgbImage& image, std::uint64_t page_index, const Task& task,
+    const preprocess::PictureFacts& known) const {
+    std::vector<Line> lines = TRY(recognize_with_superscripts(image, page_index, task, known));
     preprocess::flag_bold_words(image, lines);
     return lines;
 }

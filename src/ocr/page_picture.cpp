@@ -19,6 +19,7 @@ namespace lumora::ocr {
 namespace {
 
 using preprocess::mat_view;
+using preprocess::Slant;
 
 constexpr double faint_ink = 24;  // grey levels below paper; anything fainter is grain
 
@@ -170,15 +171,7 @@ std::optional<double> find_skew(const cv::Mat& ink) {
     return -angle;
 }
 
-// In the photograph of a page the slant grows or shrinks steadily from top to bottom. Groups of
-// letters tell it, each at its own height: text may fill only a part of the page.
 std::optional<Slant> find_fan(const GrayImage& picture) {
-    constexpr std::size_t groups = 6, least_letters = 30;  // in a group
-    constexpr double least_fan = 0.8;                      // degrees; less does no harm
-    constexpr double least_growth = 0.5;                   // degrees from the first group to the last
-    constexpr double unsteady = 0.2;  // share of the growth by which a group is off the common line
-    constexpr int most_unsteady = 1;  // groups
-
     const cv::Mat ink = mat_view(picture);
     const double scale = std::min(1.0, 1754.0 / std::max(ink.rows, ink.cols));  // an A4 page at 150 dpi
     auto sketch = GrayImage::create(static_cast<std::uint64_t>(std::ceil(scale * ink.cols)),
@@ -187,32 +180,7 @@ std::optional<Slant> find_fan(const GrayImage& picture) {
     cv::Mat small = mat_view(*sketch);
     cv::resize(ink, small, small.size(), 0, 0, cv::INTER_AREA);
     cv::threshold(small, small, 127, 255, cv::THRESH_BINARY);
-    std::vector<PixelRect> letters = preprocess::find_letters(*sketch);
-    if (letters.size() < groups * least_letters) return std::nullopt;
-    std::ranges::stable_sort(letters, {}, &PixelRect::y);
-
-    std::vector<std::pair<double, double>> slants;  // place, from -0.5 to 0.5, and degrees
-    for (std::size_t i = 0; i < groups; ++i) {
-        const std::size_t from = letters.size() * i / groups, to = letters.size() * (i + 1) / groups;
-        const std::span group = std::span(letters).subspan(from, to - from);
-        const double middle = group[group.size() / 2].y;
-        slants.emplace_back(middle / small.rows - 0.5, preprocess::estimate_skew_angle(group));
-    }
-    // The usual slope between two groups; a single one that went wrong doesn't move it.
-    std::vector<double> slopes, starts;
-    for (std::size_t i = 0; i < groups; ++i)
-        for (std::size_t k = i + 1; k < groups; ++k)
-            if (const double down = slants[k].first - slants[i].first; down > 0)
-                slopes.push_back((slants[k].second - slants[i].second) / down);
-    const double fan = percentile(std::move(slopes), 0.5);
-    for (const auto& [place, degrees] : slants) starts.push_back(degrees - fan * place);
-    const double skew = percentile(std::move(starts), 0.5);
-    const double growth = std::abs(fan) * (slants.back().first - slants.front().first);
-    const auto off = std::ranges::count_if(slants, [&](const auto& slant) {
-        return std::abs(skew + fan * slant.first - slant.second) > unsteady * growth;
-    });
-    if (std::abs(fan) < least_fan || growth < least_growth || off > most_unsteady) return std::nullopt;
-    return Slant{skew, fan};
+    return preprocess::find_fan(preprocess::find_letters(*sketch), small.rows);
 }
 
 }  // namespace
@@ -229,14 +197,14 @@ void strengthen_pale_text(GrayImage& picture) {
     grey.convertTo(grey, CV_8U, gain, paper * (1 - gain));
 }
 
-CleanPage clean_page(const RgbImage& image) {
+CleanPage clean_page(const RgbImage& image, bool has_streaks) {
     CleanPage result{to_gray(image), {}};
     cv::Mat grey = mat_view(result.grey);
     if (is_dark(result.grey))
         cv::bitwise_not(grey, grey);
     else
         remove_seals(mat_view(image), result);
-    preprocess::mend_streaks(result.grey, preprocess::find_streaks(result.grey));
+    if (has_streaks) preprocess::mend_streaks(result.grey, preprocess::find_streaks(result.grey));
     even_light(grey);
     strengthen_pale_text(result.grey);
     return result;

@@ -5,6 +5,7 @@
 
 #include "base/geometry.h"
 #include "base/image.h"
+#include "preprocess/page_angle.h"
 
 // Steps that turn a scan into clean dark text on light paper. In pictures of ink, ink is
 // 255 and paper 0.
@@ -17,20 +18,15 @@ struct CleanPage {
 
 // Grey picture without what dirt, light and stamps add: black text beneath a red seal
 // stays, and so does red text.
-[[nodiscard]] CleanPage clean_page(const RgbImage& image);
+[[nodiscard]] CleanPage clean_page(const RgbImage& image, bool has_streaks = true);
 
 // Usual grey level of the blank page.
 [[nodiscard]] int paper_level(const GrayImage& grey);
 
 [[nodiscard]] GrayImage find_ink(const GrayImage& grey);
 
-// How the text of a page runs, in degrees down to the right; 0 when nothing tells.
-struct Slant {
-    double skew = 0;  // halfway down the page
-    double fan = 0;   // by how much it grows from top to bottom: a photograph taken at an angle
-};
-
-[[nodiscard]] Slant find_slant(const GrayImage& ink);
+// Zero when nothing tells.
+[[nodiscard]] preprocess::Slant find_slant(const GrayImage& ink);
 
 // Leads from one picture to another: rows of x, y and 1, the last one divides.
 struct Projection {
@@ -48,7 +44,8 @@ struct StraightPage {
 };
 
 // Makes all text run level, and enlarges `zoom` times.
-[[nodiscard]] Result<StraightPage> straighten(const GrayImage& grey, const Slant& slant, int zoom, int paper);
+[[nodiscard]] Result<StraightPage> straighten(const GrayImage& grey, const preprocess::Slant& slant, int zoom,
+                                              int paper);
 
 // Turns dark areas with light text, such as the heads of tables, into light ones with
 // dark text. Gives their frames.

@@ -216,16 +216,16 @@ std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, doubl
     return gaps;
 }
 
-Result<Page> find_page_rows(const RgbImage& image) {
+Result<Page> find_page_rows(const RgbImage& image, const preprocess::PictureFacts& known) {
     Page page;
-    CleanPage clean = clean_page(image);
+    CleanPage clean = clean_page(image, known.has_streaks);
     page.grey = std::move(clean.grey), page.paint = std::move(clean.paint);
     page.paper = paper_level(page.grey);
     GrayImage& ink = page.ink;
     ink = find_ink(page.grey);
     // Straightens the text, and doubles letters so small that they touch.
     const bool cell = std::min(image.width(), image.height()) < least_page;  // too little to tell its slant
-    const Slant slant = cell ? Slant{} : find_slant(ink);
+    const preprocess::Slant slant = cell ? preprocess::Slant{} : known.slant ? *known.slant : find_slant(ink);
     int zoom = usual_height(find_blobs(ink)) < small_letter ? 2 : 1;
     if (std::uint64_t{image.width()} * image.height() * 5 > max_image_pixels) zoom = 1;
     if (std::abs(slant.skew) > 0.1 || slant.fan != 0 || zoom > 1) {

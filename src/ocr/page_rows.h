@@ -37,7 +37,7 @@ struct Page {
 
 // Finds where text stands: one row for each line of a column or table cell, in reading
 // order. `image` must be upright, give or take some 5 degrees.
-[[nodiscard]] Result<Page> find_page_rows(const RgbImage& image);
+[[nodiscard]] Result<Page> find_page_rows(const RgbImage& image, const preprocess::PictureFacts& known = {});
 
 // The blanks between a row's pieces of ink that are wider than `least`, from left to right.
 [[nodiscard]] std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, double least);

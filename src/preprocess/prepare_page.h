@@ -4,6 +4,7 @@
 
 #include "base/image.h"
 #include "base/result.h"
+#include "preprocess/page_angle.h"
 #include "preprocess/streaks.h"
 #include "store/records.h"
 
@@ -17,6 +18,7 @@ struct PreparedPage {
     bool seal_removed = false;
     bool cleaned = false;  // more was done than mending streaks, turning and straightening
     Streaks streaks;       // that were mended, in the raw image
+    PictureFacts facts;    // of `image`
 };
 
 // Makes a scanned page ready for recognition: upright, straight, without scanner stripes and

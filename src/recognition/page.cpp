@@ -80,7 +80,8 @@ Result<> prepare(PageWork& work, std::optional<int> rotation, const char* messag
 Result<> read_lines(PageWork& work, const char* message) {
     TRY(work.task.go_on());
     const OneOcrEngine engine = TRY(work.models.engine());
-    auto lines = engine.recognize_with_typography(work.prepared.image, work.request.index, work.task);
+    auto lines = engine.recognize_with_typography(work.prepared.image, work.request.index, work.task,
+                                                  work.prepared.facts);
     if (!lines) return fail(message, lines.error());
     work.lines = std::move(*lines);
     return {};
