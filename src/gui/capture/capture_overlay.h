@@ -32,6 +32,7 @@ class CaptureOverlay {
 
     void show();
     void bring_to_front();
+    void cancel() { finish(CaptureAction::Close); }
 
     [[nodiscard]] CapturedPicture picture() const;  // the region with what was drawn; empty without one
     [[nodiscard]] bool sharp() const { return sharp_; }

@@ -40,6 +40,23 @@ DesktopCapture::DesktopCapture(EditorProgram& program)
         {[this] { capture_.start(); }, [this] { change_key(); }, [this] { return to_qstring(key_.label); }});
 }
 
+void DesktopCapture::start_on_page() {
+    PageCanvas& canvas = program_.main_window().canvas();
+    DesktopPicture page;
+    page.pixels = canvas.complete_page_picture();
+    page.legible = canvas.page_picture();
+    if (page.pixels.isNull()) return program_.notify(NoticeKind::Error, "Không có trang hợp lệ để chụp vùng");
+    const double density = 1 / static_cast<double>(canvas.view().zoom);
+    const QPointF corner(-canvas.view().offset.x * density, -canvas.view().offset.y * density);
+    page.screens.push_back({canvas.screen(),
+                            QRect(corner.toPoint(), (QSizeF(canvas.size()) * density).toSize()), density,
+                            &canvas, canvas.grab()});
+    canvas.on_shown_anew = [this] {
+        if (capture_.is_on_page()) capture_.cancel();
+    };
+    capture_.start_on_page(std::move(page));
+}
+
 void DesktopCapture::hold_keys() {
     const CaptureKey print = make_capture_key(0, print_key);
     if (!keys_.hold(key_.modifiers, key_.vk))

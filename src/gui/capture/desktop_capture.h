@@ -15,6 +15,7 @@ class DesktopCapture {
     explicit DesktopCapture(EditorProgram& program);
 
     void start() { capture_.start(); }
+    void start_on_page();  // a part of the page that the editor shows
 
   private:
     void hold_keys();

@@ -58,7 +58,7 @@ bool is_wayland() {
 
 }  // namespace
 
-RgbImage DesktopPicture::cut_out(const PixelRect& part) const {
+RgbImage DesktopPicture::cut_out_of(const QImage& pixels, const PixelRect& part) {
     const QRect wanted = QRect(part.x, part.y, part.width, part.height) & pixels.rect();
     if (wanted.isEmpty()) return {};
     auto cut = RgbImage::create(static_cast<std::uint64_t>(wanted.width()),

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <QImage>
+#include <QPixmap>
 #include <QScreen>
+#include <QWidget>
 #include <functional>
 #include <vector>
 
@@ -9,11 +11,17 @@
 
 namespace lumora::gui {
 
-// One screen in the picture of the whole desktop.
+// One screen in the picture of the whole desktop, or a widget of the editor that shows a page.
 struct ScreenPart {
     QScreen* screen = nullptr;
-    QRect pixels;        // of the picture
-    double density = 1;  // pixels to one unit of widget sizes
+    QRect pixels;               // of the picture; around a page there may be none
+    double density = 1;         // pixels to one unit of widget sizes
+    QWidget* widget = nullptr;  // null: the whole screen
+    QPixmap look = {};          // what the widget shows: the page has other pixels than the screen
+
+    [[nodiscard]] QRect geometry() const {  // on the desktop
+        return widget ? QRect(widget->mapToGlobal(QPoint()), widget->size()) : screen->geometry();
+    }
 
     [[nodiscard]] QPointF to_pixels(QPointF widget) const {
         return QPointF(pixels.topLeft()) + widget * density;
@@ -25,9 +33,16 @@ struct ScreenPart {
 struct DesktopPicture {
     QImage pixels;  // Format_RGB32
     std::vector<ScreenPart> screens;
+    QImage legible = {};  // the same to be read from, without a watermark and the like; null: as it is
 
-    [[nodiscard]] RgbImage cut_out(
-        const PixelRect& part) const;  // empty when memory or limits don't allow it
+    // Empty when memory or limits don't allow it.
+    [[nodiscard]] RgbImage cut_out(const PixelRect& part) const { return cut_out_of(pixels, part); }
+    [[nodiscard]] RgbImage cut_out_legible(const PixelRect& part) const {
+        return cut_out_of(legible.isNull() ? pixels : legible, part);
+    }
+
+  private:
+    [[nodiscard]] static RgbImage cut_out_of(const QImage& pixels, const PixelRect& part);
 };
 
 // Gives the picture, or an error that is ready to show. On Wayland, where no program sees the screen by

@@ -57,7 +57,19 @@ void ScreenCapture::start() {
     aside_.begin([this] { take_picture(); });
 }
 
+void ScreenCapture::start_on_page(DesktopPicture page) {
+    if (std::exchange(active_, true)) return;
+    since_start_.start();
+    on_page_ = true;
+    open_overlay(std::move(page));
+}
+
+void ScreenCapture::cancel() {
+    if (overlay_) overlay_->cancel();
+}
+
 void ScreenCapture::come_back(bool to_editor) {
+    if (std::exchange(on_page_, false)) return;
     aside_.end(to_editor);
     host_.keep_windows_hidden(false);
 }

@@ -29,6 +29,11 @@ class ScreenCapture {
     // While a capture is open it comes to the front instead.
     void start();
 
+    // The same with a picture of a page, in the widget that shows it.
+    void start_on_page(DesktopPicture page);
+    [[nodiscard]] bool is_on_page() const { return active_ && on_page_; }
+    void cancel();
+
   private:
     void come_back(bool to_editor);
     void take_picture();
@@ -44,6 +49,7 @@ class ScreenCapture {
     StepAside aside_;
     std::unique_ptr<CaptureOverlay> overlay_;
     bool active_ = false;
+    bool on_page_ = false;
     QElapsedTimer since_start_;
     bool sharp_ = false;  // remembered from one capture to the next
 };

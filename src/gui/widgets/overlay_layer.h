@@ -39,6 +39,9 @@ class OverlayLayer {
     // The shown picture as it may leave the program; null when there is none.
     [[nodiscard]] QImage covered_picture() const;
 
+    // The same with all that lies over the page.
+    [[nodiscard]] QImage complete_picture();
+
   private:
     struct Cover {
         Polygon place;  // pixels of the shown picture
