@@ -101,6 +101,7 @@ int main(int argc, char** argv) {
     const auto add_commands = [&capture](QWidget& window, auto& state, auto& overlays, auto& actions) {
         lumora::gui::add_dialogs(window, state, overlays, actions);
         actions.on(lumora::gui::Command::ExternalScreenshot, [&capture] { capture->start(); });
+        actions.on(lumora::gui::Command::CaptureRegionOnPage, [&capture] { capture->start_on_page(); });
     };
     auto editor = std::make_unique<lumora::gui::EditorProgram>(*context, add_commands);
     editor->use_tray();

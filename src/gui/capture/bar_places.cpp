@@ -49,7 +49,14 @@ PixelRect place_reading(const PixelRect& region, int screen_width, int screen_he
         x = region.x + region.width + 52;  // beyond the tools
         if (x + width > screen_width - 6) x = std::max(screen_width - width - 10, 6);
     }
-    return {x, clamp_to(region.y, 8, screen_height - height - 48), width, height};
+    PixelRect panel{x, clamp_to(region.y, 8, screen_height - height - 48), width, height};
+    if (!overlap(panel, region)) return panel;
+    // Neither side has room: below the actions, or above.
+    const int below = region.y + region.height + 50, above = region.y - height - 28;
+    if (below + height > screen_height - 8 && above < 8) return panel;
+    panel.x = clamp_to(region.x + region.width - width, 6, screen_width - width - 6);
+    panel.y = below + height <= screen_height - 8 ? below : above;
+    return panel;
 }
 
 }  // namespace

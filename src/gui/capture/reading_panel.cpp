@@ -53,7 +53,7 @@ ReadingPanel::ReadingPanel(QWidget* parent, CommandContext& context, RgbImage pi
         row->addWidget(button);
         return button;
     };
-    add(0xE1CA, "Copy chữ", "Sao chép văn bản thuần", "primary", [this] { copy_plain(); });
+    add(0xE1CA, "Chữ", "Sao chép văn bản thuần", "primary", [this] { copy_plain(); });
     add(0xE23A, "Word", "Sao chép giữ định dạng Word", "", [this] { copy_formatted(); });
     copy_tables_ = add(0xE476, "Bảng", "Sao chép bảng biểu sang Excel / Word", "", [this] { copy_tables(); });
     row->addStretch();

@@ -46,6 +46,19 @@ TEST_F(OverlayLayerTest, CoversAreDrawnMovedAndDeletedWithThePointer) {
     EXPECT_EQ(slot().redactions[0].rect, drawn);
 }
 
+TEST_F(OverlayLayerTest, TheCompletePictureShowsAllThatTheOtherIsReadWithout) {
+    show(write_scan("a.png", {{"một dòng", 0.5f}}));
+    PageOverlays overlays(state());
+    overlays.add_text_mark(0, TextMarkKind::Highlight, {255, 0, 0}, {{0.5f, 0.5f, 0.8f, 0.7f}});
+    overlays.add_redaction_area(0, {0.1f, 0.7f, 0.3f, 0.9f});
+    const QPoint marked(260, 180), covered(80, 240);
+    const QImage complete = canvas().complete_page_picture(), legible = canvas().page_picture();
+    EXPECT_LT(complete.pixelColor(marked).green(), 200);
+    EXPECT_GT(legible.pixelColor(marked).green(), 240);
+    EXPECT_LT(qGray(complete.pixel(covered)), 30);
+    EXPECT_LT(qGray(legible.pixel(covered)), 30);
+}
+
 // Delete is also the key that removes the open line.
 TEST_F(OverlayLayerTest, DeleteBelongsToWhatWasClickedLast) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
