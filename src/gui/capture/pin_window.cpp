@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
 #include "gui/capture/pin_capture.h"
 #include "gui/capture/read_capture.h"
 #include "gui/capture/save_dialog.h"
@@ -30,9 +31,8 @@ constexpr int notice_time = 1500;  // milliseconds
 QPoint place_beside(const QRect& frame, QSize size, const QRect& screen) {
     int x = frame.right() + 9;
     if (x + size.width() > screen.right()) x = frame.left() - 8 - size.width();
-    const auto inside = [](int at, int low, int high) { return std::max(low, std::min(at, high)); };
-    return {inside(x, screen.left(), screen.right() - size.width()),
-            inside(frame.top(), screen.top(), screen.bottom() - size.height())};
+    return {clamp_to(x, screen.left(), screen.right() - size.width()),
+            clamp_to(frame.top(), screen.top(), screen.bottom() - size.height())};
 }
 
 // Holds the reading of a pin. What the panel leaves of the mouse moves it.
@@ -243,9 +243,8 @@ void PinWindow::toggle_collapsed() {
     // The button stays under the pointer, where the desktop is wide enough.
     const QRect desktop = screen()->virtualGeometry();
     const QPoint wanted = (before - button()).toPoint();
-    const auto inside = [](int at, int low, int high) { return std::max(low, std::min(at, high)); };
-    move(inside(wanted.x(), desktop.left(), desktop.left() + desktop.width() - width()),
-         inside(wanted.y(), desktop.top(), desktop.top() + desktop.height() - height()));
+    move(clamp_to(wanted.x(), desktop.left(), desktop.left() + desktop.width() - width()),
+         clamp_to(wanted.y(), desktop.top(), desktop.top() + desktop.height() - height()));
 }
 
 void PinWindow::keyPressEvent(QKeyEvent* event) {
