@@ -119,7 +119,7 @@ QScrollArea, QScrollArea > QWidget > QWidget { background: transparent; }
 QLabel[look="start-title"] { color: @text_bright; font-size: 24px; font-weight: 500; }
 QLabel[look="start-heading"] { color: @text_bright; font-size: 20px; font-weight: 500; }
 QLabel[look="heading"] { color: @text_bright; font-size: 18px; font-weight: 500; }
-QLabel[look="accent"] { color: @accent_light; }
+QLabel[look="accent"] { color: @accent_light; background: transparent; border: none; }
 QLabel[look="error"] { color: #f87171; }
 QLabel[look="warning"] { color: @doubt_text; }
 QLabel[look="word"] { background: #4c2a0c; color: #fed7aa; border-radius: 3px; padding: 2px 6px; }
