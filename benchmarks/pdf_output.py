@@ -6,6 +6,7 @@
 
 Joins 500 pages, takes one page out of eight, and brings eight colour scans at 300 dpi below 5 MB. The
 programs take turns, so that other work on the machine weighs on both, and the best time of each counts.
+On a busy machine go by the processor time: there it helps little to work on all cores at once.
 Without files the pages to be joined are drawn. Needs what whole_run.py draws with, qpdf, ghostscript and
 poppler-utils.
 """
@@ -14,6 +15,7 @@ import io
 import itertools
 import pathlib
 import random
+import resource
 import shutil
 import subprocess
 import tempfile
@@ -56,20 +58,26 @@ def count_pages(pdf):
     return int(subprocess.run(["qpdf", "--warning-exit-0", "--show-npages", pdf], capture_output=True, check=True).stdout)
 
 
+def processor_seconds():
+    used = resource.getrusage(resource.RUSAGE_CHILDREN)
+    return used.ru_utime + used.ru_stime
+
+
 def compare(name, runs, ours, theirs):
     """Each a file and the command that writes it."""
-    times = {out: [] for out, _ in (ours, theirs)}
+    times, work = ({out: [] for out, _ in (ours, theirs)} for _ in range(2))
     for _ in range(runs):
         for out, command in (ours, theirs):
-            start = time.monotonic()
+            start, before = time.monotonic(), processor_seconds()
             code = subprocess.run(command, stderr=subprocess.DEVNULL).returncode
             times[out].append(time.monotonic() - start)
+            work[out].append(processor_seconds() - before)
             if code not in (0, 3):  # qpdf says 3 when it warns
                 raise SystemExit(f"{command[0]} failed: {code}")
     damaged = subprocess.run(["qpdf", "--check", ours[0]], capture_output=True).returncode != 0
     print(f"{name}{'  DAMAGED' if damaged else ''}")
     for who, (out, command) in (("lumora", ours), (theirs[1][0], theirs)):
-        print(f"    {who:8}{min(times[out]):7.2f} s{out.stat().st_size / 1e6:8.2f} MB")
+        print(f"    {who:8}{min(times[out]):7.2f} s{min(work[out]):7.2f} s of processors{out.stat().st_size / 1e6:8.2f} MB")
     print(f"    {min(times[ours[0]]) / min(times[theirs[0]]):.2f} times as long", flush=True)
 
 
