@@ -17,7 +17,7 @@ constexpr float reading_dpi = 300;
 
 // Recognises a picture; the findings are fractions of it.
 Result<std::vector<SensitiveRegion>> scan_picture(const recognition::Models& models, RgbImage picture,
-                                                  const Task& task) {
+                                                  OpenList& list, const Task& task) {
     const preprocess::ImageSize raw{picture.width(), picture.height()};
     recognition::PageRequest request;
     request.options.detect_tables = false;
@@ -37,7 +37,7 @@ Result<std::vector<SensitiveRegion>> scan_picture(const recognition::Models& mod
         }
         lines.push_back(std::move(item));
     }
-    auto found = detect_sensitive_regions_in_ocr_lines(0, lines);
+    auto found = detect_sensitive_regions_in_ocr_lines(0, lines, &list);
     for (SensitiveRegion& region : found) {
         Polygon corners = box_polygon(region.rect);
         const auto& sheet = page.photographed_sheet;
@@ -87,19 +87,27 @@ void join(std::vector<SensitiveRegion>& all, std::vector<SensitiveRegion> more) 
     }
 }
 
+// The tables that the page before leaves open, as it was read in both ways.
+struct OpenLists {
+    OpenList in_text;
+    OpenList in_picture;
+};
+
 Result<std::vector<SensitiveRegion>> scan_source(PdfReader& pdf, const recognition::Models& models,
-                                                 const PageSource& source, const Task& task) {
+                                                 const PageSource& source, OpenLists& lists,
+                                                 const Task& task) {
     std::vector<SensitiveRegion> found;
     if (source.is_pdf_page) {
         const auto page =
             static_cast<std::uint32_t>(std::min<std::uint64_t>(source.page_index, max_pdf_pages));
         const auto words = TRY(pdf.extract_pdf_page_words(source.path, page));
         const auto extras = TRY(pdf.read_pdf_page_extras(source.path, page));
-        found = detect_sensitive_regions_in_pdf_text(0, words);
+        found = detect_sensitive_regions_in_pdf_text(0, words, &lists.in_text);
         join(found, scan_notes(extras.notes));
         if (!words.empty() && !extras.has_pictures) return found;
     }
-    join(found, TRY(scan_picture(models, TRY(load_source_image(pdf, source, reading_dpi)), task)));
+    join(found,
+         TRY(scan_picture(models, TRY(load_source_image(pdf, source, reading_dpi)), lists.in_picture, task)));
     return found;
 }
 
@@ -111,10 +119,11 @@ Result<std::vector<SensitiveDetection>> scan_page_for_sensitive_info(
     std::vector<SensitiveDetection> all;
     const recognition::Models models;
     const Task task{.cancel = cancel};
+    OpenLists lists;
     for (std::size_t i = 0; i < slots.size(); ++i) {
         TRY(task.go_on());
         const PageSlot& slot = slots[i];
-        for (SensitiveRegion& region : TRY(scan_source(pdf, models, slot.source, task))) {
+        for (SensitiveRegion& region : TRY(scan_source(pdf, models, slot.source, lists, task))) {
             const auto& [x0, y0, x1, y1] = region.rect;
             const auto shown = rotate_normalized_rect({x0, y0, x1, y1}, slot.rotation, slot.crop);
             all.push_back({std::move(region.label), i, slot.slot_id, shown.value_or(NormRect{}),

@@ -88,6 +88,7 @@ struct Rules {
     Pattern birth_head{R"(^(?:(?:ngay|nam)\b[^:\d]*\bsinh|ngay,?\s*thang)$)"};
     Pattern address_head{
         R"(^(?:dia\s*chi|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que\s*quan|nguyen\s*quan|ho\s*khau)\b[^:\d]*$)"};
+    Pattern number_head{R"(^(?:s?tt|so\s*(?:tt|thu\s*tu))$)"};
     Pattern other_head{
         R"(^(?:s?tt|so\s*(?:tt|thu\s*tu)|gioi\s*tinh|chuc\s*(?:vu|danh)|don\s*vi|co\s*quan|phong\s*ban|bo\s*phan|lop|(?:so\s*)?(?:cccd|cmnd|can\s*cuoc|dinh\s*danh|dien\s*thoai|tai\s*khoan|bhxh)|s?dt|stk|mst|e-?mail|ma\s*(?:so|nv|hs|sv|nhan\s*vien|hoc\s*sinh|sinh\s*vien)|ghi\s*chu|ky\s*(?:ten|nhan)|chu\s*ky|ngan\s*hang|so\s*tien|nghe\s*nghiep|trinh\s*do|dan\s*toc|quan\s*he|diem\s*(?:so|thi|trung)|xep\s*loai|ket\s*qua|noi\s*(?:cong\s*tac|dung))\b[^:\d]*$)"};
 };
@@ -139,7 +140,7 @@ bool on_one_row(const Box& a, const Box& b) {
 
 class Search {
   public:
-    Search(std::uint64_t page, std::vector<DetectionItem> items) : page_(page) {
+    Search(std::uint64_t page, std::vector<DetectionItem> items, OpenList* list) : page_(page), list_(list) {
         std::ranges::stable_sort(items, [](const DetectionItem& a, const DetectionItem& b) {
             const auto by_row = std::strong_order(a.bounds.center().y, b.bounds.center().y);
             return by_row != 0 ? by_row < 0 : std::strong_order(a.bounds.x0, b.bounds.x0) < 0;
@@ -265,10 +266,15 @@ class Search {
 
     // What stands in one cell of a table: narrow columns leave no more than a wide space between them.
     struct Piece {
-        Unit* unit;
+        Unit* unit;  // null: a head that stands on the page before
         Range range;
         Box box;
     };
+
+    [[nodiscard]] static std::string fold(const Piece& piece) {
+        const std::string_view text = piece.unit->item.text;
+        return without_marks(trim(text.substr(piece.range.start, piece.range.end - piece.range.start)));
+    }
 
     std::vector<Piece> split_into_pieces() {
         std::vector<Piece> pieces;
@@ -294,38 +300,75 @@ class Search {
         return {};
     }
 
+    static bool is_head(const std::string& folded) {
+        return personal_head(folded) || rules().other_head.matches(folded);
+    }
+
+    // Puts the heads of the page before above the row that has the next number.
+    void continue_list(std::vector<Piece>& pieces, std::vector<std::string>& folded) const {
+        const auto counts = [&](const OpenList::Head& head) {
+            return rules().number_head.matches(head.folded);
+        };
+        const auto numbers = std::ranges::find_if(list_->heads, counts);
+        if (numbers == list_->heads.end()) return;
+        for (std::size_t i = 0; i < pieces.size(); ++i) {
+            const Box& row = pieces[i].box;
+            if (read_row_number(folded[i]) != list_->last_number + 1 ||
+                shared_length(row.x0, row.x1, numbers->bounds.x0, numbers->bounds.x1) <= 0)
+                continue;
+            std::vector<Piece> heads;
+            std::vector<std::string> texts;
+            for (const auto& [text, bounds] : list_->heads) {
+                const float line = line_height(row), bottom = row.y0 - 0.3f * line;
+                heads.push_back({nullptr, {}, {bounds.x0, bottom - line, bounds.x1, bottom}});
+                texts.push_back(text);
+            }
+            pieces.insert(pieces.begin(), heads.begin(), heads.end());
+            folded.insert(folded.begin(), texts.begin(), texts.end());
+            return;
+        }
+    }
+
+    static std::uint64_t read_row_number(std::string_view text) {
+        return parse_unsigned(text.ends_with('.') ? text.substr(0, text.size() - 1) : text).value_or(0);
+    }
+
     // Lists of people: one label for a whole column.
     void find_columns() {
         std::vector<Piece> pieces = split_into_pieces();
         std::vector<std::string> folded;
+        for (const Piece& piece : pieces) folded.push_back(fold(piece));
+        if (list_) continue_list(pieces, folded);
         std::vector<Box> places;
-        for (const Piece& piece : pieces) {
-            const std::string_view text = piece.unit->item.text;
-            folded.push_back(
-                without_marks(trim(text.substr(piece.range.start, piece.range.end - piece.range.start))));
-            places.push_back(piece.box);
-        }
-        const auto is_head = [&](std::size_t i) {
-            return personal_head(folded[i]) || rules().other_head.matches(folded[i]);
-        };
+        for (const Piece& piece : pieces) places.push_back(piece.box);
+        OpenList last;
         for (std::size_t i = 0; i < pieces.size(); ++i) {
             const auto category = personal_head(folded[i]);
             if (!category) continue;
             std::vector<std::size_t> row;
             for (std::size_t k = 0; k < pieces.size(); ++k)
                 if (on_one_row(places[i], places[k])) row.push_back(k);
-            if (std::ranges::count_if(row, is_head) < 2) continue;
+            if (std::ranges::count_if(row, [&](std::size_t k) { return is_head(folded[k]); }) < 2) continue;
             std::ranges::stable_sort(row, TotalOrder{}, [&](std::size_t k) { return places[k].x0; });
             std::vector<Box> heads;
+            last = {};
             for (const std::size_t k : row) {
                 heads.push_back(places[k]);
-                pieces[k].unit->is_head = true;
+                last.heads.push_back({folded[k], places[k]});
+                if (pieces[k].unit) pieces[k].unit->is_head = true;
             }
-            const auto own = static_cast<std::size_t>(std::ranges::find(row, i) - row.begin());
-            const TableColumn column = find_table_column(heads, own, places);
-            for (const std::size_t k : column.pieces)
-                if (!is_head(k)) take_from_column(pieces[k], column, *category);
+            for (std::size_t own = 0; own < row.size(); ++own) {
+                const bool counts = rules().number_head.matches(folded[row[own]]);
+                if (row[own] != i && !counts) continue;
+                const TableColumn column = find_table_column(heads, own, places);
+                for (const std::size_t k : column.pieces)
+                    if (counts)
+                        last.last_number = std::max(last.last_number, read_row_number(folded[k]));
+                    else if (pieces[k].unit && !is_head(folded[k]))
+                        take_from_column(pieces[k], column, *category);
+            }
         }
+        if (list_) *list_ = std::move(last);
     }
 
     void take_from_column(const Piece& piece, const TableColumn& column, Category category) {
@@ -451,6 +494,7 @@ class Search {
     }
 
     std::uint64_t page_;
+    OpenList* list_;
     std::vector<Unit> units_;
     std::vector<SensitiveRegion> found_;
 };
@@ -479,19 +523,21 @@ const char* category_label(SensitiveCategory category) {
     return "";
 }
 
-std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page, std::vector<DetectionItem> items) {
-    return Search(page, std::move(items)).run();
+std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page, std::vector<DetectionItem> items,
+                                                      OpenList* list) {
+    return Search(page, std::move(items), list).run();
 }
 
 std::vector<SensitiveRegion> detect_sensitive_regions_in_ocr_lines(std::uint64_t page,
-                                                                   std::span<const OcrDetectionLine> lines) {
+                                                                   std::span<const OcrDetectionLine> lines,
+                                                                   OpenList* list) {
     std::vector<DetectionItem> items;
     for (const auto& line : lines) items.push_back(build_detection_item(line.text, line.bounds, line.words));
-    return detect_sensitive_regions(page, std::move(items));
+    return detect_sensitive_regions(page, std::move(items), list);
 }
 
 std::vector<SensitiveRegion> detect_sensitive_regions_in_pdf_text(
-    std::uint64_t page, std::span<const std::vector<PdfTextSpan>> lines) {
+    std::uint64_t page, std::span<const std::vector<PdfTextSpan>> lines, OpenList* list) {
     std::vector<OcrDetectionLine> joined;
     for (const auto& words : lines) {
         if (words.empty()) continue;
@@ -504,7 +550,7 @@ std::vector<SensitiveRegion> detect_sensitive_regions_in_pdf_text(
         }
         joined.push_back(std::move(line));
     }
-    return detect_sensitive_regions_in_ocr_lines(page, joined);
+    return detect_sensitive_regions_in_ocr_lines(page, joined, list);
 }
 
 }  // namespace lumora::pdf_ops

@@ -41,17 +41,28 @@ struct OcrDetectionLine {
     std::vector<PdfTextSpan> words;  // in reading order
 };
 
+// A table of people that may go on at the top of the next page, where its heads are not printed again.
+struct OpenList {
+    struct Head {
+        std::string folded;
+        Box bounds;
+    };
+    std::vector<Head> heads;        // from left to right; empty: no such table
+    std::uint64_t last_number = 0;  // in the column that counts the rows
+};
+
 // Finds e-mail addresses, numbers of phones, identity papers, taxpayers and accounts, and what
 // stands beside or below the labels of names, birth dates and addresses. `page` is handed
-// through. The same lines must not come twice.
+// through. The same lines must not come twice. `list`: of the page before, then of this one.
 [[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page,
-                                                                    std::vector<DetectionItem> items);
+                                                                    std::vector<DetectionItem> items,
+                                                                    OpenList* list = nullptr);
 
 // `lines`: the words of every line, see PdfReader::extract_pdf_page_words.
 [[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions_in_pdf_text(
-    std::uint64_t page, std::span<const std::vector<PdfTextSpan>> lines);
+    std::uint64_t page, std::span<const std::vector<PdfTextSpan>> lines, OpenList* list = nullptr);
 
 [[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions_in_ocr_lines(
-    std::uint64_t page, std::span<const OcrDetectionLine> lines);
+    std::uint64_t page, std::span<const OcrDetectionLine> lines, OpenList* list = nullptr);
 
 }  // namespace lumora::pdf_ops

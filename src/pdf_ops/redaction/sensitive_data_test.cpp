@@ -104,6 +104,21 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
     }
 }
 
+TEST(SensitiveData, FollowsAListOntoTheNextPage) {
+    OpenList list;
+    const auto names_on = [&](const std::vector<OcrDetectionLine>& lines) {
+        return detect_sensitive_regions_in_ocr_lines(0, lines, &list).size();
+    };
+    EXPECT_EQ(names_on({line("STT"), line("Họ và tên", 0.2f), line("Chức vụ", 0.5f), line("1", 0.1f, 0.14f),
+                        line("Lê Bình", 0.2f, 0.14f), line("Giám đốc", 0.5f, 0.14f)}),
+              1u);
+    const std::vector<OcrDetectionLine> second = {line("2", 0.5f, 0.03f),       line("2", 0.1f, 0.08f),
+                                                  line("Trần An", 0.2f, 0.08f), line("Kế toán", 0.5f, 0.08f),
+                                                  line("3", 0.1f, 0.12f),       line("Vũ Hà", 0.2f, 0.12f)};
+    EXPECT_EQ(names_on(second), 2u);
+    EXPECT_EQ(names_on(second), 0u) << "it does not go on with 4";
+}
+
 TEST(SensitiveData, CoversWholeWordsAndNoLabel) {
     const auto found = detect_sensitive_regions_in_ocr_lines(3, std::vector{line("ĐT: 0912 345 678 (An)")});
     ASSERT_EQ(found.size(), 1u);
