@@ -40,7 +40,12 @@ Point on_page(Point p) {
 }  // namespace
 
 OverlayGestures::OverlayGestures(PageOverlays& overlays, EditorState& state)
-    : overlays_(overlays), state_(state), words_(state) {
+    : area_between([](Point a, Point b) {
+          return NormRect{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+      }),
+      overlays_(overlays),
+      state_(state),
+      words_(state) {
     words_.on_changed = [this] {
         add_waiting_mark();
         overlays_.on_changed();
@@ -130,8 +135,7 @@ bool OverlayGestures::is_same_page() const {
 
 std::optional<NormRect> OverlayGestures::frame() const {
     if (kind_ != Kind::Frame) return std::nullopt;
-    return NormRect{std::min(start_.x, now_.x), std::min(start_.y, now_.y), std::max(start_.x, now_.x),
-                    std::max(start_.y, now_.y)};
+    return area_between(start_, now_);
 }
 
 std::vector<NormRect> OverlayGestures::mark(bool free) const {

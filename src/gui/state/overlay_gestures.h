@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -39,6 +40,10 @@ class OverlayGestures {
     // `free`: a text mark keeps the shape of the drag instead of snapping to words.
     void release(Point to, bool free);
     void cancel();
+
+    // The area that a drag from one point to the other draws. On a picture that stands askew it holds all
+    // that was dragged over.
+    std::function<NormRect(Point from, Point to)> area_between;
 
     // What is being drawn: a covered area, or the rectangles of a text mark.
     [[nodiscard]] std::optional<NormRect> frame() const;

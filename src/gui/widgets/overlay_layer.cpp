@@ -56,6 +56,18 @@ QColor color_in_file(const QImage& picture, const Polygon& place, RedactionStyle
 
 }  // namespace
 
+OverlayLayer::OverlayLayer(PageOverlays& overlays, EditorState& state)
+    : overlays_(overlays), state_(state), gestures_(overlays, state) {
+    gestures_.area_between = [this](Point from, Point to) {
+        const QRectF dragged =
+            QRectF(to_picture_.map(to_qpoint(from)), to_picture_.map(to_qpoint(to))).normalized();
+        const QRectF area =
+            to_picture_.inverted().map(QPolygonF(dragged)).boundingRect() & QRectF(0, 0, 1, 1);
+        return NormRect{static_cast<float>(area.left()), static_cast<float>(area.top()),
+                        static_cast<float>(area.right()), static_cast<float>(area.bottom())};
+    };
+}
+
 void OverlayLayer::refresh(std::shared_ptr<const PagePicture> picture, const PagePlacement& placement,
                            std::shared_ptr<const Page> page) {
     const SlotPointer slot = overlays_.page(state_.current_page());

@@ -19,8 +19,7 @@ namespace lumora::gui {
 // picture when that one is shown.
 class OverlayLayer {
   public:
-    OverlayLayer(PageOverlays& overlays, EditorState& state)
-        : overlays_(overlays), state_(state), gestures_(overlays, state) {}
+    OverlayLayer(PageOverlays& overlays, EditorState& state);
 
     // Call it for each new picture, and when the page, its record or what lies on it has changed.
     // `page`: what was recognised, if anything.
