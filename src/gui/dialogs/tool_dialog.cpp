@@ -84,11 +84,12 @@ void ToolDialog::show_message(const std::string& text, const char* look) {
     message_->setVisible(!text.empty());
 }
 
-void ToolDialog::fit_content() {
+void ToolDialog::fit_content(std::optional<QPoint> middle) {
     layout()->activate();
     const QRect screen = this->screen()->availableGeometry().adjusted(12, 36, -12, -12);
     QRect place(QPoint(), sizeHint().boundedTo(screen.size()));
-    place.moveCenter(isVisible() ? geometry().center() : parentWidget()->geometry().center());
+    if (!middle) middle = (isVisible() ? this : parentWidget())->geometry().center();
+    place.moveCenter(*middle);
     place.moveRight(std::min(place.right(), screen.right()));
     place.moveBottom(std::min(place.bottom(), screen.bottom()));
     place.moveTopLeft({std::max(place.left(), screen.left()), std::max(place.top(), screen.top())});

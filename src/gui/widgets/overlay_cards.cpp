@@ -53,20 +53,20 @@ void OverlayCards::refresh() {
     if (!page || (!selected && !has_pen)) return hide();
     if (!selected) {
         const TextMarkKind kind = overlays_.markup_kind();
-        show_card({"accent", "BÚT ĐÁNH DẤU: " + kind_name(kind), false},
+        show_card({"accent-card", "BÚT ĐÁNH DẤU: " + kind_name(kind), false},
                   kind == TextMarkKind::Highlight ? make_colors(overlays_.markup_color()) : nullptr);
     } else if (const auto* signature = selected->kind == OverlayKind::Signature
                                            ? find_item(page->signatures, selected->id)
                                            : nullptr) {
         auto* hint = make_label("Kéo thân để di chuyển, kéo góc dưới-phải để co giãn.", "dim");
         hint->setWordWrap(true);
-        show_card({"accent", "CHỮ KÝ: " + to_qstring(signature->label)}, hint);
+        show_card({"accent-card", "CHỮ KÝ: " + to_qstring(signature->label)}, hint);
     } else if (const auto* area = selected->kind == OverlayKind::Redaction
                                       ? find_item(page->redactions, selected->id)
                                       : nullptr) {
-        show_card({"danger", "VÙNG CHE: " + to_qstring(area->label)}, make_redaction_styles(area->kind));
+        show_card({"danger-card", "VÙNG CHE: " + to_qstring(area->label)}, make_redaction_styles(area->kind));
     } else if (const TextMark* mark = find_item(page->text_marks, selected->id)) {
-        show_card({"accent", "ĐÁNH DẤU: " + kind_name(mark->kind)},
+        show_card({"accent-card", "ĐÁNH DẤU: " + kind_name(mark->kind)},
                   mark->kind == TextMarkKind::Highlight ? make_colors(mark->color) : nullptr);
     }
 }
