@@ -17,11 +17,20 @@ void drop_pictures(std::vector<layout::PageBlock>& blocks) {
         if (auto* section = std::get_if<layout::ColumnSection>(&block)) drop_pictures(section->blocks);
 }
 
+// Scans that no PDF describes lie on A4.
+PageGeometry scanned_paper(std::span<const Page> pages, std::size_t i) {
+    PageGeometry paper{.scanned = true};
+    if (pages[i].width > pages[i].height) std::swap(paper.width, paper.height);
+    paper.follows_previous = i > 0 && pages[i].index == pages[i - 1].index + 1;
+    return paper;
+}
+
 }  // namespace
 
 JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry> source_geometry,
                           const std::function<bool(std::size_t)>& has_picture) {
     std::vector<PageGeometry> geometry(source_geometry.begin(), source_geometry.end());
+    while (geometry.size() < pages.size()) geometry.push_back(scanned_paper(pages, geometry.size()));
     JoinedDocument document;
     document.running = take_running_text(pages, geometry);
     strip_running_page_numbers(pages, geometry);
@@ -31,20 +40,16 @@ JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry>
 
     std::vector<layout::SynthesizedPage> synthesized;
     std::vector<PrintSizes> print;
-    std::vector<PageGeometry> papers;
     for (std::size_t i = 0; i < source.size(); ++i) {
         layout::SynthesisOptions options;
-        if (i < geometry.size())
-            options.content_width_twips = text_width(geometry[i].width, geometry[i].margins);
+        options.content_width_twips = text_width(geometry[i].width, geometry[i].margins);
         options.has_page_image = has_picture && has_picture(i);
         synthesized.push_back(layout::synthesize_page_blocks(source[i], options));
         if (!options.has_page_image) drop_pictures(synthesized.back().blocks);
-        papers.push_back(i < geometry.size() ? geometry[i] : PageGeometry{});
-        if (i >= geometry.size() && synthesized[i].landscape) std::swap(papers[i].width, papers[i].height);
-        print.emplace_back(source[i], papers[i].width);
+        print.emplace_back(source[i], geometry[i].width);
     }
     settle_font_sizes(synthesized, print);
-    settle_gaps(synthesized, print, papers);
+    settle_gaps(synthesized, print, geometry);
     fit_text_width(synthesized, print, geometry);
     for (layout::SynthesizedPage& page : synthesized) join_paragraphs_across_columns(page.blocks);
     document.pages = make_page_entries(source, geometry, std::move(synthesized));

@@ -238,12 +238,7 @@ std::vector<PageEntry> make_page_entries(std::span<const Page> pages, std::span<
         entry.blocks = std::move(synthesized[i].blocks);
         entry.page = &pages[i];
         entry.position = i;
-        if (i < geometry.size()) {
-            entry.paper = geometry[i];
-        } else {
-            if (synthesized[i].landscape) std::swap(entry.paper.width, entry.paper.height);
-            entry.paper.follows_previous = i > 0 && pages[i].index == pages[i - 1].index + 1;
-        }
+        entry.paper = geometry[i];
         if (entry.blocks.empty() && pages[i].status != PageStatus::Done && !entry.paper.image_page) continue;
         if (!entries.empty()) {
             const PageEntry& previous = entries.back();

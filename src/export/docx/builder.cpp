@@ -430,44 +430,40 @@ class BodyBuilder {
                static_cast<float>(std::max<std::uint64_t>(entry.page->width, 1));
     }
 
-    // The signatures and seals, each between the office and the name of who signed.
+    // The signatures and seals, each where it lies on the page: behind the office and the name of
+    // who signed, in the room between them.
     void add_signatures(const TwoColumnBlock& block, Row& row) {
         const RgbImage* image = page_image();
         if (!image) return;
         std::vector<Box> print;
         for (const Line& line : entry().page->lines)
             if (is_print(line)) print.push_back(polygon_box(line.polygon));
+        const float scale = twips_a_pixel(entry());
         const auto places = place_signatures(block, entry().blocks, *entry().page);
         for (const SignaturePlace& place : places) {
             // A seal that was not found may reach far to the side of the only signer.
             const Box region = places.size() == 1 ? with_whole_ink(*image, place.region) : place.region;
-            Cell& cell = row.cells[place.column];
-            // Seals lie over the lines around them on paper. Here they stand between those lines,
-            // and a slightly smaller one keeps the signature on its page.
-            const float height = twips_a_pixel(entry()) * std::max(place.room, 0.6f * region.height());
-            auto picture = build_docx_picture_paragraph(*image,
-                                                        {.region = region,
-                                                         .twips_a_pixel = twips_a_pixel(entry()),
-                                                         .most_width = cell.width - 2 * column_padding(block),
-                                                         .most_height = to_integer<std::uint32_t>(height),
-                                                         .only_ink = true,
-                                                         .print = print},
-                                                        document_.media);
-            if (!picture) continue;
-            picture->spacing = Spacing{};
+            auto ink = docx::cut_picture(*image,
+                                         {.region = region,
+                                          .twips_a_pixel = scale,
+                                          .most_width = text_width(),
+                                          .only_ink = true,
+                                          .print = print},
+                                         document_.media);
+            if (!ink) continue;
             used_pictures_.insert(place.parts.begin(), place.parts.end());
-            auto& paragraphs = cell.paragraphs;
-            const auto name =
-                paragraphs.erase(paragraphs.begin() + static_cast<std::ptrdiff_t>(place.office) + 1,
-                                 paragraphs.begin() + static_cast<std::ptrdiff_t>(place.name));
-            // The picture takes its room from what was left for a signature; all names stay level.
-            std::int32_t room = std::exchange((name - 1)->spacing->after, 0);
-            if (name != paragraphs.end()) {
-                const auto& shown = std::get<Picture>(picture->runs.front().content);
-                room += name->spacing->before - static_cast<std::int32_t>(shown.height / 635);
-                name->spacing->before = std::max(room, 0);
-            }
-            paragraphs.insert(name, std::move(*picture));
+            Cell& cell = row.cells[place.column];
+            const layout::ParagraphBlock& office = block.columns[place.column].paragraphs[place.office];
+            const float half_line =
+                single_line_height(office.font_size) * static_cast<float>(office.line_spacing) / 480;
+            const float middle = static_cast<float>(cell.width - 2 * column_padding(block)) / 2;
+            const float left = middle + (ink->region.x0 - office.box.center().x) * scale;
+            const float top = half_line + (ink->region.y0 - office.box.center().y) * scale;
+            const auto emu = [](float twips) { return to_integer<std::int64_t>(std::round(twips * 635)); };
+            ink->picture.behind = Picture::Behind{emu(left), emu(top)};
+            cell.paragraphs[place.office].runs.push_back({{}, ink->picture});
+            // What was read between the two is part of the picture.
+            for (std::size_t i = place.office + 1; i < place.name; ++i) cell.paragraphs[i].runs.clear();
         }
     }
 

@@ -365,6 +365,19 @@ TEST(DocxDocument, BreaksLinesWhereThePaperDoes) {
     }
 }
 
+TEST(DocxDocument, ScansWithoutAPdfHaveTheirOwnMargins) {
+    const char* text =
+        "Các đơn vị chủ động rà soát hồ sơ còn tồn đọng và báo cáo kết quả trước ngày cuối tháng";
+    std::vector<Line> lines;
+    for (int i = 0; i < 40; ++i) {
+        const float top = 200 + 70 * static_cast<float>(i);
+        lines.push_back(line_at(text, {180, top, 2300, top + 50}));
+    }
+    const Section section = build_docx_document({page_with(0, lines)}, {}, {}).value().section;
+    EXPECT_NEAR(section.left, 180 * 4.8, 60);
+    EXPECT_NEAR(section.top, 200 * 4.8, 60);
+}
+
 TEST(DocxDocument, KeepsAnEarlyPageEnd) {
     const char* full = "Đoạn văn bản chạy hết chiều ngang của trang và kết thúc bằng một dấu chấm.";
     for (const float last : {1000.0f, 3150.0f}) {
@@ -416,6 +429,42 @@ TEST(DocxPicture, KeepsTheInkOfASignatureWithoutThePrint) {
                                                .only_ink = true,
                                                .print = cut.print},
                                               media));
+}
+
+// A signature lies where it does on the page, and moves no name to the next one.
+TEST(DocxPicture, SignaturesLieBehindTheText) {
+    Page page =
+        page_with(0, {line_at("Bài học được tổng kết và gửi về cho từng bộ phận trước khi bắt đầu quý sau.",
+                              {300, 1500, 2250, 1550}),
+                      line_at("THƯ KÝ", {600, 1700, 800, 1750}), line_at("CHỦ TỌA", {1600, 1700, 1820, 1750}),
+                      line_at("Nguyễn Văn An", {500, 2050, 900, 2100}),
+                      line_at("Trần Thị Bình", {1510, 2050, 1910, 2100})});
+    page.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon({610, 1900, 790, 2000}), 0.9f}};
+    const PageImages images{.stored =
+                                [](std::size_t) {
+                                    RgbImage image = RgbImage::create(2480, 3508).value();
+                                    std::ranges::fill(image.bytes(), std::uint8_t{255});
+                                    for (std::uint32_t y = 1900; y < 2000; ++y)
+                                        for (std::size_t x = 610; x < 790; ++x)
+                                            std::ranges::copy(std::array<std::uint8_t, 3>{30, 40, 180},
+                                                              image.row(y).begin() + std::ptrdiff_t(3 * x));
+                                    return std::optional(std::move(image));
+                                },
+                            .has_stored = [](std::size_t) { return true; },
+                            .rendered = {}};
+    const Document document = build_docx_document({page}, {}, images).value();
+    const Table* block = nullptr;
+    for (const auto& element : document.body)
+        if (const auto* table = std::get_if<Table>(&element)) block = table;
+    ASSERT_TRUE(block);
+    const Cell& cell = block->rows.at(0).cells.at(0);
+    ASSERT_EQ(cell.paragraphs.size(), 2u);  // the office and the name
+    const auto* picture = std::get_if<Picture>(&cell.paragraphs[0].runs.back().content);
+    ASSERT_TRUE(picture && picture->behind);
+    const float emu_a_pixel = 11906.0f / 2480 * 635;
+    EXPECT_NEAR(static_cast<float>(picture->behind->y) / emu_a_pixel, 1900 - 1700, 15);
+    EXPECT_NEAR(static_cast<float>(picture->behind->x) + static_cast<float>(picture->width) / 2,
+                static_cast<float>(cell.width - 80) / 2 * 635, 5 * emu_a_pixel);
 }
 
 // The layout model found the middle of the seal only.

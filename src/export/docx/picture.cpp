@@ -94,18 +94,18 @@ class InkMap {
     std::vector<Kind> ink_;
 };
 
-// The ink of a picture on white paper, cut to its size. None when there is next to none.
-std::optional<RgbImage> keep_ink(RgbImage image, std::span<const PixelRect> print) {
+// Leaves the ink of a picture on white paper. Gives where it stands, nothing when there is next to none.
+PixelRect keep_ink(RgbImage& image, std::span<const PixelRect> print) {
     InkMap ink(image, print);
     ink.drop_specks();
     const PixelRect box = ink.box();
-    if (box.empty()) return std::nullopt;
+    if (box.empty()) return box;
     for (int y = 0; y < static_cast<int>(image.height()); ++y) {
         std::uint8_t* pixel = image.row(static_cast<std::uint32_t>(y)).data();
         for (int x = 0; x < static_cast<int>(image.width()); ++x, pixel += 3)
             if (!ink.is_ink(x, y)) std::memset(pixel, 255, 3);
     }
-    return cut_out(image, box);
+    return box;
 }
 
 // The layout model cuts a little off now and then. Takes in what stands close by and goes along
@@ -196,8 +196,7 @@ Box with_whole_ink(const RgbImage& page, const Box& part) {
             static_cast<float>(y1 + 1)};
 }
 
-std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page, const PictureCut& cut,
-                                                      MediaStore& media) {
+std::optional<CutPicture> cut_picture(const RgbImage& page, const PictureCut& cut, MediaStore& media) {
     PixelRect box = pixels_of(cut.region, page.width(), page.height());
     if (box.width < smallest_side || box.height < smallest_side) return std::nullopt;
     if (!cut.only_ink) box = with_whole_edges(page, box);
@@ -210,8 +209,10 @@ std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page, cons
             rect.y -= box.y;
             print.push_back(rect);
         }
-        picture = keep_ink(std::move(*picture), print);
-        if (!picture) return std::nullopt;
+        const PixelRect ink = keep_ink(*picture, print);
+        if (ink.empty()) return std::nullopt;
+        picture = cut_out(*picture, ink);
+        box = {box.x + ink.x, box.y + ink.y, ink.width, ink.height};
     } else {
         whiten_paper(*picture);
     }
@@ -227,10 +228,20 @@ std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page, cons
     const auto extent = [&](float twips) {
         return to_integer<std::uint32_t>(std::round(twips * scale)) * emu_per_twip;
     };
+    const auto left = static_cast<float>(box.x), top = static_cast<float>(box.y);
+    return CutPicture{
+        {*item, extent(width), extent(height), std::nullopt},
+        {left, top, left + static_cast<float>(box.width), top + static_cast<float>(box.height)}};
+}
+
+std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page, const PictureCut& cut,
+                                                      MediaStore& media) {
+    auto cut_out = cut_picture(page, cut, media);
+    if (!cut_out) return std::nullopt;
     Paragraph paragraph;
     paragraph.align = Align::Center;
     paragraph.spacing = Spacing{100, 140, 240, false};
-    paragraph.runs.push_back({{}, Picture{*item, extent(width), extent(height)}});
+    paragraph.runs.push_back({{}, cut_out->picture});
     return paragraph;
 }
 

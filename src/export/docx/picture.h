@@ -26,8 +26,17 @@ struct PictureCut {
 // coloured ink goes on over its edges.
 [[nodiscard]] Box with_whole_ink(const RgbImage& page, const Box& part);
 
-// Cuts a region out of the page picture and puts it into a centred paragraph, as large as it
-// is on the page. None for a region without size, or without ink when only that counts.
+struct CutPicture {
+    Picture picture;
+    Box region;  // what it shows of the page, in its pixels
+};
+
+// Cuts a region out of the page picture, as large as it is on the page. None for a region without
+// size, or without ink when only that counts.
+[[nodiscard]] std::optional<CutPicture> cut_picture(const RgbImage& page, const PictureCut& cut,
+                                                    MediaStore& media);
+
+// The same in a centred paragraph of its own.
 [[nodiscard]] std::optional<Paragraph> build_docx_picture_paragraph(const RgbImage& page,
                                                                     const PictureCut& cut, MediaStore& media);
 

@@ -42,7 +42,7 @@ bool is_signed_below(const Row& row, const BodyContext& body) {
                const Box ink = polygon_box(region.polygon);
                return (region.role == LayoutRole::Figure || region.role == LayoutRole::Seal) &&
                       ink.width() < 0.3f * body.page.width && ink.height() < 8 * line_height &&
-                      ink.center().y > box.y1 && ink.y0 < box.y1 + 2.5f * line_height;
+                      ink.center().y > box.y1 && ink.y0 < box.y1 + 5 * line_height;
            });
 }
 

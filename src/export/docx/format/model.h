@@ -32,9 +32,16 @@ struct LineBreak {};
 struct TabCharacter {};
 struct PageNumber {};  // of the page that it stands on
 struct Picture {
+    // Behind the text, and without any room of its own: how far it begins right of the column and
+    // below the top of its paragraph.
+    struct Behind {
+        std::int64_t x = 0;
+        std::int64_t y = 0;
+    };
     std::size_t media = 0;  // what MediaStore::add gave
     std::uint32_t width = 0;
     std::uint32_t height = 0;
+    std::optional<Behind> behind;  // none: stands in the text like a letter
 };
 
 struct Run {
