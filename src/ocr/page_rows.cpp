@@ -10,6 +10,7 @@
 #include "ocr/leaders.h"
 #include "ocr/row_grouping.h"
 #include "ocr/rules.h"
+#include "ocr/strokes.h"
 
 namespace lumora::ocr {
 namespace {
@@ -237,6 +238,7 @@ Result<Page> find_page_rows(const RgbImage& image, const preprocess::PictureFact
         cell ? cell_letter_height(find_blobs(ink)) : usual_height(find_blobs(ink));
     const auto dark_areas = invert_dark_areas(page.grey, letter, page.paper);
     if (!dark_areas.empty()) ink = find_ink(page.grey);
+    lift_strokes(page.grey, ink, letter, page.paper);
     const Rules rules = erase_rules(page.grey, ink, letter, page.paper);
     std::vector<Blob> upright = rules.upright;
     page.blobs = find_blobs(ink);
