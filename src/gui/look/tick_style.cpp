@@ -8,6 +8,39 @@
 
 namespace lumora::gui {
 
+QIcon TickStyle::standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const {
+    switch (icon) {
+        case SP_FileDialogBack:
+        case SP_ArrowBack:
+            return glyph_icon(0xE138);
+        case SP_ArrowForward:
+            return glyph_icon(0xE13A);
+        case SP_FileDialogToParent:
+            return glyph_icon(0xE08E);
+        case SP_FileDialogNewFolder:
+            return glyph_icon(0xE258);
+        case SP_FileDialogListView:
+            return glyph_icon(0xE464);
+        case SP_FileDialogDetailedView:
+            return glyph_icon(0xE476);
+        case SP_DirIcon:
+        case SP_DirOpenIcon:
+        case SP_DirClosedIcon:
+        case SP_DirHomeIcon:
+        case SP_DesktopIcon:
+        case SP_ComputerIcon:
+        case SP_DriveHDIcon:
+            return glyph_icon(0xE256, theme::start_accent);
+        case SP_FileIcon:
+            return glyph_icon(0xE23A);
+        default:
+            // Buttons say what they do.
+            return icon >= SP_DialogOkButton && icon <= SP_DialogNoButton
+                       ? QIcon()
+                       : QProxyStyle::standardIcon(icon, option, widget);
+    }
+}
+
 void TickStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                               const QWidget* widget) const {
     const bool round = element == PE_IndicatorRadioButton;

@@ -24,6 +24,7 @@ struct MenuSwitch {
 };
 struct MenuSwitches {
     std::vector<MenuSwitch> ocr, view, panels;
+    std::function<void()> change_capture_key;
 };
 
 [[nodiscard]] QMenuBar* make_menu_bar(const CommandActions& actions, const MenuSwitches& switches);

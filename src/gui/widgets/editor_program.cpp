@@ -69,6 +69,7 @@ MainWindow& EditorProgram::main_window() {
                 state_.insert_pages_from_files(std::move(files), position);
             });
         };
+        main_window_->on_change_capture_key = [this] { change_capture_key_(); };
         main_window_->may_close = [this] { return may_close(); };
         main_window_->update_button().on_restart = [this] { restart_for_update(); };
         if (updates_) main_window_->update_button().refresh(*updates_);
@@ -106,6 +107,7 @@ void EditorProgram::use_tray() {
 void EditorProgram::offer_capture(const CaptureEntries& entries) {
     if (tray_) tray_->offer_capture(entries);
     start_window_.offer_capture(entries);
+    change_capture_key_ = entries.change_key;
 }
 
 void EditorProgram::keep_windows_hidden(bool hidden) {

@@ -70,6 +70,7 @@ class EditorProgram {
     QTimer poll_;
     StartWindow start_window_;
     std::unique_ptr<Tray> tray_;
+    std::function<void()> change_capture_key_ = [] {};
     QTimer tray_watch_;  // runs while no window is shown
     bool keeps_hidden_ = false;
     Leaving leaving_ = Leaving::No;     // else closing the window ends the program
