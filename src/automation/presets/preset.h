@@ -55,7 +55,7 @@ struct SplitByBlankSeparator {
 struct CompressPdf {
     std::uint32_t target_dpi = 240;
     std::uint8_t jpeg_quality = 86;
-    std::uint64_t max_bytes = 0;  // above 0, both give way for it; files of presets don't know it
+    std::uint64_t max_bytes = 0;  // above 0, both give way for it
     bool operator==(const CompressPdf&) const = default;
 };
 // In old files only; a preset with it can no longer run.

@@ -46,7 +46,9 @@ struct StepWriter {
         return {{"drop_separator_blanks", step.drop_separator_blanks}};
     }
     Json operator()(const CompressPdf& step) const {
-        return {{"target_dpi", step.target_dpi}, {"jpeg_quality", step.jpeg_quality}};
+        Json json{{"target_dpi", step.target_dpi}, {"jpeg_quality", step.jpeg_quality}};
+        if (step.max_bytes) json["max_bytes"] = step.max_bytes;
+        return json;
     }
     Json operator()(const LegacySizeSplit&) const { return Json::object(); }
     Json operator()(const auto&) const { return nullptr; }
@@ -71,6 +73,7 @@ void read_payload(StrictRecord& record, SplitByBlankSeparator& step) {
 void read_payload(StrictRecord& record, CompressPdf& step) {
     record.required("target_dpi", step.target_dpi);
     record.required("jpeg_quality", step.jpeg_quality);
+    record.optional("max_bytes", step.max_bytes);
 }
 void read_payload(StrictRecord& /*any*/, LegacySizeSplit& /*step*/) {}
 

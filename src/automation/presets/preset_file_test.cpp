@@ -58,7 +58,7 @@ TEST(PresetFile, RefusesSlips) {
         {R"({"NormalizePaperA4": {"policy": {"FitA4Auto": null}}})",
          NormalizePaperA4{PageFitMode::FitA4Auto}},
         {R"({"CompressPdf": [200, 70]})", CompressPdf{200, 70}},
-        {R"({"CompressPdf": [200, 70, 1]})", {}},
+        {R"({"CompressPdf": [200, 70, 0, 1]})", {}},
         {R"({"CompressPdf": {"target_dpi": 200}})", {}},
         {R"({"CompressPdf": {"target_dpi": 200, "jpeg_quality": 300}})", {}},
         {R"({"CompressPdf": {"target_dpi": 200.5, "jpeg_quality": 30}})", {}},

@@ -22,6 +22,7 @@ struct PresetFileOutcome {
     std::vector<std::filesystem::path> outputs;  // in the order written, also those before a failure
     std::vector<std::string> notes;              // pages that a step could not handle
     std::optional<std::string> error;
+    bool cancelled = false;  // the user stopped it: no fault of the file
 };
 
 // "{name}_sach.pdf" and "scan01" give "scan01_sach.pdf". Without "{name}" the template is put behind

@@ -87,12 +87,17 @@ class CleanScanDialog : public ToolDialog {
         content().addWidget(view_, 1);
         legend_ = make_label({}, "dim");
         content().addWidget(legend_);
-        text_warning_ = make_label(
+        const auto add_warning = [&](const char* text) {
+            QLabel* warning = make_label(text, "warning");
+            warning->setWordWrap(true);
+            content().addWidget(warning);
+            return warning;
+        };
+        text_warning_ = add_warning(
             "Một số trang có lớp văn bản. Khi được chuyển thành ảnh, các trang đó sẽ mất khả năng tìm và "
-            "chọn chữ trong PDF.",
-            "warning");
-        text_warning_->setWordWrap(true);
-        content().addWidget(text_warning_);
+            "chọn chữ trong PDF.");
+        ocr_warning_ =
+            add_warning("Một số trang đã có kết quả OCR. Sau khi xử lý, các trang đó cần được OCR lại.");
         apply_ = add_main_button({});
         connect(apply_, &QPushButton::clicked, this, [this] { apply(); });
         show_zoom();
@@ -196,6 +201,9 @@ class CleanScanDialog : public ToolDialog {
         text_warning_->setVisible(makes_pictures && std::ranges::any_of(pages_, [&](std::size_t page) {
                                       return state().page_has_text_layer(page);
                                   }));
+        ocr_warning_->setVisible(makes_pictures && std::ranges::any_of(pages_, [&](std::size_t page) {
+                                     return state().page_summary(page).status == PageStatus::Done;
+                                 }));
         apply_->setText(QString("Áp dụng cho %1 trang").arg(pages_.size()));
         const std::size_t page =
             pages_.contains(state().current_page()) ? state().current_page() : *pages_.begin();
@@ -269,7 +277,7 @@ class CleanScanDialog : public ToolDialog {
     PagePositions pages_;
     std::optional<std::pair<std::size_t, ScanEditKind>> previewed_;
 
-    QLabel *shown_page_, *legend_, *text_warning_;
+    QLabel *shown_page_, *legend_, *text_warning_, *ocr_warning_;
     QToolButton *detail_, *fit_;
     CompareView* view_;
     QPushButton* apply_;

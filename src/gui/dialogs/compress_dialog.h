@@ -7,7 +7,7 @@ class QWidget;
 namespace lumora::gui {
 
 // Makes the open document smaller: first one page on trial, before and after side by side, then all of
-// it, saved as a copy.
-void open_compress_dialog(QWidget& window, EditorState& state);
+// it, saved as a copy. `below_5mb`: the aim that is set at first.
+void open_compress_dialog(QWidget& window, EditorState& state, bool below_5mb);
 
 }  // namespace lumora::gui

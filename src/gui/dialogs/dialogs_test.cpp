@@ -136,6 +136,16 @@ TEST_F(DialogsTest, CoversWhatIsTickedAndShowsItOnThePage) {
     }));
 }
 
+TEST_F(DialogsTest, AFileThatComesInWaitsForTheDialog) {
+    open_pages("..");
+    QPointer dialog = run(Command::WatermarkAndPageNumbers);
+    const auto other = folder_ / "1.png";
+    state().open_files({other});
+    EXPECT_FALSE(QTest::qWaitFor([&] { return state().tabs().size() > 1; }, 500));
+    ASSERT_TRUE(press(dialog, "Đóng"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return state().tabs().size() > 1; }));
+}
+
 TEST_F(DialogsTest, CompressesATrialPageThenTheDocument) {
     open_pages("..");
     QPointer dialog = run(Command::CompressPdf);

@@ -21,13 +21,19 @@ namespace {
 
 class PersonalDataDialog : public ToolDialog {
   public:
-    PersonalDataDialog(QWidget& window, EditorState& state, bool cover_all)
+    PersonalDataDialog(QWidget& window, EditorState& state, PageOverlays& overlays, bool cover_all)
         : ToolDialog(window, state, "Che thông tin nhạy cảm"), review_(state), preview_(state.tool_tasks()) {
         set_description("Lưu PDF sẽ đóng cứng vùng che, không thể lộ chữ.");
         findings_ = new QWidget;
         content().addWidget(findings_, 1);
         make_findings();
         findings_->hide();
+        draw_ = add_button("Vẽ khung che thủ công (K)");
+        draw_->hide();
+        connect(draw_, &QPushButton::clicked, this, [this, &overlays] {
+            accept();
+            overlays.begin_redaction_frame();
+        });
         cover_ = add_main_button({});
         cover_->hide();
         connect(cover_, &QPushButton::clicked, this, [this] { review_.confirm_auto_redaction(style()); });
@@ -36,6 +42,7 @@ class PersonalDataDialog : public ToolDialog {
         connect(&redraw_, &QTimer::timeout, this, [this] {
             if (review_.detections()) refresh();
         });
+        review_.on_covered = [&overlays](const OverlayRef& first) { overlays.select(first); };
         review_.on_changed = [this] { follow_review(); };
         cover_all ? review_.scan_sensitive_info() : review_.scan_sensitive_info_command();
         follow(review_.task(), "Đã tìm trong %1/%2 trang");
@@ -100,6 +107,7 @@ class PersonalDataDialog : public ToolDialog {
 
     void show_found() {
         const std::vector<Finding>& found = *review_.detections();
+        draw_->show();
         if (found.empty())
             return show_message("Không tìm thấy mục nhạy cảm. Dùng công cụ Vẽ khung che (K).", "warning");
         set_description(
@@ -184,24 +192,24 @@ class PersonalDataDialog : public ToolDialog {
     QListWidget* list_;
     PictureView* picture_;
     QRadioButton* paper_;
-    QPushButton* cover_;
+    QPushButton *draw_, *cover_;
     FollowedTask preview_;
     QTimer redraw_;
 };
 
-void open(QWidget& window, EditorState& state, bool cover_all) {
+void open(QWidget& window, EditorState& state, PageOverlays& overlays, bool cover_all) {
     if (!state.page_count() || !state.commit_pending_text_edit()) return;
-    (new PersonalDataDialog(window, state, cover_all))->open();
+    (new PersonalDataDialog(window, state, overlays, cover_all))->open();
 }
 
 }  // namespace
 
-void cover_personal_data(QWidget& window, EditorState& state) {
-    open(window, state, true);
+void cover_personal_data(QWidget& window, EditorState& state, PageOverlays& overlays) {
+    open(window, state, overlays, true);
 }
 
-void open_personal_data_dialog(QWidget& window, EditorState& state) {
-    open(window, state, false);
+void open_personal_data_dialog(QWidget& window, EditorState& state, PageOverlays& overlays) {
+    open(window, state, overlays, false);
 }
 
 }  // namespace lumora::gui

@@ -33,7 +33,7 @@ void EditorState::insert_pages_from_files(std::vector<std::filesystem::path> pat
 }
 
 void EditorState::take_next_request() {
-    if (requests_.empty() || ocr_.running()) return;
+    if (requests_.empty() || reads_request_ || holds_files_ || ocr_.running()) return;
     const FileRequest& request = requests_.front();
     std::error_code error;
     const std::filesystem::path path = std::filesystem::canonical(request.paths.front(), error);
@@ -52,12 +52,25 @@ void EditorState::take_next_request() {
                 files->emplace_back(file, load_source_file(context, file, open_projects));
             return [this, files] { finish_request(std::move(*files)); };
         });
+    reads_request_ = started.has_value();
     if (started) return;
     requests_.clear();
     notify(NoticeKind::Error, "Lỗi mở tệp: " + started.error().message);
 }
 
+void EditorState::hold_files(bool hold) {
+    holds_files_ = hold;
+    if (hold) return;
+    if (auto files = std::exchange(read_files_, std::nullopt)) return finish_request(std::move(*files));
+    take_next_request();
+}
+
 void EditorState::finish_request(std::vector<OpenedFile> files) {
+    if (holds_files_) {
+        read_files_ = std::move(files);
+        return;
+    }
+    reads_request_ = false;
     const FileRequest request = std::move(requests_.front());
     requests_.pop_front();
     std::span<OpenedFile> rest = files;

@@ -80,12 +80,6 @@ Result<std::shared_ptr<const std::vector<pdf_ops::PageSearchText>>> PdfSearch::T
     return shared;
 }
 
-bool PdfSearch::can_search() const {
-    for (std::size_t position = 0; position < state_.page_count(); ++position)
-        if (state_.page_has_text_layer(position)) return true;
-    return false;
-}
-
 void PdfSearch::forget() {
     task_.cancel();
     pages_.reset();

@@ -27,8 +27,6 @@ class PdfSearch {
         bool operator==(const Hit&) const = default;
     };
 
-    [[nodiscard]] bool can_search() const;  // some page has a text layer
-
     // Each key in the search field: the old hits no longer fit.
     void set_text(std::string text);
 

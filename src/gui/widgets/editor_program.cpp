@@ -192,7 +192,7 @@ void EditorProgram::apply_file_action(automation::FileAction action,
     state_.insert_pages_from_files(std::move(files), {}, [this, action] {
         if (action == FileAction::MergeA4)
             set_page_fit_mode(state_, pdf_ops::PageScope::AllPages, PageFitMode::FitA4Auto);
-        if (action == FileAction::Compress5Mb) main_window().actions()[Command::CompressPdf]->trigger();
+        if (action == FileAction::Compress5Mb) main_window().actions().compress_below_5mb();
         if (action == FileAction::OcrPro) state_.start_ocr_for_selection(false);
     });
 }
@@ -242,6 +242,16 @@ bool EditorProgram::may_close() {
         // A file that is being written is worth the wait.
         state_.notify(NoticeKind::Notice, "Đang ghi tệp, cửa sổ sẽ đóng khi xong.");
         QTimer::singleShot(200, main_window_.get(), [=] { close_again(given_up); });
+        return false;
+    }
+    if (const std::string work = state_.unfinished_work(); !work.empty() && !gives_up_work_) {
+        ask(*main_window_, "Đang xử lý", to_qstring(work),
+            {{"Dừng và thoát",
+              [this] {
+                  gives_up_work_ = true;
+                  main_window_->close();
+              }},
+             {"Tiếp tục xử lý", {}}});
         return false;
     }
     for (std::size_t i = 0; i < state_.tabs().size(); ++i) {

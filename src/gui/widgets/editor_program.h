@@ -74,6 +74,7 @@ class EditorProgram {
     QTimer tray_watch_;  // runs while no window is shown
     bool keeps_hidden_ = false;
     Leaving leaving_ = Leaving::No;     // else closing the window ends the program
+    bool gives_up_work_ = false;        // what still runs may be broken off
     std::set<std::uint64_t> given_up_;  // tabs whose changes the user does not want
     std::unique_ptr<Updates> updates_;
     QTimer updates_poll_;

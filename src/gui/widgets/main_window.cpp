@@ -46,6 +46,9 @@ MainWindow::MainWindow(EditorState& state, PagePictures& pictures, const AddComm
     panes->setContentsMargins(0, 0, 0, 0);
     panes->addWidget(canvas_);
     panes->addWidget(grid_);
+    middle_pane->setFocusProxy(canvas_);
+    search_ = new PdfSearchCard(*middle_pane, state_);
+    search_->on_changed = [this] { canvas_->show_search(search_->search()); };
     workspace_ = new Workspace(*make_page_column(), *middle_pane, *lines_, *tables_);
     workspace_->on_brought_forward = [this](const QWidget& panel) {
         DisplayOptions display = state_.display();
@@ -111,6 +114,7 @@ void MainWindow::connect_commands() {
     actions_.on(CloseTab, [this] { close_tab_with_question(*this, state_, state_.active_tab()); });
     actions_.on(Undo, [this] { state_.undo_last_action(); });
     actions_.on(Redo, [this] { state_.redo_last_undone(); });
+    actions_.on(FindTextInPdf, [this] { search_->open(); });
     actions_.on(SaveEdit, [this] {
         state_.commit_line_edit_command();
         if (state_.edited_line()) lines_->focus_text();
@@ -300,6 +304,7 @@ void MainWindow::refresh(unsigned changed) {
     regions_->refresh(changed);
     show_page_grid(state_.tab() && state_.tab()->show_page_grid);
     grid_->refresh(changed);
+    search_->refresh(changed);
     lines_->refresh(changed);
     if (changed & (ChangedTabs | ChangedPage | ChangedPages | ChangedDisplay)) cards_->refresh();
     tables_->refresh(changed);

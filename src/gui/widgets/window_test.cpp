@@ -4,11 +4,13 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMenuBar>
 #include <QScrollArea>
 #include <QTest>
 
 #include "gui/widgets/window_fixture.h"
+#include "render/test_pdf.h"
 
 namespace lumora::gui {
 namespace {
@@ -96,6 +98,26 @@ TEST_F(WindowTest, EveryButtonAndFieldHasAName) {
                 << widget->metaObject()->className() << " in "
                 << widget->parentWidget()->metaObject()->className() << widget->toolTip().toStdString();
         }
+}
+
+TEST_F(WindowTest, SearchesThePdfWithTheKeysAlone) {
+    const TestPdfFile file(make_test_pdf({{test_pdf_text("the first page", 100, 700)},
+                                          {test_pdf_text("page number two", 100, 700)},
+                                          {test_pdf_text("two more of them", 100, 700)}}));
+    show(file.path);
+    QTest::keyClick(&window(), Qt::Key_F, Qt::ControlModifier);
+    auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    ASSERT_TRUE(field);
+    type_over("two");
+    for (const std::size_t page : {1, 2, 1}) {
+        QTest::keyClick(field, Qt::Key_Return);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return state().current_page() == page; })) << page;
+    }
+    QTest::keyClick(field, Qt::Key_Return, Qt::ShiftModifier);
+    EXPECT_EQ(state().current_page(), 2U);
+    QTest::keyClick(field, Qt::Key_Escape);
+    EXPECT_FALSE(field->isVisible());
+    EXPECT_TRUE(canvas().hasFocus());
 }
 
 TEST_F(WindowTest, ReturnsToTheStartWindow) {

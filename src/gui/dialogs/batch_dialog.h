@@ -1,0 +1,13 @@
+#pragma once
+
+#include "gui/state/batch_session.h"
+
+class QWidget;
+
+namespace lumora::gui {
+
+// Runs the same steps over many files, and keeps presets. A run goes on when the dialog is closed; opened
+// again, it shows how far that is.
+void open_batch_dialog(QWidget& window, EditorState& state, BatchSession& batch);
+
+}  // namespace lumora::gui

@@ -1,0 +1,84 @@
+#include "gui/state/batch_session.h"
+
+#include "gui/state/editor_fixture.h"
+
+namespace lumora::gui {
+namespace {
+
+using namespace automation;
+
+class Batches : public EditorTest {
+  protected:
+    void finish(BatchSession& batch) {
+        while (batch.running()) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        finish_background();
+    }
+
+    std::filesystem::path presets_ = folder_ / "presets.json";
+};
+
+TEST_F(Batches, QueueHoldsEachFileOnceInNaturalOrder) {
+    BatchSession batch(*editor_, folder_ / "out", presets_);
+    const auto scans = folder_ / "scans";
+    std::filesystem::create_directories(scans / "sub");
+    for (const char* name : {"B10.png", "b2.png", "a.pdf", "n.txt", "sub/c.pdf"})
+        std::ofstream(scans / name) << "x";
+    EXPECT_EQ(batch.add_batch_inputs({scans}), 3u);
+    EXPECT_EQ(batch.settings.inputs,
+              (std::vector<std::filesystem::path>{scans / "a.pdf", scans / "b2.png", scans / "B10.png"}));
+    EXPECT_EQ(batch.add_batch_inputs({scans / "b2.png"}), 0u);
+    batch.settings.filter = "b*";
+    EXPECT_EQ(batch.batch_input_files().size(), 2u);
+}
+
+TEST_F(Batches, PresetsKeepWhatHasNoSwitch) {
+    const std::vector<AutomationPreset> stored = {
+        {"mine",
+         "Của tôi",
+         "",
+         "{name}_x.pdf",
+         {CompressPdf{200, 80, 5'000'000}, RunOcr{}, ExportDocx{}},
+         true},
+        {"old", "Cũ", "", "{name}_y.pdf", {LegacySizeSplit{}, BeautifyScan{}}, true}};
+    ASSERT_TRUE(save_preset_store(stored, presets_));
+    BatchSession batch(*editor_, folder_ / "out", presets_);
+    const std::size_t builtin = builtin_presets().size();
+    ASSERT_EQ(batch.presets().size(), builtin + 2);
+    batch.select_preset(builtin);
+    EXPECT_EQ(batch.steps(), stored[0].steps);
+    batch.settings.beautify = true;
+    ASSERT_TRUE(batch.save_batch_preset());
+    EXPECT_EQ(batch.presets().size(), builtin + 2) << "the same name is the same preset";
+    EXPECT_EQ(BatchSession(*editor_, {}, presets_).presets()[builtin].steps,
+              (std::vector<AutomationStep>{BeautifyScan{}, CompressPdf{200, 80, 5'000'000}, RunOcr{},
+                                           ExportDocx{}}));
+
+    batch.select_preset(builtin + 1);
+    batch.add_batch_inputs({write_scan("a.png", {})});
+    EXPECT_EQ(batch.start_batch_run(), "Preset cũ có bước chia theo MB. Hãy chỉnh và lưu lại Preset.");
+    ASSERT_TRUE(batch.save_batch_preset());
+    EXPECT_FALSE(batch.has_outdated_step());
+    EXPECT_TRUE(batch.delete_custom_preset());
+    batch.select_preset(0);
+    EXPECT_FALSE(batch.delete_custom_preset()) << "everybody has it";
+    batch.begin_new_preset();
+    EXPECT_FALSE(batch.save_batch_preset()) << "no name";
+}
+
+TEST_F(Batches, RunsGoOnWithGoodFilesAndTellOfBadOnes) {
+    BatchSession batch(*editor_, folder_ / "out", presets_);
+    EXPECT_EQ(batch.start_batch_run(), "Không có tệp nào khớp bộ lọc wildcard trong hàng đợi.");
+    std::ofstream(folder_ / "bad.pdf") << "no pdf";
+    batch.add_batch_inputs({write_scan("a.png", {}), folder_ / "bad.pdf"});
+    batch.begin_new_preset();
+    EXPECT_EQ(batch.start_batch_run(), "Vui lòng chọn ít nhất 1 tính năng tự động trước khi chạy hàng loạt.");
+    batch.settings.balance_a4 = true;
+    ASSERT_EQ(batch.start_batch_run(), "");
+    finish(batch);
+    EXPECT_EQ(batch.status().results.size(), 2u);
+    EXPECT_TRUE(std::filesystem::exists(folder_ / "out" / "a_sua.pdf"));
+    EXPECT_EQ(notices_.back(), "Đã xử lý 1 tệp, 1 tệp bị lỗi.");
+}
+
+}  // namespace
+}  // namespace lumora::gui
