@@ -71,6 +71,28 @@ TEST_F(DocumentTools, WordsComeFromTheBestSource) {
     EXPECT_NEAR(words.get()->boxes[0].rect.x0, 0.05f, 0.001);
 }
 
+TEST_F(DocumentTools, AMarkStaysInItsColumn) {
+    std::string content;
+    for (int line = 0; line < 4; ++line)
+        content += test_pdf_text("left text", 60, 700 - 16 * line, 12) +
+                   test_pdf_text("right text", 300, 693 - 16 * line, 12);  // half a line lower
+    const TestPdfFile file(make_test_pdf({{content}}));
+    open(file.path);
+    CurrentPageWords words(*editor_);
+    EXPECT_FALSE(words.get());
+    finish_background();
+    const auto& boxes = words.get()->boxes;
+    const auto first =
+        std::ranges::min_element(boxes, {}, [](const auto& b) { return b.rect.x0 + b.rect.y0; });
+    const NormRect& r = first->rect;
+    const float line = 16 / 842.0f;
+    const auto marked = pdf_ops::compute_smart_markup_rects(
+        words.get()->view(), TextMarkKind::Highlight, {r.x0, (r.y0 + r.y1) / 2},
+        {r.x0 + 0.06f, (r.y0 + r.y1) / 2 + 2 * line}, false);
+    EXPECT_EQ(marked.size(), 3u);
+    for (const NormRect& rect : marked) EXPECT_LT(rect.x1, 0.5f);
+}
+
 TEST_F(DocumentTools, AreCutIntoNamedFiles) {
     const TestPdfFile file(make_test_pdf(std::vector<TestPdfPage>(10, text_page("x"))));
     open(file.path);

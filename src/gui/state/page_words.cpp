@@ -1,6 +1,7 @@
 #include "gui/state/page_words.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "base/text.h"
@@ -13,20 +14,54 @@ namespace {
 
 using Words = CurrentPageWords::Words;
 
+// A line of text in one column, and its words.
+struct TextLine {
+    NormRect rect;
+    std::vector<NormRect> words;
+    std::uint64_t block = 0;
+};
+
+// Lines right below one another are one block: a paragraph, or the cells of a column. From 1.
+void find_blocks(std::vector<TextLine>& lines) {
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const NormRect& line = lines[i].rect;
+        const auto is_below = [&](const TextLine& above) {
+            const float shared = std::min(line.x1, above.rect.x1) - std::max(line.x0, above.rect.x0);
+            const float narrower = std::min(line.x1 - line.x0, above.rect.x1 - above.rect.x0);
+            const float gap = line.y0 - above.rect.y1, height = above.rect.y1 - above.rect.y0;
+            return shared > narrower / 2 && gap > -height / 2 && gap < height;
+        };
+        const auto before = std::span(lines).first(i);
+        const auto above = std::ranges::find_if(before, is_below);
+        lines[i].block = above == before.end() ? i + 1 : above->block;
+    }
+}
+
 Words words_of_pdf_text(PdfReader& pdf, const PageSlot& slot) {
     const auto spans =
-        pdf.extract_pdf_page_text(slot.source.path, static_cast<std::uint32_t>(slot.source.page_index));
-    std::vector<NormRect> boxes;
-    if (spans)
-        for (const PdfTextSpan& span : *spans) {
-            if (is_blank(span.text)) continue;
-            const auto& [x0, y0, x1, y1] = span.bounds_norm;
-            for (const NormRect& word : pdf_ops::estimate_word_boxes_from_text(span.text, {x0, y0, x1, y1}))
-                if (const auto shown = rotate_normalized_rect({word.x0, word.y0, word.x1, word.y1},
-                                                              slot.rotation, slot.crop))
-                    boxes.push_back(*shown);
+        pdf.extract_pdf_page_words(slot.source.path, static_cast<std::uint32_t>(slot.source.page_index));
+    std::vector<TextLine> lines;
+    for (const auto& span : spans.value_or(std::vector<std::vector<PdfTextSpan>>())) {
+        TextLine line{{1, 1, 0, 0}, {}};
+        for (const PdfTextSpan& word : span) {
+            const auto& [x0, y0, x1, y1] = word.bounds_norm;
+            const auto shown = rotate_normalized_rect({x0, y0, x1, y1}, slot.rotation, slot.crop);
+            if (!shown || is_blank(word.text)) continue;
+            line.words.push_back(*shown);
+            line.rect = {std::min(line.rect.x0, shown->x0), std::min(line.rect.y0, shown->y0),
+                         std::max(line.rect.x1, shown->x1), std::max(line.rect.y1, shown->y1)};
         }
-    return {pdf_ops::group_boxes_into_text_lines(boxes), {}};
+        if (!line.words.empty()) lines.push_back(std::move(line));
+    }
+    std::ranges::stable_sort(lines, {}, [](const TextLine& line) { return line.rect.y0 + line.rect.y1; });
+    find_blocks(lines);
+    Words words;
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        for (const NormRect& word : lines[i].words) {
+            words.boxes.push_back({word, i});
+            words.blocks.push_back(lines[i].block);
+        }
+    return words;
 }
 
 // The number of the cell that a line stands in, counted over all tables from 1; 0: none.
