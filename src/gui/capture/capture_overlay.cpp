@@ -131,7 +131,9 @@ CaptureOverlay::CaptureOverlay(DesktopPicture desktop, CommandContext& context, 
       options_(options),
       editing_(desktop_.pixels.width(), desktop_.pixels.height(),
                [this](const PixelRect& part) {
-                   return pdf_ops::detect_text_boxes_in_image(desktop_.cut_out(part));
+                   auto words = pdf_ops::detect_text_boxes_in_image(desktop_.cut_out(part));
+                   pdf_ops::cut_lines_at_gaps(words);
+                   return words;
                }),
       sharp_(options.sharp) {
     for (const ScreenPart& part : desktop_.screens) screens_.push_back(std::make_unique<Screen>(*this, part));

@@ -98,7 +98,10 @@ Words words_of_record(const Page& page, const PageSlot& slot) {
 Words words_in_picture(PdfReader& pdf, const PageSlot& slot) {
     auto picture = pdf_ops::load_page_slot_image_scaled(pdf, slot.source, 120, 1'100);
     if (!picture) return {};
-    return {pdf_ops::detect_text_boxes_in_image(pdf_ops::apply_slot_geometry(std::move(*picture), slot)), {}};
+    Words words{pdf_ops::detect_text_boxes_in_image(pdf_ops::apply_slot_geometry(std::move(*picture), slot)),
+                {}};
+    pdf_ops::cut_lines_at_gaps(words.boxes);
+    return words;
 }
 
 Words find_words(PdfReader& pdf, const PageSlot& slot, const Page* record) {

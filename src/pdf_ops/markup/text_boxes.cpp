@@ -25,6 +25,7 @@ struct InkGrid {
     std::uint32_t image_width = 0;
     std::uint32_t image_height = 0;
     std::vector<std::uint8_t> ink;
+    std::vector<std::uint8_t> uprights;  // where upright rules stood; empty when there are none
 
     [[nodiscard]] const std::uint8_t* row(std::size_t y) const { return ink.data() + y * width; }
 };
@@ -75,6 +76,46 @@ InkGrid find_ink(const RgbImage& image) {
     return grid;
 }
 
+// Rules of tables would join all their rows to one picture. `index` gives the cell at a place along the
+// rule and across it.
+template <typename Index>
+void find_rules(const InkGrid& grid, std::size_t length, std::size_t breadth, std::size_t shortest,
+                const Index& index, std::vector<std::size_t>& rules) {
+    constexpr std::size_t thickest = 3;
+    const auto is_thin = [&](std::size_t along, std::size_t across) {
+        std::size_t first = across, last = across;
+        while (first > 0 && across - first < thickest && grid.ink[index(along, first - 1)]) --first;
+        while (last + 1 < breadth && last - first < thickest && grid.ink[index(along, last + 1)]) ++last;
+        return last - first < thickest;
+    };
+    for (std::size_t across = 0; across < breadth; ++across)
+        for (std::size_t at = 0, start = 0; at <= length; ++at) {
+            if (at < length && grid.ink[index(at, across)]) continue;
+            const std::size_t run = at - start;
+            if (run >= shortest && (is_thin(start + run / 4, across) || is_thin(start + 2 * run / 3, across)))
+                for (std::size_t i = start; i < at; ++i) rules.push_back(index(i, across));
+            start = at + 1;
+        }
+}
+
+void erase_rules(InkGrid& grid) {
+    const std::size_t w = grid.width, h = grid.height;
+    std::vector<std::size_t> rules;  // no letter is as high, and no stroke of a word as wide
+    find_rules(
+        grid, h, w, std::max<std::size_t>(h / 16, 40), [=](auto y, auto x) { return y * w + x; }, rules);
+    if (rules.empty()) return;  // without them lines of text are underlined, which parts no rows
+    grid.uprights.resize(w * h);
+    for (const std::size_t cell : rules)  // with their blurred edges
+        for (const std::size_t near :
+             {cell - std::min<std::size_t>(cell, 1), cell, std::min(cell + 1, w * h - 1)})
+            grid.uprights[near] = 1;
+    find_rules(
+        grid, w, h, std::max<std::size_t>(w / 16, 40), [=](auto x, auto y) { return y * w + x; }, rules);
+    for (const std::size_t cell : rules) grid.ink[cell] = 0;
+    for (std::size_t cell = 0; cell < grid.ink.size(); ++cell)
+        if (grid.uprights[cell]) grid.ink[cell] = 0;
+}
+
 class WordFinder {
   public:
     explicit WordFinder(const InkGrid& grid) : grid_(grid) {}
@@ -83,6 +124,10 @@ class WordFinder {
     void search(Range columns, Range rows, int depth) {
         if (rows.size() < 2 || columns.size() < 4) return;
         for (const Range& band : find_bands(columns, rows)) {
+            if (const auto cells = split_at_rules(columns, band); cells.size() >= 2) {
+                for (const Range& cell : cells) search(cell, band, depth);
+                continue;
+            }
             const std::vector<std::uint8_t> occupied = project(columns, band);
             if (depth < 2 && columns.size() >= 24 && share_of_page(band) > 0.055f) {
                 const auto segments = split_columns(occupied);
@@ -100,8 +145,11 @@ class WordFinder {
     std::vector<TextBox> boxes;
 
   private:
+    // A part that was cut out of a page or screen has letters as large as the whole.
     [[nodiscard]] float share_of_page(const Range& rows) const {
-        return static_cast<float>(std::max<std::size_t>(rows.size(), 1)) / static_cast<float>(grid_.height);
+        constexpr std::size_t least_page = 900;
+        return static_cast<float>(std::max<std::size_t>(rows.size(), 1)) /
+               static_cast<float>(std::max(grid_.height, least_page));
     }
 
     [[nodiscard]] std::size_t count_ink(Range columns, std::size_t y) const {
@@ -177,6 +225,22 @@ class WordFinder {
             joined.push_back(band);
         }
         return joined;
+    }
+
+    // The cells of a table row, whose texts need not stand level.
+    [[nodiscard]] std::vector<Range> split_at_rules(Range columns, Range band) const {
+        std::vector<Range> cells;
+        if (grid_.uprights.empty()) return cells;
+        bool open = false;
+        for (std::size_t x = columns.start; x < columns.end; ++x) {
+            std::size_t rule = 0;
+            for (std::size_t y = band.start; y < band.end; ++y) rule += grid_.uprights[y * grid_.width + x];
+            const bool parts = 3 * rule > 2 * band.size();
+            if (!parts && !open) cells.push_back({x, x});
+            if (!parts) cells.back().end = x + 1;
+            open = !parts;
+        }
+        return cells;
     }
 
     // Which columns of the region hold ink in the band.
@@ -265,7 +329,8 @@ class WordFinder {
 
 std::vector<TextBox> detect_text_boxes_in_image(const RgbImage& image) {
     if (image.width() < 16 || image.height() < 16) return {};
-    const InkGrid grid = find_ink(image);
+    InkGrid grid = find_ink(image);
+    erase_rules(grid);
     WordFinder finder(grid);
     finder.search({0, grid.width}, {0, grid.height}, 0);
     std::ranges::stable_sort(finder.boxes, TotalOrder{}, [](const TextBox& box) { return box.rect.x0; });

@@ -22,6 +22,10 @@ struct TextBox {
 // that nothing is known of. Takes milliseconds. Ordered from the top, then from the left.
 [[nodiscard]] std::vector<TextBox> detect_text_boxes_in_image(const RgbImage& image);
 
+// Gives the parts of a line that wide gaps keep apart lines of their own, as in columns without rules: a
+// mark that is drawn along one part then stays on it. Keys begin at 1; the order of the boxes stays.
+void cut_lines_at_gaps(std::vector<TextBox>& boxes);
+
 // The words of a line of text by the usual widths of its characters. One word takes the whole box.
 [[nodiscard]] std::vector<NormRect> estimate_word_boxes_from_text(std::string_view text, const NormRect& box);
 

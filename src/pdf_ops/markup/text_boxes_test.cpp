@@ -39,6 +39,14 @@ TEST(TextBoxes, FindsWordsOfAPicture) {
         {"dark on light", 255, 0, {}},
         {"light on dark", 20, 255, {}},
         {"a rule across the page is no word", 255, 0, {{10, 200, 710, 203}}},
+        {"nor are the frames of a table",
+         255,
+         0,
+         {{90, 90, 600, 92},
+          {90, 121, 600, 123},
+          {90, 150, 600, 152},
+          {90, 90, 92, 152},
+          {598, 90, 600, 152}}},
         {"nor is a picture", 255, 0, {{100, 300, 600, 800}}},
     };
     for (const Case& c : cases) {
@@ -66,6 +74,19 @@ TEST(TextBoxes, SplitsColumns) {
         }
     }
     EXPECT_EQ(detect_text_boxes_in_image(draw(255, 0, words)).size(), words.size());
+}
+
+// As on a screen: rows of the cells don't stand level, and only a part of the page is there.
+TEST(TextBoxes, KeepsToTheCellsOfATable) {
+    std::vector<PixelBox> words;
+    for (std::uint32_t i = 0; i < 6; ++i) words.push_back({20, 20 + i * 22, 180, 36 + i * 22});
+    for (std::uint32_t i = 0; i < 5; ++i) words.push_back({220, 31 + i * 22, 380, 47 + i * 22});
+    std::vector<PixelBox> all = words;
+    for (const std::uint32_t x : {10u, 200u, 390u}) all.push_back({x, 10, x + 2, 170});
+    for (const std::uint32_t y : {10u, 168u}) all.push_back({10, y, 392, y + 2});
+    const auto boxes = detect_text_boxes_in_image(cut_out(draw(255, 0, all), {0, 0, 400, 180}));
+    ASSERT_EQ(boxes.size(), words.size());
+    for (std::size_t i = 1; i < boxes.size(); ++i) EXPECT_NE(boxes[i].line, boxes[i - 1].line);
 }
 
 // Marks above and below the letters leave no row between the lines free of ink.
@@ -105,6 +126,33 @@ TEST(TextLines, GroupsWordsFromTheTop) {
     const NormRect nowhere{std::nanf(""), 0, 1, 1};
     const std::vector<TextBox> expected = {{left, 0}, {right, 0}, {low, 1}};
     EXPECT_EQ(group_boxes_into_text_lines(std::vector{low, nowhere, right, left, NormRect{}}), expected);
+}
+
+TEST(TextBoxes, LinesAreCutAtWideGaps) {
+    struct Case {
+        const char* name;
+        std::vector<TextBox> boxes;
+        std::vector<std::uint64_t> lines;
+    };
+    const auto box = [](std::uint64_t line, float x0, float x1, float height) {
+        return TextBox{{x0, 0.5f, x1, 0.5f + height}, line};
+    };
+    const Case cases[] = {
+        {"from right to left",
+         {box(7, 0.3f, 0.4f, 0.03f), box(7, 0, 0.1f, 0.03f), box(9, 0, 0.1f, 0.03f)},
+         {2, 1, 3}},
+        {"a wide word reaches over the gap",
+         {box(0, 0, 0.35f, 0.01f), box(0, 0.1f, 0.2f, 0.01f), box(0, 0.36f, 0.4f, 0.01f)},
+         {1, 1, 1}},
+        {"large letters have wide blanks",
+         {box(0, 0, 0.1f, 0.9f), box(0, 0.19f, 0.3f, 0.9f), box(0, 0.41f, 0.5f, 0.9f)},
+         {1, 1, 2}},
+    };
+    for (auto [name, boxes, lines] : cases) {
+        SCOPED_TRACE(name);
+        cut_lines_at_gaps(boxes);
+        for (std::size_t i = 0; i < lines.size(); ++i) EXPECT_EQ(boxes[i].line, lines[i]) << i;
+    }
 }
 
 }  // namespace
