@@ -104,6 +104,28 @@ float usual_print_size(const Page& page) {
     return percentile(std::move(sizes), 0.5);
 }
 
+// Where the lines of newspaper columns begin and end: as many as there are full lines on a usual page
+// share the outer edges. In pixels.
+std::optional<Box> outer_column_edges(const Page& page) {
+    constexpr std::size_t fewest = 12;
+    const auto width = static_cast<float>(page.width);
+    std::vector<float> left, right;
+    for (const Line& line : page.lines) {
+        if (!is_print(line)) continue;
+        const Box box = polygon_box(line.polygon);
+        if (box.x0 < 0.25f * width) left.push_back(box.x0);
+        if (box.x1 > 0.75f * width) right.push_back(box.x1);
+    }
+    const auto at_edge = [&](const std::vector<float>& places, float edge) {
+        return std::ranges::count_if(places, [&](float x) { return std::abs(x - edge) < 0.008f * width; });
+    };
+    if (left.size() < fewest || right.size() < fewest) return std::nullopt;
+    const Box edges{percentile(left, 0.3), 0, percentile(right, 0.7), 0};
+    const bool shared =
+        2 * at_edge(left, edges.x0) >= std::ssize(left) && 2 * at_edge(right, edges.x1) >= std::ssize(right);
+    return shared ? std::optional(edges) : std::nullopt;
+}
+
 // Gives the room below the text, as a share of the page.
 float sample_margins(const Page& page, MarginSamples& samples) {
     const auto width = static_cast<float>(page.width), height = static_cast<float>(page.height);
@@ -126,6 +148,8 @@ float sample_margins(const Page& page, MarginSamples& samples) {
         // Above the text there can be a stamp in small print.
         if (print_size(line) >= 0.8f * usual_size) top = std::min(top, box.y0 / height);
     }
+    if (const auto edges = outer_column_edges(page); edges && samples.left.size() < samples_needed)
+        add({edges->x0, top * height, edges->x1, bottom * height}, samples_needed);
     // A wide table says as much as a page of full lines.
     for (const lumora::Table& table : page.tables)
         if (const Box box = polygon_box(table.polygon); box.width() >= 0.7f * width) add(box, samples_needed);

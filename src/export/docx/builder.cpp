@@ -159,8 +159,10 @@ class BodyBuilder {
     const PageEntry& entry() const { return entries_[index_]; }
     std::uint32_t text_width() const {
         const std::uint32_t width = entry().text_width();
-        return columns_ ? (width - std::min(static_cast<std::uint32_t>(columns_->column_spacing), width)) / 2
-                        : width;
+        if (!columns_) return width;
+        const auto count = static_cast<std::uint32_t>(std::max<std::uint64_t>(columns_->column_count, 1));
+        return (width - std::min((count - 1) * static_cast<std::uint32_t>(columns_->column_spacing), width)) /
+               count;
     }
     bool section_ends_here() const { return ends_section(entries_, index_); }
     bool is_last_block() const { return !columns_ && block_ + 1 == entry().blocks.size(); }

@@ -97,7 +97,10 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     LineList& lines = stretch.lines;
     lines.insert(lines.end(), rows[first].lines.begin(), rows[first].lines.end());
     stretch.has_ink = bottom > 0.18f * page.height && is_signed_below(rows[first], body);
-    stretch.is_signature = stretch.has_ink || (has_cue(lines) && bottom > 0.18f * page.height);
+    // "Đại diện: Ông Nguyễn Văn Bình      Chức vụ: Giám đốc" below "BÊN A": nobody signs there.
+    const bool describes =
+        std::ranges::all_of(rows[first].lines, [](const LineView* l) { return l->text.contains(": "); });
+    stretch.is_signature = stretch.has_ink || (has_cue(lines) && !describes && bottom > 0.18f * page.height);
 
     bool moved = false;
     for (; stretch.next < rows.size() && !rows[stretch.next].is_exam && !rows[stretch.next].is_centered;

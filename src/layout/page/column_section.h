@@ -16,7 +16,8 @@ namespace lumora::layout {
 
 // Takes text in three columns or more, as on a leaflet, out of `lines`: one block for each part of
 // the page between lines that run across it.
-[[nodiscard]] std::vector<PageBlock> take_many_columns(std::vector<LineView>& lines, const PageFrame& page,
+[[nodiscard]] std::vector<PageBlock> take_many_columns(std::vector<LineView>& lines,
+                                                       std::vector<PageBlock>& others, const PageFrame& page,
                                                        const SynthesisContext& text_area);
 
 }  // namespace lumora::layout
