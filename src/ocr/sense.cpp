@@ -209,6 +209,22 @@ void make_small(Letter& letter) {
     letter.character = next_character(text, start);
 }
 
+// Text typed without any marks, as in payment orders and English: sense would put some on.
+bool is_bare(std::span<const Letter> letters) {
+    constexpr std::ptrdiff_t enough = 12;  // a Vietnamese text of that length has one
+    const auto is_letter = [](const Letter& l) { return is_alphabetic(l.character); };
+    return std::ranges::count_if(letters, is_letter) >= enough &&
+           std::ranges::none_of(letters, [&](const Letter& l) { return is_letter(l) && l.character > 127; });
+}
+
+// "thế kỷ XX", "quận Ô Môn": what ink shows as a capital is one there.
+bool is_number_or_name(std::span<const Letter> word, char32_t next) {
+    const auto is_vowel = [](const Letter& l) {
+        return base_letter(l.character) == U'O' || base_letter(l.character) == U'U';
+    };
+    return std::ranges::none_of(word, is_vowel) || (word.size() == 1 && is_uppercase(next));
+}
+
 void settle_by_sense(std::vector<Letter>& letters) {
     lower_addresses(letters);
     if (letters.size() > 1 && letters[0].character == U'.' && is_alphabetic(letters[1].character))
@@ -218,6 +234,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
     join_words(letters);
     read_dates(letters);
     const std::vector<WordPlace> words = find_words(letters);
+    const bool bare = is_bare(letters);
     const auto text_of = [&](const WordPlace& word) {
         if (word.number) return std::string(any_number);
         std::string text;
@@ -234,7 +251,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
             return usage().follows(before, text) + (after.empty() ? 0 : usage().follows(text, after));
         };
         // Among foreign words a rare Vietnamese one is no more likely than an unknown one.
-        if (usage().knows(before) || usage().knows(after))
+        if (!bare && (usage().knows(before) || usage().knows(after)))
             for (Letter& letter : word)
                 choose_form(letter, before.empty() || after.empty() ? one_neighbour : two_neighbours,
                             likelihood);
@@ -243,7 +260,9 @@ void settle_by_sense(std::vector<Letter>& letters) {
                            (!after.empty() && usage().knows(text, after));
         const bool after_small =
             n > 0 && words[n].follows && is_lowercase(letters[words[n - 1].end - 1].character);
-        lower_stray_capitals(word, usual && after_small);
+        const char32_t next =
+            n + 1 < words.size() && words[n + 1].follows ? letters[words[n + 1].begin].character : U' ';
+        lower_stray_capitals(word, usual && after_small && !is_number_or_name(word, next));
         if (usual)
             for (Letter& letter : word)
                 if (letter.confidence > fair_chance) letter.confidence = std::max(letter.confidence, settled);

@@ -40,6 +40,8 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"last one no/ốt later than 30 June", 0.2f, "last one not later than 30 June"},
         {"tỉnh Thanh Hoa/á", 0.2f, "tỉnh Thanh Hoá"},
         {"ngày 19 thả/áng 6 năm 2015", 0.01f, "ngày 19 tháng 6 năm 2015"},
+        {"vào thế kỷ XX, quận Ô Môn", 0, "vào thế kỷ XX, quận Ô Môn"},
+        {"Thanh toan tie/ền dien thang 5", 0.1f, "Thanh toan tien dien thang 5"},
         {"từ 7h30 đến 9h, 5đ, 12kg, vitaminB6", 0, "từ 7h30 đến 9h, 5đ, 12kg, vitaminB6"},
     };
     for (const Case& c : cases) {

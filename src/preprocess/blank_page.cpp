@@ -23,6 +23,7 @@ constexpr float colored_mark = 0.015f;  // a seal, a signature in blue
 
 constexpr int least_letters = 4;         // that stand in one row
 constexpr double content_contrast = 38;  // grey levels; print showing through is fainter
+constexpr double faint_contrast = 9;
 constexpr int color_strength = 60;
 constexpr int darkest_paper = 130;
 
@@ -111,6 +112,15 @@ bool has_letter_pair(const std::vector<Mark>& marks, float side) {
     return false;
 }
 
+// Pale print, or that of the other side.
+bool has_faint_rows(const cv::Mat& ink, float side) {
+    constexpr int least_in_row = 8;
+    constexpr std::size_t most = 6000;  // more is the grain of the paper
+    std::vector<Mark> marks = find_marks(ink);
+    std::erase_if(marks, [&](const Mark& mark) { return is_dirt(mark, ink.size()); });
+    return marks.size() < most && letters_in_a_row(marks, side) >= least_in_row;
+}
+
 // A soft photograph has no sharp edges, but it isn't as light as paper either.
 bool is_dark(const cv::Mat& gray) {
     return 2 * cv::countNonZero(gray < darkest_paper) > gray.rows * gray.cols;
@@ -175,6 +185,7 @@ BlankPageAnalysis analyze_blank_page(const PageSketch& sketch, float ink_thresho
     } else {
         found.blank = true;
         found.reason = fmt::format("Trang trắng ({:.3f}% mực)", percent);
+        found.has_faint_rows = has_faint_rows(mat_view(find_ink(sketch.gray, faint_contrast))(inside), side);
     }
     return found;
 }

@@ -17,6 +17,9 @@ struct BlankPageAnalysis {
     float largest_mark = 0;     // longer side of the largest mark, as a share of the page's
     float largest_colored = 0;  // the same for marks in colour; 0 on a page with text
     int letters = 0;            // most marks of letter size that stand in one row
+    // A blank page has rows of pale letters: faded print or what shows through from the back. Only reading
+    // tells which.
+    bool has_faint_rows = false;
 };
 
 // `ink_threshold` is the share of ink from which a page has content whatever it looks like.

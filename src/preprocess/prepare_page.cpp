@@ -65,7 +65,9 @@ PreparedPage prepare(const RgbImage& raw, const DocumentOptions& options, float 
     PreparedPage page;
     page.image = raw.clone();
     PageSketch sketch = sketch_page(raw);
-    page.blank = analyze_blank_page(sketch, blank_ink).blank;
+    const BlankPageAnalysis analysis = analyze_blank_page(sketch, blank_ink);
+    page.blank = analysis.blank;
+    page.has_faint_rows = analysis.has_faint_rows;
     if (page.blank) return page;
 
     if (options.remove_red_seal) page.seal_removed = remove_red_seals(page.image, sketch);

@@ -12,9 +12,10 @@ namespace lumora::preprocess {
 
 struct PreparedPage {
     RgbImage image;
-    int orientation = 0;        // clockwise degrees by which the raw image was turned
-    float auto_skew_angle = 0;  // found, not given; see estimate_skew_angle for the sign
-    bool blank = false;         // then the image is the raw one
+    int orientation = 0;          // clockwise degrees by which the raw image was turned
+    float auto_skew_angle = 0;    // found, not given; see estimate_skew_angle for the sign
+    bool blank = false;           // then the image is the raw one
+    bool has_faint_rows = false;  // on a blank page; see BlankPageAnalysis
     bool seal_removed = false;
     bool cleaned = false;  // more was done than mending streaks, turning and straightening
     Streaks streaks;       // that were mended, in the raw image

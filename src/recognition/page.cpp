@@ -161,7 +161,8 @@ Result<> find_structure(PageWork& work) {
     TRY(work.task.go_on());
     const RgbImage turned = orient_raw(work);
     const RgbImage& oriented_raw = turned.empty() ? work.prepared.image : turned;
-    if (work.prepared.seal_removed || !work.regions.empty())
+    const bool pale = work.prepared.blank;  // all of its ink would count as none
+    if (!pale && (work.prepared.seal_removed || !work.regions.empty()))
         preprocess::retain_lines_with_ink(work.lines, work.prepared.image, &oriented_raw, work.regions,
                                           work.width(), work.height());
     merge_line_fragments(work.lines);
@@ -182,6 +183,19 @@ void finish_texts(PageWork& work) {
             layout::refine_layout_regions(work.regions, work.lines, work.tables, work.width(), work.height());
 }
 
+// Faded print reads well; what shows through from the back is mirrored and does not.
+Result<bool> reads_as_text(PageWork& work) {
+    constexpr float sure = 0.9f;
+    constexpr std::size_t enough = 20;  // letters
+    TRY(read_lines(work, "Lỗi OCR"));
+    std::size_t letters = 0, all = 0;
+    for (const Line& line : work.lines) {
+        all += line.text.size();
+        if (line.score >= sure) letters += line.text.size();
+    }
+    return letters >= enough && 2 * letters > all;
+}
+
 }  // namespace
 
 Result<RecognizedPage> recognize_page(const Models& models, RgbImage raw, const PageRequest& request,
@@ -189,13 +203,13 @@ Result<RecognizedPage> recognize_page(const Models& models, RgbImage raw, const 
     PageWork work{models, request, task, std::move(raw)};
     flatten_photograph(work);
     TRY(prepare(work, request.rotation, "Lỗi tiền xử lý"));
-    if (work.prepared.blank) {
+    if (work.prepared.blank && !(work.prepared.has_faint_rows && TRY(reads_as_text(work)))) {
         log(LogLevel::Info, log_target,
             fmt::format("Trang {}: Phát hiện trang trắng, bỏ qua OCR và bóc tách bảng", request.index + 1));
         Page page = page_record(work);
         return RecognizedPage{std::move(page), std::move(work.prepared.image)};
     }
-    TRY(read_lines(work, "Lỗi OCR"));
+    if (!work.prepared.blank) TRY(read_lines(work, "Lỗi OCR"));
     if (!request.rotation && request.options.auto_orientation) TRY(turn_by_text(work));
     TRY(task.go_on());
     TRY(find_structure(work));

@@ -31,6 +31,25 @@ std::vector<std::string_view> recognized_words(std::span<const Line> lines) {
     return words;
 }
 
+// What a line's id tells of the cell that it was read in, where that one was merged into `cell`.
+std::string_view merged_part(std::string_view id, std::string_view prefix) {
+    if (!id.starts_with(prefix)) return {};
+    id.remove_prefix(prefix.size());
+    return id.starts_with('m') ? id.substr(0, id.rfind('-')) : std::string_view();
+}
+
+// Merged cells come one after the other, each with all its lines.
+void part_merged_cells(std::vector<Line>& lines, std::string_view prefix) {
+    std::vector<std::string> parts = {""};
+    for (const Line& line : lines)
+        if (const std::string part(merged_part(line.id, prefix));
+            std::ranges::find(parts, part) == parts.end())
+            parts.push_back(part);
+    std::ranges::stable_sort(lines, {}, [&](const Line& line) {
+        return std::ranges::find(parts, merged_part(line.id, prefix)) - parts.begin();
+    });
+}
+
 }  // namespace
 
 float estimate_row_tolerance(std::span<const Line> lines) {
@@ -96,6 +115,7 @@ std::string compose_cell_text_from_lines(std::uint64_t page_index, std::string_v
     if (cell.status == TextStatus::Edited) return cell.text;
     std::vector<Line> own = collect_lines_in_cell(page_index, table_id, cell, lines);
     sort_lines_into_rows(own, estimate_row_tolerance(own));
+    part_merged_cells(own, cell_line_prefix(page_index, table_id, cell.id));
 
     const auto edited = [](const Line& line) { return line.status == TextStatus::Edited; };
     const auto corrected = [](const Line& line) { return line.text != line.auto_text; };

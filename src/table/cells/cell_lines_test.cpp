@@ -64,5 +64,20 @@ TEST(CellLines, CorrectionsOfLinesShowUntilTheCellItselfIsEdited) {
     EXPECT_EQ(text(), "tự gõ");
 }
 
+TEST(CellLines, OfMergedCellsStayTogetherWhenOneIsCorrected) {
+    const auto line = [](const char* id, float x, float y, const char* text) {
+        return Line{.id = id,
+                    .polygon = box_polygon({x, y, x + 40, y + 20}),
+                    .text = text,
+                    .auto_text = text,
+                    .kind = LineKind::CellPrint};
+    };
+    std::vector<Line> lines = {line("p0-tT-cA-0", 0, 0, "a1"), line("p0-tT-cA-1", 0, 30, "a2"),
+                               line("p0-tT-cA-mB-0", 100, 0, "b1"), line("p0-tT-cA-mB-1", 100, 30, "b2")};
+    const TableCell merged{.id = "A", .polygon = box_polygon({0, 0, 200, 60}), .text = "a1 a2 b1 b2"};
+    lines[1].text = "sửa";
+    EXPECT_EQ(compose_cell_text_from_lines(0, "T", merged, lines), "a1 sửa b1 b2");
+}
+
 }  // namespace
 }  // namespace lumora::table
