@@ -122,9 +122,12 @@ Result<PageStepReport> apply_preset_page_steps(CommandContext& context, PageDocu
         }
         return {};
     };
-    TRY(apply(false));
-    TRY(apply(true));
-    return std::move(run.report);
+    auto done = apply(false);
+    if (done) done = apply(true);
+    if (done) return std::move(run.report);
+    std::error_code ignored;  // nobody will take the pictures that were made
+    for (const auto& picture : run.report.edited) std::filesystem::remove(picture, ignored);
+    return std::unexpected(std::move(done).error());
 }
 
 }  // namespace lumora::automation

@@ -47,7 +47,9 @@ class BatchDialog : public ToolDialog {
         connect(&follow_, &QTimer::timeout, this, [this] { show_run(); });
         refresh();
         show_files();
+        main_->setMinimumWidth(main_->sizeHint().width());  // its neighbour must not slide under the pointer
         fit_content();
+        add_files_->setFocus();
     }
     ~BatchDialog() override {
         batch_.on_changed = [] {};
@@ -151,8 +153,9 @@ class BatchDialog : public ToolDialog {
             auto* button = make_button(glyph, text, {}, "bar");
             connect(button, &QToolButton::clicked, this, run);
             buttons->addWidget(button);
+            return button;
         };
-        add(0xE3D4, "Thêm Tệp...", [this] {
+        add_files_ = add(0xE3D4, "Thêm Tệp...", [this] {
             choose_documents(*this, "Thêm Tệp", [this](const auto& files) { add_inputs(files); });
         });
         add(0xE256, "Thêm Thư mục...", [this] {
@@ -306,7 +309,7 @@ class BatchDialog : public ToolDialog {
     std::size_t results_ = 0;                     // shown
 
     QComboBox* presets_;
-    QToolButton* delete_;
+    QToolButton *delete_, *add_files_;
     std::vector<std::pair<QCheckBox*, bool BatchSession::Settings::*>> switches_;
     QWidget* compression_;
     QSlider *dpi_, *quality_;

@@ -80,5 +80,24 @@ TEST_F(Batches, RunsGoOnWithGoodFilesAndTellOfBadOnes) {
     EXPECT_EQ(notices_.back(), "Đã xử lý 1 tệp, 1 tệp bị lỗi.");
 }
 
+TEST_F(Batches, AStoppedRunLeavesNothing) {
+    BatchSession batch(*editor_, folder_ / "out", presets_);
+    for (const char* name : {"a.png", "b.png"}) batch.add_batch_inputs({write_scan(name, {})});
+    batch.begin_new_preset();
+    batch.settings.beautify = batch.settings.balance_a4 = true;
+    ASSERT_EQ(batch.start_batch_run(), "");
+    const auto pictures = folder_ / "projects" / ".orvi_edited_cache";
+    const auto has_pictures = [&] {
+        std::error_code ignored;
+        return std::filesystem::exists(pictures) && !std::filesystem::is_empty(pictures, ignored);
+    };
+    while (batch.running() && !has_pictures()) std::this_thread::yield();
+    batch.stop_batch_run();
+    finish(batch);
+    EXPECT_FALSE(has_pictures());
+    EXPECT_TRUE(batch.status().cancelled);
+    EXPECT_TRUE(batch.status().results.back().cancelled);
+}
+
 }  // namespace
 }  // namespace lumora::gui
