@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/phrases.h"
+#include "layout/model/page_zones.h"
 #include "wording/official_text.h"
 #include "wording/sentence.h"
 
@@ -20,17 +21,14 @@ bool is_standalone_heading_line(const LineView& line, const LineView* next, floa
     if (wording::breaks_off(line.text) || (next && next->begins_lower)) return false;
 
     const float width = std::max(line.box.width(), 0.0f);
-    const float off_center = std::fabs(line.center_x() - page_width / 2);
     const float right_margin = std::max(page_width - line.box.x1, 0.0f);
-    const bool centered = 0.7f * page_width > width && 0.08f * page_width > off_center &&
+    const bool centered = 0.7f * page_width > width && is_centered(line.center_x(), page_width) &&
                           line.box.x0 > 0.14f * page_width && right_margin > 0.14f * page_width;
     if (!centered) return false;
 
     if (is_heading_phrase(line, next)) return true;
     const bool in_brackets = line.text.starts_with('(') && line.text.ends_with(')') && line.words <= 22;
-    if (in_brackets && off_center < 0.05f * page_width &&
-        std::fabs(line.box.x0 - right_margin) < 0.09f * page_width)
-        return true;
+    if (in_brackets && std::fabs(line.box.x0 - right_margin) < 0.09f * page_width) return true;
     if (line.all_capitals && width < 0.65f * page_width) return true;
     return line.words < 9 && width < 0.5f * page_width && line.begins_capital;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "layout/model/page_zones.h"
 #include "layout/page/centered_rows.h"
 #include "layout/page/column_block.h"
 #include "layout/page/column_gathering.h"
@@ -39,8 +40,7 @@ void add_row(const Row& row, const BodyContext& body) {
 
 void add_remark(const Row& row, const BodyContext& body) {
     ParagraphBlock paragraph = line_paragraph(row.lines);
-    const float off_center = std::fabs(paragraph.box.center().x - body.page.width / 2);
-    if (off_center < 0.08f * body.page.width) paragraph.alignment = Alignment::Center;
+    if (is_centered(paragraph.box.center().x, body.page.width)) paragraph.alignment = Alignment::Center;
     paragraph.space_after = 100;
     const float top = paragraph.box.y0;
     body.add_paragraph(std::move(paragraph), top);

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "layout/lines/standalone_line.h"
+#include "layout/model/page_zones.h"
 #include "layout/page/column_gathering.h"
 #include "layout/page/header_block.h"
 #include "layout/paragraphs/row_geometry.h"
@@ -18,10 +19,9 @@ bool names_the_state(const LineList& lines) {
 
 bool is_document_head(const TwoColumns& columns, float top, float page_height) {
     constexpr std::size_t most_lines = 5;
-    const bool short_at_top =
-        columns.left.size() <= most_lines && columns.right.size() <= most_lines && top < 0.22f * page_height;
-    return top <= 0.35f * page_height &&
-           (short_at_top || names_the_state(columns.right) || names_the_state(columns.left));
+    const bool is_short = columns.left.size() <= most_lines && columns.right.size() <= most_lines;
+    return in_letterhead(top, page_height) &&
+           (is_short || names_the_state(columns.right) || names_the_state(columns.left));
 }
 
 bool names_recipients(const LineList& lines) {

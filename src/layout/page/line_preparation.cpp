@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "layout/model/page_zones.h"
 #include "layout/page/pen_marks.h"
 #include "postprocess/line_merge.h"
 #include "postprocess/seal_text.h"
@@ -197,7 +198,7 @@ std::vector<Line> prepare_body_lines(const Page& page, float page_width, float p
     std::vector<Line> result;
     result.reserve(lines.size() + 4);
     for (Line& line : lines) {
-        const bool at_top = polygon_box(line.polygon).y0 < 0.28f * page_height;
+        const bool at_top = in_letterhead(polygon_box(line.polygon).y0, page_height);
         if (const auto motto = at_top ? wording::find_motto_after_text(line.text) : std::nullopt)
             add_motto_parts(line, *motto, page_width, result);
         else

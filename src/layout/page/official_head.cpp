@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "layout/model/page_zones.h"
 #include "layout/page/header_block.h"
 #include "layout/paragraphs/row_geometry.h"
 #include "wording/official_text.h"
@@ -93,8 +94,8 @@ Position find_end_of_subtitle(Position title, Position last, const Motto& motto,
     return std::find_if(title + 1, limit, [&](const LineView* line) {
         const float gap = line->box.y0 - above->box.y1;
         const float widest = above->box.y0 == (*title)->box.y0 ? 1.8f : 0.65f;
-        const bool belongs = std::fabs(line->center_x() - page_width / 2) <= 0.065f * page_width &&
-                             gap >= -0.25f * motto.height && gap <= widest * motto.height;
+        const bool belongs = is_centered(line->center_x(), page_width) && gap >= -0.25f * motto.height &&
+                             gap <= widest * motto.height;
         above = line;
         return !belongs;
     });
@@ -102,8 +103,8 @@ Position find_end_of_subtitle(Position title, Position last, const Motto& motto,
 
 void take_title(LineList& lines, Position title, const Motto& motto, const BodyContext& body) {
     const PageFrame& page = body.page;
-    if (title == lines.end() || !is_document_type(**title) || !((*title)->box.y0 < 0.25f * page.height) ||
-        !(std::fabs((*title)->center_x() - page.width / 2) < 0.08f * page.width))
+    if (title == lines.end() || !is_document_type(**title) || !in_letterhead((*title)->box.y0, page.height) ||
+        !is_centered((*title)->center_x(), page.width))
         return;
     const Position end = find_end_of_subtitle(title, lines.end(), motto, page.width);
     const LineList subtitle(title + 1, end);

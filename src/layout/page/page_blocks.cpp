@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "layout/model/page_zones.h"
 #include "layout/page/body_blocks.h"
 #include "layout/page/column_section.h"
 #include "layout/page/line_preparation.h"
@@ -147,7 +148,7 @@ TableBlock make_table_block(const PlacedTable& placed, const SynthesisContext& a
     if (share < 0.8f) {
         block.width_twips =
             to_integer<std::uint64_t>(std::round(share * static_cast<float>(area.content_width_twips)));
-        if (!(std::fabs(box.center().x - page_width / 2) < 0.12f * page_width))
+        if (!is_centered(box.center().x, page_width))
             block.alignment = box.x0 >= 0.25f * page_width ? Alignment::Right : Alignment::Left;
     }
     for (const TableCell& cell : placed.table->cells)

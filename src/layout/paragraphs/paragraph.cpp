@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "layout/lines/standalone_line.h"
+#include "layout/model/page_zones.h"
 #include "layout/paragraphs/paragraph_builder.h"
 #include "layout/paragraphs/paragraph_flow.h"
 #include "layout/paragraphs/reading_order.h"
@@ -39,7 +40,7 @@ bool is_margin_line(const PlacedLine& line, const PageFrame& page, bool in_colum
 ParagraphBlock margin_line(const ParagraphFlow& flow, const PlacedLine& line) {
     ParagraphBlock paragraph = single_line(flow, line, line.place.role);
     const float center = line.view->center_x();
-    if (std::fabs(center - 0.5f * flow.page_width) < 0.08f * flow.page_width)
+    if (is_centered(center, flow.page_width))
         paragraph.alignment = Alignment::Center;
     else if (center > 0.68f * flow.page_width)
         paragraph.alignment = Alignment::Right;
@@ -68,10 +69,8 @@ bool is_centered_heading(const ParagraphFlow& flow, std::size_t i, const Synthes
                std::fabs(line.center_x() - column_center) < 0.09f * flow.measures.width &&
                width < 0.72f * flow.measures.width;
     }
-    const bool centered_title =
-        role == LayoutRole::Title &&
-        std::fabs(line.center_x() - 0.5f * flow.page_width) < 0.1f * flow.page_width &&
-        width < 0.8f * flow.page_width;
+    const bool centered_title = role == LayoutRole::Title && is_centered(line.center_x(), flow.page_width) &&
+                                width < 0.8f * flow.page_width;
     return (centered_title || is_standalone_heading_line(line, flow.line_after(i), flow.page_width)) &&
            !is_left_aligned(flow, i);
 }

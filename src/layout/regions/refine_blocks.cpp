@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "layout/model/page_zones.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {
@@ -71,7 +72,8 @@ RefineInput make_refine_input(std::span<const Line> lines, std::span<const Table
         if (text.empty() || line.kind == LineKind::CellPrint || lies_in_table(line, tables)) continue;
         const Box box = polygon_box(line.polygon);
         const LineBlock block{text, box, std::fmax(box.height(), 8.0f)};
-        const auto motto = box.y0 < 0.28f * page_height ? wording::find_motto_after_text(text) : std::nullopt;
+        const auto motto =
+            in_letterhead(box.y0, page_height) ? wording::find_motto_after_text(text) : std::nullopt;
         if (motto)
             add_motto_halves(input, block, *motto);
         else

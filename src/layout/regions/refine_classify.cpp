@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "layout/lines/line_view.h"
+#include "layout/model/page_zones.h"
 #include "layout/regions/refine_groups.h"
 #include "wording/official_text.h"
 
@@ -37,7 +38,7 @@ void classify_block_group(const RefineInput& input, BlockGroup& group) {
         std::fabs(box.center().x - 0.5f * width) <= 0.12f * width && box_width <= 0.78f * width;
     // Centred below the letterhead a body is the one that decides, not the one that writes.
     const bool writes = surely_names_office(text) && !(centred && box.y0 > 0.16f * height);
-    if (box.y0 < 0.28f * height && box_width < 0.62f * width && (writes || is_letterhead(text)))
+    if (in_letterhead(box.y0, height) && box_width < 0.62f * width && (writes || is_letterhead(text)))
         return set_class(group, "header", LayoutRole::Header);
 
     if (lines >= 3 && text.has_lower && width_sum / static_cast<float>(lines) > 0.5f * width)

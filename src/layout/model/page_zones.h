@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cmath>
+
+// Where things stand on an office page, the same for every step that asks.
+namespace lumora::layout {
+
+// A letterhead begins above this share of the page's height.
+inline constexpr float letterhead_end = 0.28f;
+
+[[nodiscard]] inline bool in_letterhead(float top, float page_height) {
+    return top < letterhead_end * page_height;
+}
+
+// People centre by eye, and scans lie a little askew.
+[[nodiscard]] inline bool is_centered(float center_x, float page_width) {
+    return std::fabs(center_x - page_width / 2) < 0.08f * page_width;
+}
+
+}  // namespace lumora::layout
