@@ -26,11 +26,8 @@ void EditorState::start_ocr_for_selection(bool selected_only) {
     start_ocr(std::move(positions));
 }
 
-void EditorState::start_ocr_for_current_page() {
-    if (tab()) start_ocr({current_page()});
-}
-
 void EditorState::reprocess_current_page() {
+    if (!tab()) return;
     const float skew = record_ ? record_->effective_skew_angle() : 0;
     start_ocr({current_page()}, skew);
     if (ocr_.running() && std::abs(skew) > 0.05f) set_show_processed_image(true);

@@ -61,7 +61,7 @@ TEST_F(EditorTest, RecognisesAllPagesButThoseThatWereCorrected) {
 TEST_F(EditorTest, RecognisesATurnedPageAsItStands) {
     open(EXAMPLE_SCAN);
     editor_->rotate_selected_pages(true);
-    editor_->start_ocr_for_current_page();
+    editor_->reprocess_current_page();
     finish_background();
     EXPECT_EQ(editor_->record()->orientation, 90);
     // The recognised picture has the turn already.

@@ -248,8 +248,9 @@ class EditorState {
     [[nodiscard]] const OcrSwitches& ocr_switches() const { return ocr_switches_; }
     void set_ocr_switches(const OcrSwitches& switches);
     void start_ocr_for_selection(bool selected_only);
-    void start_ocr_for_current_page();  // also when it has corrections: ask the user first
-    void reprocess_current_page();      // the same, straightened by the angle that it has now
+
+    // Also when it has corrections: ask the user first. An angle that it was straightened by stays.
+    void reprocess_current_page();
     void cancel_ocr_job();
 
     // --- Export in the order of the page list, in the background. Word files hold all pages, those that

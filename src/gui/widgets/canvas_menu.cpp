@@ -114,12 +114,12 @@ void open_canvas_menu(PageCanvas& canvas, EditorState& state, const CommandActio
         add(0xE1CA, "Copy chữ dòng này",
             [&] { copy_text(state, target.line->text, "Đã sao chép văn bản dòng vào Clipboard!"); });
         add(0xE1D4, "Copy ảnh vùng dòng này",
-            [&] { copy_picture_of(state, canvas, polygon_box(target.line->polygon)); });
+            [&] { copy_picture_of(state, canvas, polygon_box(target.line->polygon), "dòng văn bản"); });
     } else if (target.cell) {
         add(0xE1CA, "Copy chữ ô này",
             [&] { copy_text(state, target.cell->text, "Đã sao chép văn bản ô bảng vào Clipboard!"); });
         add(0xE1D4, "Copy ảnh ô bảng này",
-            [&] { copy_picture_of(state, canvas, polygon_box(target.cell->polygon)); });
+            [&] { copy_picture_of(state, canvas, polygon_box(target.cell->polygon), "ô bảng"); });
     }
     add(0xE2CA, "Copy ảnh cả trang", [&] { copy_page_picture(state, canvas); });
     add_region_modes(menu, regions, idle && state.resolve_page_store(state.current_page()));

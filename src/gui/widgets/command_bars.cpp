@@ -37,8 +37,17 @@ const Entries mark_tools = {HighlightMarkup, StrikethroughMarkup,     UnderlineM
                             SignAndStamp,    WatermarkAndPageNumbers, ChooseRedactionItems};
 const Entries view_tools = {FitPage, ToggleLineBoxes, ToggleLayoutRegions, ToggleProcessedImage};
 
-// What a tool does is not plain from its picture alone.
-constexpr std::pair<Command, const char*> tool_help[] = {
+// What a button does is not always plain from its picture or name.
+constexpr std::pair<Command, const char*> command_help[] = {
+    {MergeFiles, "Chèn/ghép thêm PDF hoặc Ảnh vào tài liệu"},
+    {DeletePages, "Xóa các trang đang chọn"},
+    {TogglePageGrid, "Quản lý trang"},
+    {SplitPdf, "Tách PDF theo trang trắng"},
+    {CaptureRegionOnPage, "Cắt vùng trên trang"},
+    {RereadSelection, "Đọc lại vùng đang chọn · Kéo 4 cạnh để chỉnh và đọc lại"},
+    {RestoreOriginalText, "Khôi phục văn bản OCR gốc (Alt+Backspace)"},
+    {DeleteOcrLine, "Xóa dòng OCR thừa này (Del)"},
+    {CopyText, "Sao chép nội dung văn bản (Ctrl+C)"},
     {SelectTool, "Công cụ Chọn (V) — Chọn dòng chữ, chữ ký/vùng che/vết đánh dấu, hoặc ô bảng"},
     {PanTool, "Kéo trượt trang (H) — Kéo di chuyển trang (hoặc giữ Space)"},
     {ZoomTool, "Zoom Tool (Z) — Bấm để phóng to, Alt+Bấm để thu nhỏ"},
@@ -186,8 +195,11 @@ QWidget* make_document_buttons(const CommandActions& actions) {
     return buttons;
 }
 
+void explain_commands(const CommandActions& actions) {
+    for (const auto& [command, help] : command_help) actions[command]->setToolTip(help);
+}
+
 QWidget* make_tools_column(const CommandActions& actions, QToolButton& region) {
-    for (const auto& [command, help] : tool_help) actions[command]->setToolTip(help);
     for (const Command command : {SelectTool, PanTool, ZoomTool, RedactionBoxTool, RulePenTool,
                                   RuleEraserTool, HighlightMarkup, StrikethroughMarkup, UnderlineMarkup,
                                   TogglePageGrid, ToggleLineBoxes, ToggleLayoutRegions, ToggleProcessedImage})

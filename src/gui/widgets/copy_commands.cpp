@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "command/covered_text.h"
 #include "export/html/page_html.h"
 #include "export/html/table_html.h"
@@ -39,11 +41,11 @@ void copy_open_picture(EditorState& state, const PageCanvas& canvas) {
     state.notify(NoticeKind::Success, "Đã chép ảnh vùng chọn");
 }
 
-void copy_picture_of(EditorState& state, const PageCanvas& canvas, const Box& area) {
+void copy_picture_of(EditorState& state, const PageCanvas& canvas, const Box& area, const char* what) {
     const QImage picture = canvas.picture_of(area);
     if (picture.isNull()) return state.notify(NoticeKind::Error, "Vùng này nằm ngoài ảnh trang.");
     copy_picture(picture);
-    state.notify(NoticeKind::Success, "Đã chép ảnh vùng chọn");
+    state.notify(NoticeKind::Success, fmt::format("Đã chép ảnh {}", what));
 }
 
 void copy_text(EditorState& state, const std::string& text, const char* done) {
@@ -79,8 +81,11 @@ Result<std::size_t> copy_tables(const Page& page, const std::string& table_id) {
 
 void copy_tables_of_page(EditorState& state, const Page& page, const std::string& table_id) {
     const auto copied = copy_tables(page, table_id);
-    copied ? state.notify(NoticeKind::Success, fmt::format("Đã sao chép {} bảng.", *copied))
-           : state.notify(NoticeKind::Error, "Lỗi sao chép bảng: " + copied.error().message);
+    if (!copied) return state.notify(NoticeKind::Error, "Lỗi sao chép bảng: " + copied.error().message);
+    const auto table = std::ranges::find(page.tables, table_id, &Table::id);
+    state.notify(NoticeKind::Success, table == page.tables.end()
+                                          ? fmt::format("Đã chép {} bảng", *copied)
+                                          : fmt::format("Đã chép bảng ({}×{})", table->rows, table->cols));
 }
 
 void copy_page_picture(EditorState& state, const PageCanvas& canvas) {

@@ -14,7 +14,8 @@ void copy_open_text(EditorState& state);
 void copy_open_picture(EditorState& state, const PageCanvas& canvas);  // of the open line or cell
 void copy_page_picture(EditorState& state, const PageCanvas& canvas);
 
-void copy_picture_of(EditorState& state, const PageCanvas& canvas, const Box& area);  // page pixels
+// `area`: page pixels; `what`: in the message.
+void copy_picture_of(EditorState& state, const PageCanvas& canvas, const Box& area, const char* what);
 void copy_text(EditorState& state, const std::string& text, const char* done);
 void copy_page_as_word(EditorState& state);  // paragraphs and tables with their looks
 

@@ -27,6 +27,7 @@ MainWindow::MainWindow(EditorState& state, PagePictures& pictures, const AddComm
     setAcceptDrops(true);
     connect_commands();
     add_commands(*this, state_, overlays_, actions_);
+    explain_commands(actions_);
     canvas_ = new PageCanvas(state_, overlays_, pictures_);
     regions_ = new RegionReader(state_, *canvas_);
     region_button_ = make_button(0xE6CE, {}, "Kẻ vùng · Kéo chọn rồi chọn Chữ, Bảng hoặc Ảnh", "flat");
@@ -386,7 +387,7 @@ void MainWindow::toggle(bool DisplayOptions::*option) {
 }
 
 void MainWindow::recognise_page_again() {
-    const auto run = [this] { state_.start_ocr_for_current_page(); };
+    const auto run = [this] { state_.reprocess_current_page(); };
     if (!state_.page_summary(state_.current_page()).has_corrections) return run();
     ask(*this, "Quét lại trang", "Trang này có chữ đã sửa tay. Quét lại sẽ thay toàn bộ bằng kết quả mới.",
         {{"Quét lại", run}, {"Hủy", {}}});

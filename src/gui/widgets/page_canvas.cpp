@@ -152,7 +152,8 @@ void PageCanvas::load_picture(bool anew) {
 
 void PageCanvas::show_picture(std::shared_ptr<const PagePicture> picture) {
     if (picture->levels.empty()) {
-        failure_ = picture->error;
+        failure_ =
+            QString("Không thể hiển thị trang %1. %2").arg(state_.current_page() + 1).arg(picture->error);
         return update();
     }
     const std::optional<Extent> before = picture_ ? std::optional(placement_.shown()) : std::nullopt;
