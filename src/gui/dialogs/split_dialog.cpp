@@ -217,6 +217,7 @@ class SplitDialog : public ToolDialog {
         page_->setRange(1, static_cast<int>(pages));
         page_->setValue(static_cast<int>(page) + 1);
         place_->setText(QString("/ %1 · Trang nguồn %2").arg(pages).arg(shown_->start + page + 1));
+        plan_->offer_cut_after(shown_->start + page + 1);
         previous_->setEnabled(page > 0);
         next_->setEnabled(page + 1 < pages);
         zoom_->setText(QString("%1% · Vừa rộng").arg(std::lround(strip_->zoom_factor() * 100)));

@@ -126,18 +126,22 @@ void SplitPlanPanel::show_points() {
     }
     auto* row = new QHBoxLayout;
     row->addWidget(new QLabel("Tách sau trang"), 1);
-    auto* page = make_number(1, last, std::max(1, static_cast<int>(session_.parts().back().start) + 1));
-    page->setAccessibleName("Tách sau trang");
-    row->addWidget(page);
+    new_point_ = make_number(1, last, new_point_ ? new_point_->value() : 1);
+    new_point_->setAccessibleName("Tách sau trang");
+    row->addWidget(new_point_);
     auto* add = make_button(0, "Thêm điểm ngắt", {}, "");
-    connect(add, &QToolButton::clicked, this, [this, page] {
-        const auto at = static_cast<std::size_t>(page->value());
+    connect(add, &QToolButton::clicked, this, [this] {
+        const auto at = static_cast<std::size_t>(new_point_->value());
         auto changed = session_.points();
         changed.push_back({at, at});
         change_points(std::move(changed));
     });
     row->addWidget(add);
     column->addLayout(row);
+}
+
+void SplitPlanPanel::offer_cut_after(std::size_t page) {
+    if (new_point_) new_point_->setValue(static_cast<int>(page));
 }
 
 void SplitPlanPanel::show_parts(std::size_t chosen) {

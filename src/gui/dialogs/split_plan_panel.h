@@ -2,6 +2,7 @@
 
 #include <QLabel>
 #include <QScrollArea>
+#include <QSpinBox>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -20,6 +21,7 @@ class SplitPlanPanel : public QWidget {
 
     // `part`: the one that is looked at.
     void refresh(std::size_t part, bool all_pages_blank);
+    void offer_cut_after(std::size_t page);  // from 1: the page that the user looks at
 
   private:
     void show_points();
@@ -30,6 +32,7 @@ class SplitPlanPanel : public QWidget {
     QLabel *title_, *hint_, *message_;
     QToolButton *edit_points_, *name_parts_, *confirm_;
     QWidget* points_ = new QWidget;
+    QSpinBox* new_point_ = nullptr;  // after which page
     SplitNamesPanel* names_;
     QScrollArea* area_ = new QScrollArea;
     QWidget* parts_ = new QWidget;
