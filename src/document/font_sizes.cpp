@@ -98,6 +98,12 @@ std::vector<SizedParagraph> measure_paragraphs(std::span<layout::SynthesizedPage
     return paragraphs;
 }
 
+// How much a paragraph says of the usual size: the name on a certificate little, however large it is.
+std::size_t weight_of(const ParagraphBlock& p) {
+    constexpr std::size_t few_characters = 24, most = 6;
+    return p.heading_level ? 1 : std::clamp<std::size_t>(p.text.size() / few_characters, 1, most);
+}
+
 // The usual size of those paragraphs that count, in points. Long ones count more.
 struct CommonSize {
     float points = 0;
@@ -109,8 +115,7 @@ std::optional<CommonSize> common_size(std::span<const SizedParagraph> paragraphs
     std::vector<float> printed, guessed;
     for (const SizedParagraph& p : paragraphs) {
         if (!counts(p)) continue;
-        const std::size_t weight =
-            p.paragraph->heading_level ? 1 : std::clamp<std::size_t>(p.paragraph->line_count, 1, 6);
+        const std::size_t weight = weight_of(*p.paragraph);
         if (p.printed) printed.insert(printed.end(), weight, *p.printed);
         guessed.insert(guessed.end(), weight, static_cast<float>(p.paragraph->font_size) / 2);
     }
@@ -133,7 +138,7 @@ DocumentSizes find_document_sizes(std::span<const SizedParagraph> paragraphs) {
     DocumentSizes sizes;
     // A guess next to 12 points means 12 points.
     if (body && (body->printed || body->points < 11 || body->points > 13))
-        sizes.body = usual_size(body->points);
+        sizes.body = body->printed ? exact_size(body->points) : usual_size(body->points);
     sizes.printed = body && body->printed;
     sizes.heading = std::max(sizes.body, heading ? usual_size(heading->points) : 0);
     sizes.title = title && title->printed ? sizes.heading : std::max(sizes.body + 4, sizes.heading);
@@ -153,26 +158,32 @@ std::uint64_t size_of(const SizedParagraph& p, const DocumentSizes& sizes) {
             p.printed && std::abs(*p.printed - static_cast<float>(common) / 2) >= clear_difference;
         return stands_out ? std::max(own, sizes.body) : common;
     }
-    if (p.is_side_text) return std::min(own, sizes.body);
-    // Footnotes and the small print of a form.
-    const bool small_print = p.printed && *p.printed + clear_difference < static_cast<float>(sizes.body) / 2;
-    // The name on a certificate.
-    constexpr float much_larger = 1.35f;
+    // The name on a certificate, the title of an article that stands at the top like a running head.
+    const float much_larger = p.paragraph->bold ? 1.2f : 1.35f;
     const bool display = p.printed && p.paragraph->line_count == 1 &&
                          *p.printed > much_larger * static_cast<float>(sizes.body) / 2;
+    if (p.is_side_text && !display) return std::min(own, sizes.body);
+    // Footnotes and the small print of a form.
+    const bool small_print = p.printed && *p.printed + clear_difference < static_cast<float>(sizes.body) / 2;
     return small_print || display ? own : sizes.body;
 }
 
-// In 240ths of a line, the same for all body text.
+// In 240ths of a line, the same for all body text. Some typefaces take less room than Times New Roman.
 void settle_line_spacing(std::span<const SizedParagraph> paragraphs) {
-    std::vector<float> spacings;
+    constexpr float closest = 0.85f, as_good_as_single = 0.96f;
+    std::vector<float> spacings, short_ones;  // of paragraphs with many lines and with two
+    for (const SizedParagraph& p : paragraphs) {
+        if (!p.is_body() || !p.distance || !p.printed || p.paragraph->line_count < 2) continue;
+        const float size = static_cast<float>(p.paragraph->font_size) / 2;
+        (p.paragraph->line_count > 2 ? spacings : short_ones).push_back(*p.distance / (size * line_of_type));
+    }
+    if (spacings.empty()) spacings = std::move(short_ones);
+    // Single lines keep their distance by the room between them.
+    float lines = spacings.empty() ? 1 : clamp_to(percentile(spacings, 0.5), closest, 2.0f);
+    if (lines > as_good_as_single) lines = std::max(lines, 1.0f);
     for (const SizedParagraph& p : paragraphs)
-        if (p.is_body() && p.distance && p.printed)
-            spacings.push_back(*p.distance / (*p.printed * line_of_type));
-    if (spacings.empty()) return;
-    const float lines = clamp_to(percentile(spacings, 0.5), 1.0f, 2.0f);
-    for (const SizedParagraph& p : paragraphs)
-        if (!p.is_side_text) p.paragraph->line_spacing = to_integer<std::uint32_t>(lines * 240);
+        if (!p.is_side_text || p.paragraph->line_count == 1)
+            p.paragraph->line_spacing = to_integer<std::uint32_t>(lines * 240);
 }
 
 // A letterhead and a signature have one size for each column, never above that of the text;
@@ -228,8 +239,8 @@ void size_tables(std::span<layout::SynthesizedPage> pages, std::span<const Print
 void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print) {
     const std::vector<SizedParagraph> paragraphs = measure_paragraphs(pages, print);
     const DocumentSizes sizes = find_document_sizes(paragraphs);
-    settle_line_spacing(paragraphs);
     for (const SizedParagraph& p : paragraphs) p.paragraph->font_size = size_of(p, sizes);
+    settle_line_spacing(paragraphs);
     for (std::size_t i = 0; i < pages.size(); ++i)
         layout::for_each_block(pages[i].blocks, [&](layout::PageBlock& block) {
             if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block);

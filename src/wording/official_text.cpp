@@ -109,13 +109,14 @@ bool is_heading_phrase(const TextFacts& text, const TextFacts* next) {
 
 bool has_signature_cue(const TextFacts& text) {
     return opens_recipients(text) || starts_with_any(text.folded, {"KT.", "TM."}) ||
-           contains_any(text.folded, {"GIÁM ĐỐC", "THỦ TRƯỞNG", "CHỦ TỊCH", "BÊN A", "BÊN B"}) ||
+           contains_any(text.folded,
+                        {"GIÁM ĐỐC", "HIỆU TRƯỞNG", "THỦ TRƯỞNG", "CHỦ TỊCH", "BÊN A", "BÊN B"}) ||
            names_signer_of_form(text);
 }
 
 bool has_signer_cue(const TextFacts& text) {
-    return contains_any(text.folded, {"THỦ TRƯỞNG", "GIÁM ĐỐC", "CHỦ TỊCH", "ĐẠI DIỆN", "NGƯỜI MUA",
-                                      "NGƯỜI BÁN", "BÊN A", "BÊN B"}) ||
+    return contains_any(text.folded, {"THỦ TRƯỞNG", "HIỆU TRƯỞNG", "GIÁM ĐỐC", "CHỦ TỊCH", "ĐẠI DIỆN",
+                                      "NGƯỜI MUA", "NGƯỜI BÁN", "BÊN A", "BÊN B"}) ||
            (!text.indented && starts_with_any(text.folded, {"KT.", "TM."})) || names_signer_of_form(text);
 }
 

@@ -65,7 +65,7 @@ std::vector<float> PrintSizes::line_centers_in(const Box& box) const {
 
 std::optional<float> PrintSizes::line_distance_in(const Box& box) const {
     const std::vector<float> heights = line_centers_in(box);
-    if (heights.size() < 3) return std::nullopt;
+    if (heights.size() < 2) return std::nullopt;
     std::vector<float> distances;
     for (std::size_t i = 1; i < heights.size(); ++i) distances.push_back(heights[i] - heights[i - 1]);
     return percentile(std::move(distances), 0.5);

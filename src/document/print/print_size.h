@@ -21,8 +21,8 @@ class PrintSizes {
     // Points, over the lines with their centre in the box. None without enough words.
     [[nodiscard]] std::optional<float> size_in(const Box& box) const;
 
-    // How far the lines of a paragraph stand from each other, in points. None for less than
-    // three lines.
+    // How far the lines of a paragraph stand from each other, in points. None for a
+    // single line.
     [[nodiscard]] std::optional<float> line_distance_in(const Box& box) const;
 
     // How far down the lines with their centre in the box stand, in points.

@@ -107,7 +107,7 @@ TwoColumnBlock make_block(const TwoColumns& columns, bool has_ink, const BodyCon
     const bool signed_below =
         box.y0 >= 0.18f * page.height && !describes_parties(columns) &&
         (has_ink ||
-         std::ranges::any_of(columns.right, [](const LineView* line) { return has_signer_cue(*line); }) ||
+         std::ranges::any_of(columns.all, [](const LineView* line) { return has_signer_cue(*line); }) ||
          names_recipients(columns.left));
     if (signed_below) return signature_block(columns, box.y0, body);
     return text_columns(columns, box.y0, body);

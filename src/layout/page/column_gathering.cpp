@@ -96,11 +96,15 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     Stretch stretch{.lines = std::move(taken_back), .split_x = split, .next = first + 1};
     LineList& lines = stretch.lines;
     lines.insert(lines.end(), rows[first].lines.begin(), rows[first].lines.end());
-    stretch.has_ink = bottom > 0.18f * page.height && is_signed_below(rows[first], body);
     // "Đại diện: Ông Nguyễn Văn Bình      Chức vụ: Giám đốc" below "BÊN A": nobody signs there.
-    const bool describes =
-        std::ranges::all_of(rows[first].lines, [](const LineView* l) { return l->text.contains(": "); });
-    stretch.is_signature = stretch.has_ink || (has_cue(lines) && !describes && bottom > 0.18f * page.height);
+    const auto describes = [](const LineView* line) { return line->text.contains(": "); };
+    const auto find_signers = [&](const Row& row, const LineList& cues) {
+        if (bottom <= 0.18f * page.height) return;
+        stretch.has_ink = stretch.has_ink || is_signed_below(row, body);
+        stretch.is_signature = stretch.is_signature || stretch.has_ink ||
+                               (has_cue(cues) && !std::ranges::all_of(row.lines, describes));
+    };
+    find_signers(rows[first], lines);
 
     bool moved = false;
     for (; stretch.next < rows.size() && !rows[stretch.next].is_exam && !rows[stretch.next].is_centered;
@@ -131,6 +135,8 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
         if (!belongs) break;
         lines.insert(lines.end(), row.lines.begin(), row.lines.end());
         bottom = std::max(bottom, box.y1);
+        // Above the office of the signer there can be the date, beside a number.
+        if (row.column_split) find_signers(row, row.lines);
     }
     return stretch;
 }

@@ -167,6 +167,14 @@ std::vector<PageBlock> build_column(const Box& box, LineList lines, std::vector<
     return blocks;
 }
 
+// Of the room between two columns on the page. They get some of it, so that what is one line on paper
+// stays one.
+std::uint64_t column_spacing(const Box& left, const Box& right, const SynthesisContext& area) {
+    constexpr float slack = 100;  // twips
+    const float gap = (right.x0 - left.x1) * area.twips_per_px;
+    return to_integer<std::uint64_t>(std::round(std::max(gap - slack, 0.5f * std::max(gap, 0.0f))));
+}
+
 // What one of several columns leaves of the text's width.
 std::uint64_t column_width(const SynthesisContext& area, const ColumnSection& section) {
     const std::uint64_t spacing = (section.column_count - 1) * section.column_spacing;
@@ -176,9 +184,8 @@ std::uint64_t column_width(const SynthesisContext& area, const ColumnSection& se
 ColumnSection flow_through(const std::vector<LineList>& texts, const std::vector<Box>& boxes,
                            std::vector<PageBlock>& others, const PageFrame& page,
                            const SynthesisContext& area) {
-    const float gap = (boxes[1].x0 - boxes[0].x1) * area.twips_per_px;
     ColumnSection section{.column_count = texts.size(),
-                          .column_spacing = to_integer<std::uint64_t>(std::round(std::max(gap, 0.0f))),
+                          .column_spacing = column_spacing(boxes[0], boxes[1], area),
                           .top = boxes[0].y0};
     for (std::size_t i = 0; i < texts.size(); ++i) {
         std::vector<PageBlock> inside;
@@ -270,8 +277,7 @@ std::vector<PageBlock> take_columns(std::vector<LineView>& lines, std::vector<Pa
         return true;
     });
 
-    const float gap = (columns->right.x0 - columns->left.x1) * text_area.twips_per_px;
-    ColumnSection section{.column_spacing = to_integer<std::uint64_t>(std::round(std::max(gap, 0.0f))),
+    ColumnSection section{.column_spacing = column_spacing(columns->left, columns->right, text_area),
                           .top = area.y0};
     const std::uint64_t width = column_width(text_area, section);
     std::vector<PageBlock> left_blocks =

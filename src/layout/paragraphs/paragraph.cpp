@@ -31,7 +31,8 @@ ParagraphBlock single_line(const ParagraphFlow& flow, const PlacedLine& line,
 // A running header or footer, or a page number.
 bool is_margin_line(const PlacedLine& line, const PageFrame& page, bool in_column) {
     const LineView& view = *line.view;
-    if (line.place.role == LayoutRole::Header || line.place.role == LayoutRole::Footer)
+    // No running head stands within a column: what looks like one is its first paragraph.
+    if ((line.place.role == LayoutRole::Header && !in_column) || line.place.role == LayoutRole::Footer)
         return !is_date_line(view, page.width);
     const bool number = view.text.size() <= 4 && std::ranges::all_of(view.text, is_ascii_digit);
     return !in_column && number && (view.box.y0 > 0.89f * page.height || view.box.y1 < 0.08f * page.height);
