@@ -147,7 +147,10 @@ bool EditorState::insert_opened(const FileRequest& request, std::span<OpenedFile
 }
 
 void EditorState::close_tab(std::size_t index) {
-    if (ocr_.running() || index >= tabs_.size() || !commit_pending_text_edit()) return;
+    if (ocr_.running())
+        return notify(NoticeKind::Notice,
+                      "Đang nhận diện OCR. Hãy chờ xong hoặc dừng OCR rồi đóng tài liệu.");
+    if (index >= tabs_.size() || !commit_pending_text_edit()) return;
     tabs_.erase(tabs_.begin() + static_cast<std::ptrdiff_t>(index));
     const std::size_t next = index < active_tab_ ? active_tab_ - 1 : active_tab_;
     show_tab(tabs_.empty() ? 0 : std::min(next, tabs_.size() - 1));

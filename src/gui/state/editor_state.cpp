@@ -143,7 +143,9 @@ void EditorState::show_tab(std::size_t index) {
 }
 
 void EditorState::switch_to_tab(std::size_t index) {
-    if (ocr_.running() || index >= tabs_.size() || index == active_tab_) return;
+    if (index >= tabs_.size() || index == active_tab_) return;
+    if (ocr_.running())
+        return notify(NoticeKind::Notice, "Đang nhận diện OCR. Hãy chờ xong hoặc dừng OCR rồi đổi tài liệu.");
     if (commit_pending_text_edit()) show_tab(index);
 }
 
