@@ -202,7 +202,10 @@ bool EditorState::travel(bool undo) {
     if (!next) return false;
     const HistoryStep step = *next;
     if (const auto* pages = std::get_if<ArrangementStep>(&step.change)) {
-        if (ocr_.running()) return false;
+        if (ocr_.running()) {
+            notify(NoticeKind::Notice, "Đang nhận diện OCR. Hãy chờ xong rồi thử lại: " + step.label);
+            return false;
+        }
         show_arrangement(undo ? pages->before : pages->after, undo ? pages->view_before : pages->view_after);
     } else {
         const auto& record = std::get<RecordStep>(step.change);

@@ -71,5 +71,28 @@ TEST_F(EditorTest, RecognisesATurnedPageAsItStands) {
     EXPECT_EQ(editor_->picture_turns(0, true), 3);
 }
 
+TEST_F(EditorTest, ReadsAFrameOfAPageThatWasNeverRecognised) {
+    using enum command::RegionRecognitionMode;
+    open(EXAMPLE_SCAN);
+    std::vector<bool> saved;
+    const auto read = [&](const command::PageFrame& frame, command::RegionRecognitionMode mode) {
+        ASSERT_TRUE(editor_->prepare_region_reading(mode));
+        ASSERT_TRUE(editor_->recognize_region(frame, mode, [&](bool done) { saved.push_back(done); }));
+        finish_background();
+    };
+    read({0.05f, 0.02f, 0.95f, 0.3f}, RecognizeText);
+    const std::size_t lines = editor_->record()->lines.size();
+    EXPECT_GT(lines, 3u);
+    read({0.05f, 0.5f, 0.5f, 0.6f}, KeepAsImage);
+    EXPECT_EQ(editor_->record()->layout_regions.size(), 1u);
+    EXPECT_EQ(saved, (std::vector{true, true}));
+    EXPECT_EQ(editor_->undo_label(), "Giữ khung dưới dạng ảnh");
+
+    EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_EQ(editor_->record()->lines.size(), lines);
+    EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_TRUE(editor_->record()->lines.empty());
+}
+
 }  // namespace
 }  // namespace lumora::gui
