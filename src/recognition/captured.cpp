@@ -9,8 +9,20 @@
 #include "table/cells/cell_lines.h"
 
 namespace lumora::recognition {
+namespace {
 
-Result<Page> recognize_captured(const Models& models, const RgbImage& picture, const Task& task) {
+// Many screens show light letters on a dark ground. Paper is what everything else was made for.
+bool is_dark(const RgbImage& picture) {
+    std::size_t dark = 0, all = 0;
+    for (std::uint32_t y = 0; y < picture.height(); y += 2) {
+        const auto row = picture.row(y);
+        for (std::size_t x = 0; x + 2 < row.size(); x += 6, ++all)
+            dark += gray_level(row[x], row[x + 1], row[x + 2]) < 100;
+    }
+    return 3 * dark > 2 * all;
+}
+
+Result<Page> recognize_on_paper(const Models& models, const RgbImage& picture, const Task& task) {
     const auto engine = models.engine();
     if (!engine) return fail("Không thể khởi tạo OneOCR: " + engine.error().message, engine.error());
     auto lines = engine->recognize_with_typography(picture, 0, task);
@@ -36,6 +48,15 @@ Result<Page> recognize_captured(const Models& models, const RgbImage& picture, c
     for (Line& line : page.lines) clean_ocr_lines(models.cleaner(), line, review_threshold);
     table::clean_auto_cell_texts(models.cleaner(), 0, page.tables, review_threshold);
     return page;
+}
+
+}  // namespace
+
+Result<Page> recognize_captured(const Models& models, const RgbImage& picture, const Task& task) {
+    if (!is_dark(picture)) return recognize_on_paper(models, picture, task);
+    RgbImage light = picture.clone();
+    for (std::uint8_t& byte : light.bytes()) byte = static_cast<std::uint8_t>(255 - byte);
+    return recognize_on_paper(models, light, task);
 }
 
 }  // namespace lumora::recognition

@@ -26,14 +26,18 @@ TEST(RecognizeCaptured, FindsATableOnTheScreen) {
                             cv::LINE_AA);
 
     const Models models;
-    const Page page = recognize_captured(models, screen).value();
-    ASSERT_EQ(page.tables.size(), 1u);
-    EXPECT_EQ(page.tables[0].rows, 4u);
-    EXPECT_EQ(page.tables[0].cols, 4u);
-    const Box table = polygon_box(page.tables[0].polygon);
-    EXPECT_NEAR(table.x0, 20, 3);
-    EXPECT_NEAR(table.y1, 290, 3);
-    for (const Line& line : page.lines) EXPECT_LE(polygon_box(line.polygon).x1, 745) << line.text;
+    for (const char* ground : {"light", "dark"}) {
+        SCOPED_TRACE(ground);
+        const Page page = recognize_captured(models, screen).value();
+        ASSERT_EQ(page.tables.size(), 1u);
+        EXPECT_EQ(page.tables[0].rows, 4u);
+        EXPECT_EQ(page.tables[0].cols, 4u);
+        const Box table = polygon_box(page.tables[0].polygon);
+        EXPECT_NEAR(table.x0, 20, 3);
+        EXPECT_NEAR(table.y1, 290, 3);
+        for (const Line& line : page.lines) EXPECT_LE(polygon_box(line.polygon).x1, 745) << line.text;
+        for (std::uint8_t& byte : screen.bytes()) byte = static_cast<std::uint8_t>(255 - byte);
+    }
 
     const Page empty = recognize_captured(models, *RgbImage::create(200, 100)).value();
     EXPECT_EQ(empty.status, PageStatus::Done);
