@@ -281,10 +281,15 @@ bool Reading::is_picture(PdfiumObject* object, int depth) const {
 
 Result<std::vector<PdfPageSpans>> Reading::extras(std::uint32_t index) const {
     const auto page = TRY(this->page(index, "Lỗi lấy trang {}: {}"));
-    const PdfTextSpan picture{.bounds_norm = {0, 0, 1, 1}};
     PdfPageSpans notes, pictures;
-    for (int i = 0; i < pdfium_.FPDFPage_CountObjects(page.get()) && pictures.empty(); ++i)
-        if (is_picture(pdfium_.FPDFPage_GetObject(page.get(), i))) pictures.push_back(picture);
+    constexpr std::size_t most_pictures = 1000;
+    for (int i = 0; i < pdfium_.FPDFPage_CountObjects(page.get()) && pictures.size() < most_pictures; ++i) {
+        PdfiumObject* object = pdfium_.FPDFPage_GetObject(page.get(), i);
+        if (!is_picture(object)) continue;
+        Box box;
+        pdfium_.FPDFPageObj_GetBounds(object, &box.x0, &box.y0, &box.x1, &box.y1);
+        pictures.push_back({.bounds_norm = place_on_page(*page, box)});
+    }
 
     PdfiumFormCallbacks callbacks;
     const Handle<PdfiumForm> form(
@@ -295,10 +300,10 @@ Result<std::vector<PdfPageSpans>> Reading::extras(std::uint32_t index) const {
                                             pdfium_.FPDFPage_CloseAnnot);
         if (!note) continue;
         const int kind = pdfium_.FPDFAnnot_GetSubtype(note.get());
-        if (kind != pdfium_link && kind != pdfium_popup) pictures.push_back(picture);
         PdfiumRect rect{};
         pdfium_.FPDFAnnot_GetRect(note.get(), &rect);
         const auto bounds = place_on_page(*page, {rect.left, rect.bottom, rect.right, rect.top});
+        if (kind != pdfium_link && kind != pdfium_popup) pictures.push_back({.bounds_norm = bounds});
         const auto add = [&](const auto& read) {
             std::u16string text(read(nullptr, 0) / 2, u'\0');
             if (text.size() < 2) return;

@@ -111,6 +111,7 @@ TEST(PdfOperations, ReadsWhatStandsBesideThePagesOwnText) {
     EXPECT_NEAR(fields.notes[0].bounds_norm[1], 0.6f, 0.001f);
     EXPECT_EQ(fields.notes[1].text, "call me");
     EXPECT_TRUE(read(1).has_pictures);
+    EXPECT_NEAR(read(1).picture_share, 0.0001f, 0.00001f);
     EXPECT_FALSE(read(2).has_pictures);
 }
 

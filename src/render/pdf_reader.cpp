@@ -1,5 +1,6 @@
 #include "render/pdf_reader.h"
 
+#include <algorithm>
 #include <new>
 #include <system_error>
 
@@ -51,7 +52,12 @@ Result<PdfPageExtras> PdfReader::read_pdf_page_extras(const std::filesystem::pat
     auto lists =
         TRY(ask<std::vector<PdfPageSpans>>(path, {.kind = PdfWorkerRequest::Kind::PageExtras, .page = page}));
     if (lists.size() != 2) return fail("Sai định dạng dữ liệu text PDF");
-    return PdfPageExtras{std::move(lists[0]), !lists[1].empty()};
+    float share = 0;
+    for (const PdfTextSpan& picture : lists[1]) {
+        const auto& [x0, y0, x1, y1] = picture.bounds_norm;
+        share += (x1 - x0) * (y1 - y0);
+    }
+    return PdfPageExtras{std::move(lists[0]), !lists[1].empty(), std::min(share, 1.0f)};
 }
 
 Result<std::vector<PdfPageSpans>> PdfReader::extract_pdf_range_text(const std::filesystem::path& path,

@@ -50,6 +50,7 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDFPage_CountObjects);
     BIND(FPDFPage_GetObject);
     BIND(FPDFPageObj_GetType);
+    BIND(FPDFPageObj_GetBounds);
     BIND(FPDFFormObj_CountObjects);
     BIND(FPDFFormObj_GetObject);
     BIND(FPDFText_LoadPage);

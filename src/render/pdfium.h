@@ -92,6 +92,7 @@ struct Pdfium {
     int (*FPDFPage_CountObjects)(PdfiumPage*);
     PdfiumObject* (*FPDFPage_GetObject)(PdfiumPage*, int index);
     int (*FPDFPageObj_GetType)(PdfiumObject*);
+    int (*FPDFPageObj_GetBounds)(PdfiumObject*, float* left, float* bottom, float* right, float* top);
     int (*FPDFFormObj_CountObjects)(PdfiumObject*);  // of a group; its members are objects too
     PdfiumObject* (*FPDFFormObj_GetObject)(PdfiumObject*, unsigned long index);
 

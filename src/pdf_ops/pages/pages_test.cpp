@@ -107,6 +107,15 @@ TEST_F(Pages, FindsBlankPagesAlsoAsAJob) {
               "Không thể đọc ảnh: " + (folder / "missing.png").string());
 }
 
+TEST_F(Pages, CleaningLeavesDrawnPagesText) {
+    const TestPdfFile pdf(make_test_pdf({{test_pdf_text("Short", 60, 700)}}));
+    const PageSlot slot{.source = {pdf.path, 0, true}};
+    EXPECT_EQ(apply_page_slot_operation(*context, slot, ScanEditKind::Beautify).value(), slot);
+    const PageSlot framed = apply_page_slot_operation(*context, slot, ScanEditKind::BalanceFrame).value();
+    EXPECT_EQ(framed.source, slot.source);
+    EXPECT_EQ(framed.fit_mode, PageFitMode::FitA4Auto);
+}
+
 // The same number as text, as a picture beside a stamped page number, and in a turned photograph.
 TEST_F(Pages, FindsPersonalDataHoweverAPageShowsIt) {
     const TestPdfFile pdf(make_test_pdf({{test_pdf_text("Lien he: 0912 345 678 hoac", 60, 700)}}));

@@ -62,8 +62,16 @@ struct CleanedPage {
     float skew_deg = 0;
 };
 
-Result<CleanedPage> clean_page(RgbImage page, const PageSlot& slot, ScanEditKind kind) {
+Result<bool> is_scan(PdfReader& pdf, const PageSource& source) {
+    if (!source.is_pdf_page) return true;
+    const auto page = static_cast<std::uint32_t>(std::min<std::uint64_t>(source.page_index, max_pdf_pages));
+    return TRY(pdf.read_pdf_page_extras(source.path, page)).picture_share >= 0.5f;
+}
+
+Result<CleanedPage> clean_page(PdfReader& pdf, RgbImage page, const PageSlot& slot, ScanEditKind kind) {
     const bool beautify = kind == ScanEditKind::Beautify;
+    if (!TRY(is_scan(pdf, slot.source)))
+        return CleanedPage{.fit_mode = beautify ? slot.fit_mode : PageFitMode::FitA4Auto};
     if (beautify && has_overlays(slot))
         return CleanedPage{normalize_scan_background(std::move(page)), slot.fit_mode, true};
 
@@ -118,7 +126,7 @@ Result<PageSlot> apply_page_slot_operation(CommandContext& context, const PageSl
         return edited;
     }
     RgbImage page = TRY(load_source_image(context.pdf, slot.source, edit_dpi));
-    const CleanedPage cleaned = TRY(clean_page(std::move(page), slot, kind));
+    const CleanedPage cleaned = TRY(clean_page(context.pdf, std::move(page), slot, kind));
     edited.fit_mode = cleaned.fit_mode;
     if (cleaned.image.empty()) return edited;
     const char* tag = kind == ScanEditKind::Beautify ? "beautify" : "a4frame";
@@ -137,7 +145,7 @@ Result<SlotBeforeAfter> render_page_slot_final_image(CommandContext& context, co
     RgbImage page = TRY(load_source_image(context.pdf, slot.source, edit_dpi));
     SlotBeforeAfter result{.before = apply_slot_geometry(page.clone(), slot)};
     CleanedPage cleaned{.fit_mode = static_cast<PageFitMode>(kind)};
-    if (!changes_paper_only(kind)) cleaned = TRY(clean_page(std::move(page), slot, kind));
+    if (!changes_paper_only(kind)) cleaned = TRY(clean_page(context.pdf, std::move(page), slot, kind));
     result.after = cleaned.image.empty()    ? result.before.clone()
                    : cleaned.keeps_geometry ? apply_slot_geometry(std::move(cleaned.image), slot)
                                             : std::move(cleaned.image);
