@@ -15,6 +15,25 @@ void extend(std::vector<TextRun>& runs, std::size_t end, TextStyle style) {
         runs.push_back({end, style.bold, style.italic});
 }
 
+// Bold is measured word by word, and a short word says little: it goes with the words around it. The
+// marker before a text may be bold alone. A name or an office is set in one style.
+void even_out(std::vector<TextStyle>& styles, std::span<const std::string_view> words) {
+    constexpr std::size_t short_word = 2, short_line = 4;
+    const auto is_marker = [](std::string_view word) {
+        return std::string_view(".):").contains(word.back());
+    };
+    for (std::size_t i = 0; i < words.size() && words.size() > 1; ++i) {
+        const std::size_t before = i > 0 ? i - 1 : i + 1, after = i + 1 < words.size() ? i + 1 : i - 1;
+        const bool stands_out = is_marker(words[i]) && styles[i].bold;
+        if (count_characters(words[i]) <= short_word && !stands_out && styles[before] == styles[after] &&
+            count_letters(words[before]) > 0 && count_letters(words[after]) > 0)
+            styles[i] = styles[before];
+    }
+    if (words.size() < 3 || words.size() > short_line || std::ranges::any_of(words, is_marker)) return;
+    for (const TextStyle style : {styles[0], styles[1]})
+        if (std::ranges::count(styles, style) + 1 == std::ssize(styles)) std::ranges::fill(styles, style);
+}
+
 }  // namespace
 
 TextStyle count_bold_lines(std::span<const Line* const> lines) {
@@ -37,15 +56,16 @@ std::vector<TextRun> build_paragraph_runs(std::span<const Line* const> lines, st
         const std::vector<WordRecord>& known = lines[i]->words;
         if (std::ranges::any_of(known, [](const WordRecord& word) { return word.bold || word.italic; })) {
             const std::vector<std::string_view> words = split_words(text);
+            std::vector<TextStyle> styles(words.size(), line_style);
+            for (std::size_t w = 0; w < std::min(words.size(), known.size()); ++w) {
+                // A word that was corrected has lost its style.
+                styles[w].bold |= known[w].bold == words[w];
+                styles[w].italic |= known[w].italic == words[w];
+            }
+            even_out(styles, words);
             for (std::size_t w = 0; w < words.size(); ++w) {
                 const auto start = static_cast<std::size_t>(words[w].data() - text.data());
-                if (start < skip) continue;
-                TextStyle style = line_style;
-                if (w < known.size()) {  // a word that was corrected has lost its style
-                    style.bold |= known[w].bold == words[w];
-                    style.italic |= known[w].italic == words[w];
-                }
-                extend(runs, base + start + words[w].size() - skip, style);
+                if (start >= skip) extend(runs, base + start + words[w].size() - skip, styles[w]);
             }
         }
         base += text.size() - skip;
