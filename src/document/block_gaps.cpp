@@ -127,7 +127,7 @@ Stack measure_stack(std::vector<PageBlock>& blocks, const PrintSizes& print) {
 
 // `ends_section`: what does not fit would get a page of its own.
 float find_excess(const Stack& stack, const PageGeometry& paper, bool ends_section) {
-    constexpr float reserve = 18;
+    constexpr float reserve = 30;
     const Margins margins = usable_margins(paper);
     const float top = static_cast<float>(margins.top) / 20;
     const float page_end = (static_cast<float>(paper.height) - static_cast<float>(margins.bottom)) / 20;

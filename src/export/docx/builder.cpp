@@ -463,7 +463,8 @@ class BodyBuilder {
             const float top = half_line + (ink->region.y0 - office.box.center().y) * scale;
             const auto emu = [](float twips) { return to_integer<std::int64_t>(std::round(twips * 635)); };
             ink->picture.behind = Picture::Behind{emu(left), emu(top)};
-            cell.paragraphs[place.office].runs.push_back({{}, ink->picture});
+            auto& runs = cell.paragraphs[place.office].runs;
+            runs.push_back({runs.empty() ? RunStyle{} : runs.back().style, ink->picture});
             // What was read between the two is part of the picture.
             for (std::size_t i = place.office + 1; i < place.name; ++i) cell.paragraphs[i].runs.clear();
         }
