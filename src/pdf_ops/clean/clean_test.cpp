@@ -97,6 +97,22 @@ TEST(ScanPage, KeepsALonePageNumberButNoShadowOfTheSheet) {
     EXPECT_NEAR(darkness(cleaned.image, 0, 0, width, height) * width * height, all, (all - text) / 20);
 }
 
+TEST(ScanPage, LeavesTheEdgeOfTheOldSheetBehind) {
+    const auto clean = [](bool has_edge) {
+        auto page = white_page();
+        write_prose(page, 60, 1300);
+        fill(page, 500, 8, 20, 16, 0x606060);  // so near that the edge would come along
+        if (has_edge) fill(page, 100, 2, 900, 2, 0x202020);
+        const auto cleaned = clean_scan_page_image(std::move(page));
+        EXPECT_TRUE(cleaned.needs_reframe);
+        const int width = static_cast<int>(cleaned.image.width()),
+                  height = static_cast<int>(cleaned.image.height());
+        return darkness(cleaned.image, 0, 0, width, height) * width * height;
+    };
+    const double edge = 900 * 2 * (255 - 0x20);
+    EXPECT_NEAR(clean(true), clean(false), edge / 10);
+}
+
 TEST(PageScope, ChoosesPages) {
     struct Case {
         const char* name;

@@ -77,13 +77,13 @@ std::optional<cv::Range> find_written(const cv::Mat& ink, bool columns, int coun
 }
 
 // Takes the shadows along the sheet's own edges out of the ink and gives the boxes of all other
-// marks.
-std::vector<cv::Rect> part_marks_from_shadows(cv::Mat& ink) {
+// marks. `outline` gets those lines that are the sheet's edge itself.
+std::vector<cv::Rect> part_marks_from_shadows(cv::Mat& ink, cv::Mat& outline) {
     cv::Mat labels, stats, centers;
     const auto count =
         static_cast<std::size_t>(cv::connectedComponentsWithStats(ink, labels, stats, centers));
     const int ring = nearest(0.03 * std::min(ink.cols, ink.rows));
-    std::vector<bool> is_inside(count), is_shadow(count);  // inside: not only at the edge
+    std::vector<bool> is_inside(count), is_shadow(count), is_outline(count);  // inside: not only at the edge
     const cv::Mat inside = labels(cv::Rect(ring, ring, ink.cols - 2 * ring, ink.rows - 2 * ring));
     for (int y = 0; y < inside.rows; ++y)
         for (int x = 0; x < inside.cols; ++x)
@@ -98,18 +98,33 @@ std::vector<cv::Rect> part_marks_from_shadows(cv::Mat& ink) {
         const bool beside = mark.br().x <= ring || mark.x >= ink.cols - ring;
         const bool along = beside ? mark.height > 2 * mark.width : mark.width > 2 * mark.height;
         is_shadow[i] = !is_inside[i] && (along || std::max(mark.width, mark.height) >= least_length);
+        is_outline[i] = is_shadow[i] && std::max(mark.width, mark.height) >= 3 * least_length;
         if (!is_shadow[i]) marks.push_back(mark);
     }
+    const cv::Mat all = ink.clone();
+    outline = cv::Mat::zeros(ink.size(), CV_8U);
     for (int y = 0; y < ink.rows; ++y)
-        for (int x = 0; x < ink.cols; ++x)
-            if (is_shadow[static_cast<std::size_t>(labels.at<int>(y, x))]) ink.at<std::uint8_t>(y, x) = 0;
+        for (int x = 0; x < ink.cols; ++x) {
+            const auto label = static_cast<std::size_t>(labels.at<int>(y, x));
+            if (is_shadow[label]) ink.at<std::uint8_t>(y, x) = 0;
+            if (is_outline[label]) outline.at<std::uint8_t>(y, x) = 255;
+        }
+    // Letters and specks that have grown together with a line are shorter than it.
+    const auto runs = [&](cv::Size least) {
+        cv::Mat found;
+        cv::morphologyEx(outline, found, cv::MORPH_OPEN, cv::Mat::ones(least, CV_8U));
+        return found;
+    };
+    const cv::Mat lines = runs({least_length, 1}) | runs({1, least_length});
+    cv::dilate(lines, outline, {}, {-1, -1}, 3);  // they are soft
+    outline.setTo(0, all & ~lines);
     return marks;
 }
 
-std::optional<cv::Rect> find_content(const RgbImage& page) {
+std::optional<cv::Rect> find_content(const RgbImage& page, cv::Mat& outline) {
     if (page.width() < 16 || page.height() < 16) return {};
     cv::Mat ink = find_ink(page);
-    const auto marks = part_marks_from_shadows(ink);
+    const auto marks = part_marks_from_shadows(ink, outline);
     const auto columns = find_written(ink, true, 480), rows = find_written(ink, false, 640);
     if (!columns || !rows) return {};
     cv::Rect content = cv::boundingRect(ink(*rows, *columns)) + cv::Point(columns->start, rows->start);
@@ -167,8 +182,10 @@ cv::Size sheet_size(cv::Size page, PageFitMode paper, const cv::Rect& content) {
     return {std::max(page.width, content.width + 8), std::max(page.height, content.height + 8)};
 }
 
-// Puts the writing onto a white sheet with its upper left corner at `place`.
-RgbImage put_on_sheet(const RgbImage& page, const cv::Rect& content, cv::Size sheet, cv::Point place) {
+// Puts the writing onto a white sheet with its upper left corner at `place`. The outline of the old
+// sheet would be a line across the new one.
+RgbImage put_on_sheet(const RgbImage& page, const cv::Rect& content, const cv::Mat& outline, cv::Size sheet,
+                      cv::Point place) {
     auto result =
         RgbImage::create(static_cast<std::uint64_t>(sheet.width), static_cast<std::uint64_t>(sheet.height));
     if (!result) return {};
@@ -182,7 +199,9 @@ RgbImage put_on_sheet(const RgbImage& page, const cv::Rect& content, cv::Size sh
                            std::max(place.y - (content.y - block.y), 0));
     const cv::Rect target = cv::Rect(corner, block.size()) & cv::Rect({0, 0}, sheet);
     cv::Mat view = preprocess::mat_view(*result);
-    preprocess::mat_view(page)(cv::Rect(block.tl(), target.size())).copyTo(view(target));
+    const cv::Rect source(block.tl(), target.size());
+    preprocess::mat_view(page)(source).copyTo(view(target));
+    view(target).setTo(cv::Scalar::all(255), outline(source));
     return std::move(*result);
 }
 
@@ -219,7 +238,8 @@ ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& opt
         result.deskewed = true;
     }
     const cv::Size size(static_cast<int>(page.width()), static_cast<int>(page.height()));
-    const auto content = find_content(page);
+    cv::Mat outline;
+    const auto content = find_content(page, outline);
     if (!content) {
         result.paper = suitable_paper(size.width, size.height);
         result.image = std::move(page);
@@ -257,7 +277,7 @@ ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& opt
     const bool fills_sheet = content->height >= 0.55 * sheet.height;
     const bool odd_top = margins.top < 0.035 || (!margins.on_a4 && margins.top >= 0.18);
     const int top = odd_top ? nearest(0.075 * sheet.height) : content->y;
-    RgbImage framed = put_on_sheet(page, *content, sheet,
+    RgbImage framed = put_on_sheet(page, *content, outline, sheet,
                                    {center ? free_x / 2 : std::min(free_x, content->x),
                                     fills_sheet ? free_y / 2 : std::min(free_y, top)});
     if (framed.empty())  // the sheet would be too large to be kept: the page stays as it lies
