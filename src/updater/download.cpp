@@ -108,7 +108,8 @@ Result<std::optional<UpdateSettings>> load_update_settings(const fs::path& progr
     if (is_blank(address) || is_blank(public_key)) return std::nullopt;
     address = TRY(parse_update_url(address));
     while (address.ends_with('/')) address.pop_back();
-    return UpdateSettings{address, TRY(PublicKey::read(public_key))};
+    PublicKey key = TRY(PublicKey::read(public_key));
+    return UpdateSettings{address, std::move(key)};
 }
 
 Result<std::optional<OfferedRelease>> fetch_latest_release(const UpdateSettings& settings,

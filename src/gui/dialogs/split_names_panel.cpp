@@ -74,7 +74,8 @@ QWidget* SplitNamesPanel::make_sheet_row() {
     connect(sheets_, &QComboBox::activated, this, [this](int index) {
         read_sheet([workbook = sheet_->workbook, index]() -> Result<Sheet> {
             const auto at = static_cast<std::size_t>(index);
-            return Sheet{workbook, at, TRY(read_sheet_cells(workbook, at))};
+            auto cells = TRY(read_sheet_cells(workbook, at));
+            return Sheet{workbook, at, std::move(cells)};
         });
     });
     const auto changed = [this] {

@@ -157,7 +157,8 @@ Result<> SplitSession::save() {
     if (task_.running()) return fail("Đang tách PDF.");
     if (output_folder.empty()) return fail("Chọn thư mục lưu.");
     if (std::string obstacle = find_obstacle(); !obstacle.empty()) return fail(std::move(obstacle));
-    SplitJob job{content_, parts_, TRY(check_names(names_)), output_folder};
+    std::vector<std::string> names = TRY(check_names(names_));
+    SplitJob job{content_, parts_, std::move(names), output_folder};
     saved_ = false;
     error_.clear();
     task_.start<void>(
