@@ -132,7 +132,7 @@ float start_height(const std::vector<layout::PageBlock>& blocks) {
 }  // namespace
 
 float content_bottom(const PageEntry& entry) {
-    float bottom = 0;
+    float bottom = entry.notes_end;
     for (const Line& line : entry.page->lines) bottom = std::max(bottom, polygon_box(line.polygon).y1);
     for (const lumora::Table& table : entry.page->tables)
         bottom = std::max(bottom, polygon_box(table.polygon).y1);

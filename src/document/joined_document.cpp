@@ -1,5 +1,8 @@
 #include "document/joined_document.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "document/block_gaps.h"
 #include "document/flow.h"
 #include "document/font_sizes.h"
@@ -35,8 +38,14 @@ JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry>
     document.running = take_running_text(pages, geometry);
     strip_running_page_numbers(pages, geometry);
     document.source = repair_ipa_in_lines(std::move(pages));
+    derive_page_margins(document.source, geometry);
+    std::vector<float> note_ends;
+    for (std::size_t i = 0; i < geometry.size(); ++i) {
+        std::vector<Footnote> notes = take_footnotes(document.source[i], geometry[i].width);
+        note_ends.push_back(notes.empty() ? 0 : notes.back().text.box.y1);
+        std::ranges::move(notes, std::back_inserter(document.footnotes));
+    }
     const std::span<const Page> source = document.source;
-    derive_page_margins(source, geometry);
 
     std::vector<layout::SynthesizedPage> synthesized;
     std::vector<PrintSizes> print;
@@ -53,6 +62,7 @@ JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry>
     fit_text_width(synthesized, print, geometry);
     for (layout::SynthesizedPage& page : synthesized) join_paragraphs_across_columns(page.blocks);
     document.pages = make_page_entries(source, geometry, std::move(synthesized));
+    for (PageEntry& entry : document.pages) entry.notes_end = note_ends[entry.position];
     keep_early_page_ends(document.pages);
     join_paragraphs_across_pages(document.pages);
     return document;

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "document/footnotes.h"
 #include "document/page_entries.h"
 #include "document/page_geometry.h"
 #include "document/running_text.h"
@@ -17,6 +18,7 @@ struct JoinedDocument {
     std::vector<Page> source;  // what the entries point into
     std::vector<PageEntry> pages;
     RunningText running;
+    std::vector<Footnote> footnotes;  // in the order of the pages
 };
 
 // `geometry` has a record for each page, or none. `has_picture` tells whether there is a picture

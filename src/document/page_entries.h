@@ -28,6 +28,7 @@ struct PageEntry {
     const Page* page = nullptr;
     std::size_t position = 0;  // among the pages that the export was given
     PageGeometry paper;
+    float notes_end = 0;      // of the footnotes that were taken out, in its pixels; 0: none
     bool page_break = false;  // begins with a page break of its own
     bool continues = false;   // flows on from the page before, as in the source
 

@@ -19,6 +19,7 @@
 #include "export/docx/tables/column_widths.h"
 #include "export/docx/tables/table.h"
 #include "export/docx/tables/table_continuation.h"
+#include "export/docx/typeset/footnotes.h"
 #include "export/docx/typeset/numbering.h"
 #include "export/docx/typeset/page_setup.h"
 #include "export/docx/typeset/paragraph.h"
@@ -494,6 +495,7 @@ Result<Document> build_docx_document(std::vector<Page> pages, std::span<const Pa
     document::JoinedDocument joined = document::join_pages(std::move(pages), geometry, images.has_stored);
     Document document = TRY(BodyBuilder(std::move(joined.pages), images).build(progress));
     set_running_text(document, joined.running);
+    set_footnotes(document, joined.footnotes);
     return document;
 }
 

@@ -378,6 +378,22 @@ TEST(DocxDocument, ScansWithoutAPdfHaveTheirOwnMargins) {
     EXPECT_NEAR(section.top, 200 * 4.8, 60);
 }
 
+// Both pages count their notes from 1; the word processor counts on, so that the second one keeps its own.
+TEST(DocxDocument, NotesAreRealFootnotes) {
+    const auto page = [](std::uint64_t index) {
+        return page_with(index, {line_at("Đất được giao theo luật.¹", {300, 900, 2000, 950}),
+                                 line_at("1 Luật Đất đai năm 2013.", {300, 3000, 1200, 3040})});
+    };
+    const Document document = build_docx_document({page(0), page(1)}, {}, {}).value();
+    ASSERT_EQ(document.notes.size(), 2u);
+    EXPECT_EQ(text_of(document.notes[0].text), "Luật Đất đai năm 2013.");
+    EXPECT_TRUE(document.notes[0].counted);
+    EXPECT_FALSE(document.notes[1].counted);
+    EXPECT_EQ(paragraph_texts(document),
+              (std::vector<std::string>{"Đất được giao theo luật.", "Đất được giao theo luật."}));
+    EXPECT_NE(document_xml(document).find("<w:footnoteReference w:id=\"2\"/>"), std::string::npos);
+}
+
 TEST(DocxDocument, KeepsAnEarlyPageEnd) {
     const char* full = "Đoạn văn bản chạy hết chiều ngang của trang và kết thúc bằng một dấu chấm.";
     for (const float last : {1000.0f, 3150.0f}) {

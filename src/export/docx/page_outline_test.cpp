@@ -44,6 +44,8 @@ std::string text_of(const Paragraph& paragraph) {
         if (std::holds_alternative<LineBreak>(run.content)) text += "⏎";
         if (std::holds_alternative<TabCharacter>(run.content)) text += "→";
         if (std::holds_alternative<PageNumber>(run.content)) text += "{số trang}";
+        if (const auto* reference = std::get_if<NoteReference>(&run.content))
+            text += fmt::format("[note {}]", reference->note + 1);
         if (const auto* picture = std::get_if<Picture>(&run.content))
             text += fmt::format("[picture {} x {} cm]",
                                 centimetres(static_cast<std::int32_t>(picture->width / 635)),
@@ -142,6 +144,8 @@ std::string outline(const Document& document) {
         centimetres(paper.right), centimetres(paper.bottom), centimetres(paper.left), paper.columns);
     for (const auto& element : document.body)
         text += std::visit([&](const auto& e) { return outline(document, e); }, element);
+    for (const Note& note : document.notes)
+        text += fmt::format("NOTE {}: {}", note.mark, outline(document, note.text));
     return text;
 }
 

@@ -105,11 +105,13 @@ void write_picture(XmlWriter& xml, const Picture& picture, std::size_t number) {
     xml.close().close().close().close().close().close();
 }
 
+constexpr std::size_t first_note = 2;  // after the two rules that part notes from the text
+
 class BodyWriter {
   public:
     explicit BodyWriter(XmlWriter& xml) : xml_(xml) {}
     BodyWriter(XmlWriter& xml, const Document& document)
-        : xml_(xml), running_(&document.running), parts_(running_parts(document)) {}
+        : xml_(xml), document_(&document), running_(&document.running), parts_(running_parts(document)) {}
 
     void write(const Section& section) {
         std::vector<RunningPart> parts;
@@ -119,6 +121,23 @@ class BodyWriter {
                 parts.push_back(part);
         width_ = text_width(section);
         write_section(xml_, section, std::exchange(running_, nullptr), parts);
+    }
+
+    void write_note(const Note& note) {
+        xml_.open("w:p");
+        write_properties(note.text);
+        RunStyle style = note.text.runs.empty() ? RunStyle{} : note.text.runs.front().style;
+        style.raise = RunStyle::Raise::Superscript;
+        xml_.open("w:r");
+        write_run_style(xml_, style);
+        if (note.counted)
+            xml_.flag("w:footnoteRef");
+        else
+            xml_.open("w:t").text(note.mark).close();
+        xml_.close();
+        write_run({{.size = style.size}, std::string(" ")});
+        for (const Run& run : note.text.runs) write_run(run);
+        xml_.close();
     }
 
     void operator()(const Paragraph& paragraph) {
@@ -193,12 +212,22 @@ class BodyWriter {
             xml_.open("w:t").attribute("xml:space", "preserve").text(*text).close();
         else if (const auto* picture = std::get_if<Picture>(&run.content))
             write_picture(xml_, *picture, ++pictures_);
+        else if (const auto* reference = std::get_if<NoteReference>(&run.content))
+            write_reference(*reference);
         else if (number)
             xml_.open("w:t").text("1").close();  // until the program counts
         else
             xml_.flag(std::holds_alternative<TabCharacter>(run.content) ? "w:tab" : "w:br");
         xml_.close();
         if (number) xml_.close();
+    }
+
+    void write_reference(const NoteReference& reference) {
+        const Note& note = document_->notes[reference.note];
+        xml_.open("w:footnoteReference");
+        if (!note.counted) xml_.attribute("w:customMarkFollows", 1);
+        xml_.attribute("w:id", static_cast<std::int64_t>(first_note + reference.note)).close();
+        if (!note.counted) xml_.open("w:t").text(note.mark).close();
     }
 
     void write_border(std::string_view side, const Border& border) {
@@ -278,6 +307,7 @@ class BodyWriter {
     }
 
     XmlWriter& xml_;
+    const Document* document_ = nullptr;
     const RunningText* running_ = nullptr;  // until a section has it
     std::vector<RunningPart> parts_;
     std::int32_t width_ = 0;  // of the text in the last section
@@ -321,6 +351,24 @@ std::string running_xml(const RunningPart& part) {
         for (TabStop& tab : paragraph.tabs)
             if (tab.position == 0) tab.position = part.text_width;
         body(paragraph);
+    }
+    return xml.close().take();
+}
+
+std::string notes_xml(const Document& document) {
+    XmlWriter xml;
+    xml.open("w:footnotes").attribute("xmlns:w", word_namespace);
+    const auto add_line = [&](std::int64_t id, std::string_view type, std::string_view element) {
+        xml.open("w:footnote").attribute("w:type", type).attribute("w:id", id);
+        xml.open("w:p").open("w:r").flag(element).close().close().close();
+    };
+    add_line(0, "separator", "w:separator");
+    add_line(1, "continuationSeparator", "w:continuationSeparator");
+    BodyWriter body(xml);
+    for (std::size_t i = 0; i < document.notes.size(); ++i) {
+        xml.open("w:footnote").attribute("w:id", static_cast<std::int64_t>(first_note + i));
+        body.write_note(document.notes[i]);
+        xml.close();
     }
     return xml.close().take();
 }

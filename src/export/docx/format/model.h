@@ -30,6 +30,9 @@ struct RunStyle {
 
 struct LineBreak {};
 struct TabCharacter {};
+struct NoteReference {  // to one of Document::notes
+    std::size_t note = 0;
+};
 struct PageNumber {};  // of the page that it stands on
 struct Picture {
     // Behind the text, and without any room of its own: how far it begins right of the column and
@@ -46,7 +49,7 @@ struct Picture {
 
 struct Run {
     RunStyle style;
-    std::variant<std::string, LineBreak, TabCharacter, PageNumber, Picture> content;
+    std::variant<std::string, LineBreak, TabCharacter, PageNumber, Picture, NoteReference> content;
 };
 
 struct Section {
@@ -195,12 +198,20 @@ struct RunningText {
     std::uint32_t first_number = 1;  // that the first page counts as
 };
 
+// A footnote. Those whose marks are their numbers are counted by the word processor.
+struct Note {
+    std::string mark;
+    bool counted = true;
+    Paragraph text;
+};
+
 struct Document {
     std::vector<std::variant<Paragraph, Table>> body;
     Section section;  // of what follows the last section end in the body
     std::vector<ListKind> list_kinds;
     std::vector<ListInstance> lists;
     MediaStore media;
+    std::vector<Note> notes;
     RunningText running;
 };
 

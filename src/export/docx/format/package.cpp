@@ -62,9 +62,14 @@ std::string styles_xml() {
     return xml.take();
 }
 
-std::string settings_xml() {
+std::string settings_xml(const Document& document) {
     XmlWriter xml;
     xml.open("w:settings").attribute("xmlns:w", word_namespace).value("w:defaultTabStop", 720);
+    if (!document.notes.empty()) {
+        xml.open("w:footnotePr");
+        for (const int rule : {0, 1}) xml.open("w:footnote").attribute("w:id", rule).close();
+        xml.close();
+    }
     // Without this a word processor lays the text out by the rules of 2007.
     xml.open("w:compat").open("w:compatSetting").attribute("w:name", "compatibilityMode");
     xml.attribute("w:uri", "http://schemas.microsoft.com/office/word").attribute("w:val", 15).close();
@@ -119,6 +124,7 @@ std::string content_types_xml(const Document& document) {
                                                               {"styles", "styles+xml"},
                                                               {"numbering", "numbering+xml"},
                                                               {"settings", "settings+xml"}};
+    if (!document.notes.empty()) parts.emplace_back("footnotes", "footnotes+xml");
     for (const RunningPart& part : running_parts(document))
         parts.emplace_back(part.name, fmt::format("{}+xml", part.kind));
     for (const auto& [name, type] : parts)
@@ -247,6 +253,7 @@ Result<> write_package(const Document& document, const std::filesystem::path& pa
     Relations relations;
     for (const char* part : {"styles", "numbering", "settings"})
         relations.add(part, part, fmt::format("{}.xml", part));
+    if (!document.notes.empty()) relations.add("footnotes", "footnotes", "footnotes.xml");
     const std::vector<RunningPart> running = running_parts(document);
     for (const RunningPart& part : running)
         relations.add(part.name, part.kind, fmt::format("{}.xml", part.name));
@@ -261,8 +268,9 @@ Result<> write_package(const Document& document, const std::filesystem::path& pa
         {"word/_rels/document.xml.rels", relations.take()},
         {"word/styles.xml", styles_xml()},
         {"word/numbering.xml", numbering_xml(document)},
-        {"word/settings.xml", settings_xml()},
+        {"word/settings.xml", settings_xml(document)},
     };
+    if (!document.notes.empty()) parts.emplace_back("word/footnotes.xml", notes_xml(document));
     for (const RunningPart& part : running)
         parts.emplace_back(fmt::format("word/{}.xml", part.name), running_xml(part));
     Package package(path);

@@ -26,6 +26,9 @@ struct RunningPart {
 [[nodiscard]] std::vector<RunningPart> running_parts(const Document& document);
 [[nodiscard]] std::string running_xml(const RunningPart& part);
 
+// The footnotes, as XML.
+[[nodiscard]] std::string notes_xml(const Document& document);
+
 // The main part of the package, as XML.
 [[nodiscard]] std::string document_xml(const Document& document);
 
