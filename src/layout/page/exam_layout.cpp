@@ -193,7 +193,8 @@ std::vector<Row> build_exam_rows(const LineList& lines, const BodyContext& body)
         if (first != group.end()) std::rotate(group.begin(), first, first + 1);
         float right = 0;  // of the row before
         for (const OptionRow& source : group) {
-            const bool goes_on = !source.letter && !source.has_question &&
+            const bool ends_exam = source.lines.front().view->text.starts_with("--");  // "---- HẾT ----"
+            const bool goes_on = !source.letter && !source.has_question && !ends_exam &&
                                  right > body.text_area.right_x - 0.12f * body.page.width;
             right = source.right;
             Row row = make_row(source);

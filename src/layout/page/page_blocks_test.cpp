@@ -384,6 +384,18 @@ TEST(PageBlocks, ReadThreeColumns) {
     EXPECT_FALSE(std::get<ParagraphEntry>(section.blocks.at(0)).paragraph.text.contains("cột 1"));
 }
 
+TEST(PageBlocks, TheEndOfAnExamIsNoAnswer) {
+    const Page source = page_of({
+        text_line("Câu 1. Thủ đô của nước ta là thành phố nào sau đây?", 300, 900, 1500),
+        text_line("A. Huế.", 300, 980, 500),
+        text_line("B. Hà Nội.", 800, 980, 1050),
+        text_line("C. Đà Nẵng.", 1300, 980, 1550),
+        text_line("D. Thành phố Hồ Chí Minh.", 1800, 980, 2200),
+        text_line("------ HẾT ------", 1080, 1060, 1420),
+    });
+    EXPECT_EQ(describe(synthesize_page_blocks(source)).back(), "------ HẾT ------");
+}
+
 // The second article has a heading that reaches into the second column.
 TEST(PageBlocks, AHeadingPartsThreeColumns) {
     std::vector<Line> lines = {text_line("Giá vải thiều đầu vụ tăng nhẹ", 300, 1500, 1250)};
