@@ -9,10 +9,10 @@ TONES = ["", "\u0300", "\u0301", "\u0303", "\u0309", "\u0323"]
 MARKED = [unicodedata.normalize("NFC", v + t) for v in VOWELS for t in TONES]
 LOWER = "".join(MARKED) + "bcdđfghjklmnpqrstvwxz"
 LETTERS = (
-    " " + LOWER + LOWER.upper() + "0123456789" + ".,:;!?'\"()[]{}/\\|-–_+=*%&@#$<>~^°•…“”‘’²³§×≤≥€₫½©®" + "Ø¹⁴⁵⁶⁷⁸⁹⁰Ωμ"
+    " " + LOWER + LOWER.upper() + "0123456789" + ".,:;!?'\"()[]{}/\\|-–_+=*%&@#$<>~^°•…“”‘’²³§×≤≥€₫½©®" + "Ø¹⁴⁵⁶⁷⁸⁹⁰Ωμ" + "±√∞≠→⊥∩∪πΔαβ≈∈λθ⇒₀₁₂₃₄₅₆₇₈₉"
 )
 INDEX = {letter: n + 1 for n, letter in enumerate(LETTERS)}
-ALIKE = str.maketrans("—−‐‑\u00a0⁄´`«»·●µ\u2126", "––-- /''“”••μΩ")
+ALIKE = str.maketrans("—−‐‑\u00a0⁄´`«»·●µ\u2126\u2206ϵ", "––-- /''“”••μΩΔ∈")
 
 
 def clean(text):

@@ -225,7 +225,20 @@ bool is_number_or_name(std::span<const Letter> word, char32_t next) {
     return std::ranges::none_of(word, is_vowel) || (word.size() == 1 && is_uppercase(next));
 }
 
+// Lowered figures belong to the letter or bracket before them, as in H₂O; elsewhere they are low ordinary
+// ones.
+void lift_lone_figures(std::vector<Letter>& letters) {
+    const auto is_lowered = [](char32_t c) { return c >= U'₀' && c <= U'₉'; };
+    char32_t before = U' ';
+    for (Letter& letter : letters) {
+        if (is_lowered(letter.character) && !is_alphabetic(before) && before != U')' && !is_lowered(before))
+            letter.character = U'0' + (letter.character - U'₀');
+        before = letter.character;
+    }
+}
+
 void settle_by_sense(std::vector<Letter>& letters) {
+    lift_lone_figures(letters);
     lower_addresses(letters);
     if (letters.size() > 1 && letters[0].character == U'.' && is_alphabetic(letters[1].character))
         letters.erase(letters.begin());  // dust: only numbers go on with a stop
