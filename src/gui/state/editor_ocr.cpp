@@ -188,7 +188,12 @@ void EditorState::finish_ocr_run() {
     } else if (ocr_.failed == 0) {
         notify(NoticeKind::Success, fmt::format("Đã nhận diện {} trang.", ocr_.done));
     } else if (ocr_.done == 0 && !ocr_.error.empty()) {
-        notify(NoticeKind::Error, "Không thể chạy OCR: " + ocr_.error);
+        if (context_.models.engine()) {
+            notify(NoticeKind::Error, "Không thể chạy OCR: " + ocr_.error);
+        } else {
+            set_status("Máy này đang thiếu thành phần cần để chạy OCR.");
+            on_ocr_unavailable();
+        }
     } else {
         notify(NoticeKind::Error,
                fmt::format("Đã nhận diện {} trang, {} trang bị lỗi.", ocr_.done, ocr_.failed));

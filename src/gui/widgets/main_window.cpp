@@ -92,6 +92,7 @@ MainWindow::MainWindow(EditorState& state, PagePictures& pictures, const AddComm
         open_canvas_menu(*canvas_, state_, actions_, *regions_, target, place);
     };
     status_->on_zoom = [this](float factor) { canvas_->zoom(factor); };
+    state_.on_ocr_unavailable = [this] { tell_ocr_unavailable(*this, state_); };
     state_.finish_typing = [this] {
         lines_->finish_typing();
         tables_->finish_typing();

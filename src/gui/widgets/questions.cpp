@@ -51,6 +51,16 @@ void ask_about_changes(QWidget& window, EditorState& state, std::size_t tab, std
          {"Hủy", {}}});
 }
 
+void tell_ocr_unavailable(QWidget& window, EditorState& state) {
+    const auto check_again = [&window, &state] {
+        if (!state.context().models.engine()) return tell_ocr_unavailable(window, state);
+        state.notify(NoticeKind::Success, "OCR đã sẵn sàng.");
+    };
+    ask(window, "OCR chưa sẵn sàng",
+        "Máy này đang thiếu thành phần cần để chạy OCR.\n\nCài lại Lumora OCR, rồi bấm Kiểm tra lại.",
+        {{"Kiểm tra lại", check_again}, {"Để sau", {}}});
+}
+
 void close_tab_with_question(QWidget& window, EditorState& state, std::size_t tab) {
     if (tab >= state.tabs().size()) return;
     if (!state.tabs()[tab].has_unsaved_changes()) return state.close_tab(tab);

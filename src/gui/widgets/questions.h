@@ -23,6 +23,9 @@ void ask(QWidget& window, const QString& title, const QString& text, std::vector
 // saved or not wanted.
 void ask_about_changes(QWidget& window, EditorState& state, std::size_t tab, std::function<void()> go_on);
 
+// Says that recognition can't run, and checks again when the user has mended that.
+void tell_ocr_unavailable(QWidget& window, EditorState& state);
+
 void close_tab_with_question(QWidget& window, EditorState& state, std::size_t tab);
 
 }  // namespace lumora::gui
