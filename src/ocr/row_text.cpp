@@ -171,13 +171,6 @@ void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Ro
         // Handwriting beside a form's first word can be much higher than it.
         const bool begins = n == 0 ? letters.size() == 1 : letters[n - 1].character == U' ';
         const bool in_capitals = n + 1 < letters.size() && is_uppercase(letters[n + 1].character);
-        // "Bộ" in a cell of its own: nothing but the letter before tells.
-        if (n > 0 && letters[n - 1].character > U'A' && letters[n - 1].character <= U'Z' &&
-            !looks_like_small(letters[n - 1].character) && looks_like_small(letters[n].character)) {
-            const int height = height_of(letters[n]);
-            if (height > 0 && height * 5 < height_of(letters[n - 1]) * 4) make_small(letters[n]);
-            continue;
-        }
         if (!begins || in_capitals || !looks_like_small(letters[n].character)) continue;
         const int height = height_of(letters[n]);
         if (height > 0 && height < least_capital) make_small(letters[n]);
