@@ -443,6 +443,14 @@ class BodyBuilder {
             if (is_print(line)) print.push_back(polygon_box(line.polygon));
         const float scale = twips_a_pixel(entry());
         const auto places = place_signatures(block, entry().blocks, *entry().page);
+        // What is written beside and below the ink must not show in it again, however badly it was read.
+        for (std::size_t column = 0; column < block.columns.size(); ++column) {
+            const auto place = std::ranges::find(places, column, &SignaturePlace::column);
+            const auto& paragraphs = block.columns[column].paragraphs;
+            for (std::size_t i = 0; i < paragraphs.size(); ++i)
+                if (place == places.end() || i <= place->office || i >= place->name)
+                    print.push_back(paragraphs[i].box);
+        }
         for (const SignaturePlace& place : places) {
             // A seal that was not found may reach far to the side of the only signer.
             const Box region = places.size() == 1 ? with_whole_ink(*image, place.region) : place.region;

@@ -128,7 +128,10 @@ bool has_scattered_right_side(std::span<const Row> rows) {
     const auto both = [&](const Row& above, const Row& row) {
         return has_right_side(above) && has_right_side(row);
     };
-    return !std::ranges::all_of(rows, has_right_side) && std::ranges::adjacent_find(rows, both) == rows.end();
+    const float split = *rows.front().column_split;
+    const auto stands_right = [&](const Row& row) { return row.box().x0 > split; };
+    return !std::ranges::all_of(rows, has_right_side) && std::ranges::none_of(rows, stands_right) &&
+           std::ranges::adjacent_find(rows, both) == rows.end();
 }
 
 }  // namespace

@@ -136,7 +136,7 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
         lines.insert(lines.end(), row.lines.begin(), row.lines.end());
         bottom = std::max(bottom, box.y1);
         // Above the office of the signer there can be the date, beside a number.
-        if (row.column_split) find_signers(row, row.lines);
+        if (row.column_split || box.x0 > split) find_signers(row, row.lines);
     }
     return stretch;
 }
