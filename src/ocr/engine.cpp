@@ -172,11 +172,13 @@ ocr::Projection turn_back(const ocr::Projection& back, int rotation, const RgbIm
 
 // The rows of a page whichever way up it stands. Points of a turned page still run along its text.
 Result<ocr::Page> find_rows(const ocr::LineReader& reader, const RgbImage& image,
-                            const preprocess::PictureFacts& known) {
+                            const preprocess::PictureFacts& known, const Task& task) {
     ocr::Page page = TRY(ocr::find_page_rows(image, known));
     if (!is_page(image) || page.rows.size() < 3) return page;
+    TRY(task.go_on());
     const float upright = TRY(sample_confidence(reader, page));
     if (upright > sure_reading) return page;
+    TRY(task.go_on());
     const int rotation = preprocess::detect_page_rotation(image);
     if (rotation == 0) return page;
     ocr::Page turned = TRY(ocr::find_page_rows(preprocess::rotate_image_by_right_angle(image, rotation)));
@@ -197,7 +199,7 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const RgbImage& image
                                                            const preprocess::PictureFacts& known) const {
     if (std::min(image.width(), image.height()) < least_side) return {};
     try {
-        const ocr::Page page = TRY(find_rows(*reader_, image, known));
+        const ocr::Page page = TRY(find_rows(*reader_, image, known, task));
         TRY(task.go_on());
         std::vector<RawOcrLine> lines = TRY(read_rows(*reader_, page, task));
         drop_dotted_rules(lines, page);

@@ -202,6 +202,7 @@ Result<RecognizedPage> recognize_page(const Models& models, RgbImage raw, const 
                                       const Task& task) {
     PageWork work{models, request, task, std::move(raw)};
     flatten_photograph(work);
+    TRY(task.go_on());
     TRY(prepare(work, request.rotation, "Lỗi tiền xử lý"));
     if (work.prepared.blank && !(work.prepared.has_faint_rows && TRY(reads_as_text(work)))) {
         log(LogLevel::Info, log_target,

@@ -18,7 +18,7 @@ class PageSteps {
         : context_(context), document_(document), cancel_(cancel) {}
 
     Result<> operator()(const RemoveBlankPages&) {
-        const auto scan = TRY(pdf_ops::detect_blank_pages(context_.pdf, document_.slots));
+        const auto scan = TRY(pdf_ops::detect_blank_pages(context_.pdf, document_.slots, {cancel_}));
         std::vector<PageSlot> kept;
         for (std::size_t i = 0; i < document_.slots.size(); ++i)
             if (!scan.is_blank[i]) kept.push_back(document_.slots[i]);
@@ -79,7 +79,7 @@ class PageSteps {
   private:
     void edit_pages(pdf_ops::ScanEditKind kind, std::string_view label) {
         change_pages(label, [&](const PageSlot& slot) {
-            return pdf_ops::apply_page_slot_operation(context_, slot, kind);
+            return pdf_ops::apply_page_slot_operation(context_, slot, kind, Task{cancel_});
         });
     }
 

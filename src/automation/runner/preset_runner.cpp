@@ -77,10 +77,10 @@ class PresetRun {
             TRY(write_parts(document, std::get<SplitByBlankSeparator>(*split).drop_separator_blanks));
         else if (wants_pdf())
             TRY(write_pdf(document));
+        if (!has_step<DestripeScan, RemoveRedSeal, RunOcr, ExportDocx, ExportXlsx, AutoRenameFromOcr>(steps_))
+            return {};
         TRY(check_cancel());
-        if (has_step<DestripeScan, RemoveRedSeal, RunOcr, ExportDocx, ExportXlsx, AutoRenameFromOcr>(steps_))
-            return recognize_and_export(document);
-        return {};
+        return recognize_and_export(document);
     }
 
     // A preset that only reads leaves no PDF behind.
@@ -92,7 +92,7 @@ class PresetRun {
     }
 
     Result<> write_parts(const PageDocument& document, bool drop_separators) {
-        const auto scan = TRY(pdf_ops::detect_blank_pages(context_.pdf, document.slots));
+        const auto scan = TRY(pdf_ops::detect_blank_pages(context_.pdf, document.slots, {&cancel_}));
         const auto parts = TRY(pdf_ops::split_pdf_by_blank_separators(
             document.slots, scan.is_blank, drop_separators, options_.output_dir, base_name_,
             decorations(document), context_.pdf));

@@ -37,7 +37,7 @@ class BatchDialog : public ToolDialog {
         connect(main_, &QPushButton::clicked, this, [this] {
             if (batch_.running()) {
                 batch_.stop_batch_run();
-                return show_run();  // the page in work is finished first
+                return show_run();
             }
             show_message(batch_.start_batch_run(), "warning");
             show_files();

@@ -47,7 +47,8 @@ Result<std::shared_ptr<CleanedPages>> clean_pages(CommandContext& context, const
     task.total = job.pages.size();
     for (const auto& [place, slot] : job.pages) {
         if (task.cancel) return cleaned;
-        auto after = pdf_ops::apply_page_slot_operation(context, slot, job.kind);
+        auto after = pdf_ops::apply_page_slot_operation(context, slot, job.kind, {&task.cancel});
+        if (!after && task.cancel) return cleaned;
         if (!after) return fail(fmt::format("Trang {}: {}", place + 1, after.error().message));
         cleaned->pages.push_back({slot, std::move(*after)});
         ++task.done;

@@ -224,12 +224,12 @@ Borders cut_borders(RgbImage& page) {
 
 }  // namespace
 
-ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& options) {
+ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& options, const Task& task) {
     const double source_width = page.width(), source_height = page.height();
     const bool small = source_width < 64 || source_height < 64;
     const Borders borders = small ? Borders{} : cut_borders(page);
     if (options.normalize_background) page = normalize_scan_background(std::move(page));
-    if (small) return {.image = std::move(page)};
+    if (small || task.cancelled()) return {.image = std::move(page)};
 
     ScanCleanResult result{.crop = borders.inside, .needs_reframe = borders.cut};
     if (const float skew = preprocess::estimate_skew_angle(page); std::abs(skew) >= 0.2f) {
@@ -237,6 +237,7 @@ ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& opt
         result.skew_deg = skew;
         result.deskewed = true;
     }
+    if (task.cancelled()) return result;
     const cv::Size size(static_cast<int>(page.width()), static_cast<int>(page.height()));
     cv::Mat outline;
     const auto content = find_content(page, outline);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/image.h"
+#include "base/task.h"
 #include "store/page_slots.h"
 
 namespace lumora::pdf_ops {
@@ -21,7 +22,8 @@ struct ScanCleanResult {
 
 // Makes a tidy page of a scanned one: without the scanner's dark borders, straight, and with even
 // margins on paper of A4 proportions. Nothing written is lost, also not a lone page number at
-// the foot. A page that is tidy already keeps its picture.
-[[nodiscard]] ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& options = {});
+// the foot. A page that is tidy already keeps its picture. What a cancelled task gives is worth nothing.
+[[nodiscard]] ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& options = {},
+                                                    const Task& task = {});
 
 }  // namespace lumora::pdf_ops

@@ -44,8 +44,10 @@ Result<std::optional<BlankPageCandidate>> detect_blank_page_slot(PdfReader& pdf,
                               fit_image(apply_slot_geometry(std::move(page), slot), thumbnail_side, 16)};
 }
 
-Result<BlankScanResult> detect_blank_pages(PdfReader& pdf, std::vector<PageSlot> slots) {
-    return TRY(examine(pdf, std::move(slots), [](std::size_t) { return true; })).value();
+Result<BlankScanResult> detect_blank_pages(PdfReader& pdf, std::vector<PageSlot> slots, const Task& task) {
+    auto found = TRY(examine(pdf, std::move(slots), [&](std::size_t) { return !task.cancelled(); }));
+    if (!found) TRY(task.go_on());
+    return std::move(found).value();
 }
 
 Result<BlankScanJob> start_blank_page_detection_job(CommandContext& context, std::vector<PageSlot> slots) {

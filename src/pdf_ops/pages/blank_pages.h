@@ -33,8 +33,9 @@ struct BlankScanResult {
                                                                                const PageSlot& slot,
                                                                                std::size_t page_index);
 
-// Fails when any page can't be read.
-[[nodiscard]] Result<BlankScanResult> detect_blank_pages(PdfReader& pdf, std::vector<PageSlot> slots);
+// Fails when any page can't be read, or when cancelled.
+[[nodiscard]] Result<BlankScanResult> detect_blank_pages(PdfReader& pdf, std::vector<PageSlot> slots,
+                                                         const Task& task = {});
 
 struct BlankScanJob {
     std::string id;  // in the context's registry of jobs

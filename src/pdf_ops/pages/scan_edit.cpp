@@ -43,9 +43,11 @@ float source_dpi(const PageSource& source) {
     return bytes ? read_image_dpi(*bytes) : 0;
 }
 
-int turn_by_text(const RgbImage& image) {
+int turn_by_text(const RgbImage& image, const Task& task) {
+    if (task.cancelled()) return 0;
     auto engine = OneOcrEngine::create();
-    const auto lines = engine ? engine->recognize_with_superscripts(image) : std::unexpected(engine.error());
+    const auto lines =
+        engine ? engine->recognize_with_superscripts(image, 0, task) : std::unexpected(engine.error());
     if (lines) return preprocess::infer_rotation_from_line_directions(*lines);
     log(LogLevel::Debug, "lumora_ocr::command::slot_ops",
         "Không xác minh được chiều chữ khi cân khung scan: " + lines.error().with_causes());
@@ -68,16 +70,19 @@ Result<bool> is_scan(PdfReader& pdf, const PageSource& source) {
     return TRY(pdf.read_pdf_page_extras(source.path, page)).picture_share >= 0.5f;
 }
 
-Result<CleanedPage> clean_page(PdfReader& pdf, RgbImage page, const PageSlot& slot, ScanEditKind kind) {
+Result<CleanedPage> clean_page(PdfReader& pdf, RgbImage page, const PageSlot& slot, ScanEditKind kind,
+                               const Task& task) {
     const bool beautify = kind == ScanEditKind::Beautify;
     if (!TRY(is_scan(pdf, slot.source)))
         return CleanedPage{.fit_mode = beautify ? slot.fit_mode : PageFitMode::FitA4Auto};
     if (beautify && has_overlays(slot))
         return CleanedPage{normalize_scan_background(std::move(page)), slot.fit_mode, true};
 
-    auto [upright, rotated] = auto_orient_page_image(apply_slot_geometry(std::move(page), slot), slot);
+    auto [upright, rotated] = auto_orient_page_image(apply_slot_geometry(std::move(page), slot), slot, task);
+    TRY(task.go_on());
     auto cleaned = clean_scan_page_image(
-        std::move(upright), {.normalize_background = beautify, .orient_by_source_size = rotated});
+        std::move(upright), {.normalize_background = beautify, .orient_by_source_size = rotated}, task);
+    TRY(task.go_on());
     const bool turned = slot.rotation % 4 != 0 || rotated;
     const bool changed = turned || slot.crop || cleaned.needs_reframe || cleaned.deskewed;
     CleanedPage result{.fit_mode = changed || !beautify ? cleaned.paper : slot.fit_mode,
@@ -108,25 +113,28 @@ float shrink_factor(const RgbImage& a, const RgbImage& b, float max_side) {
 
 }  // namespace
 
-OrientedImage auto_orient_page_image(RgbImage image, const PageSlot& slot) {
+OrientedImage auto_orient_page_image(RgbImage image, const PageSlot& slot, const Task& task) {
     if (slot.rotation % 4 != 0 || has_overlays(slot) || preprocess::is_blank_page(image, blank_ink))
         return {std::move(image)};
     const int by_ink = preprocess::detect_page_rotation(image);
     RgbImage copy = fit_image(image.clone(), 2000);
     if (by_ink != 0) copy = preprocess::rotate_image_by_right_angle(copy, by_ink);
-    const int turn = (by_ink + turn_by_text(copy) + 360) % 360;
+    const int turn = (by_ink + turn_by_text(copy, task) + 360) % 360;
     if (turn == 0) return {std::move(image)};
     return {preprocess::rotate_image_by_right_angle(image, turn), true};
 }
 
-Result<PageSlot> apply_page_slot_operation(CommandContext& context, const PageSlot& slot, ScanEditKind kind) {
+Result<PageSlot> apply_page_slot_operation(CommandContext& context, const PageSlot& slot, ScanEditKind kind,
+                                           const Task& task) {
     PageSlot edited = slot;
     if (changes_paper_only(kind)) {
         edited.fit_mode = static_cast<PageFitMode>(kind);
         return edited;
     }
     RgbImage page = TRY(load_source_image(context.pdf, slot.source, edit_dpi));
-    const CleanedPage cleaned = TRY(clean_page(context.pdf, std::move(page), slot, kind));
+    TRY(task.go_on());
+    const CleanedPage cleaned = TRY(clean_page(context.pdf, std::move(page), slot, kind, task));
+    TRY(task.go_on());
     edited.fit_mode = cleaned.fit_mode;
     if (cleaned.image.empty()) return edited;
     const char* tag = kind == ScanEditKind::Beautify ? "beautify" : "a4frame";
@@ -145,7 +153,7 @@ Result<SlotBeforeAfter> render_page_slot_final_image(CommandContext& context, co
     RgbImage page = TRY(load_source_image(context.pdf, slot.source, edit_dpi));
     SlotBeforeAfter result{.before = apply_slot_geometry(page.clone(), slot)};
     CleanedPage cleaned{.fit_mode = static_cast<PageFitMode>(kind)};
-    if (!changes_paper_only(kind)) cleaned = TRY(clean_page(context.pdf, std::move(page), slot, kind));
+    if (!changes_paper_only(kind)) cleaned = TRY(clean_page(context.pdf, std::move(page), slot, kind, {}));
     result.after = cleaned.image.empty()    ? result.before.clone()
                    : cleaned.keeps_geometry ? apply_slot_geometry(std::move(cleaned.image), slot)
                                             : std::move(cleaned.image);

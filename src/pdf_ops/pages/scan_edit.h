@@ -23,7 +23,7 @@ enum class ScanEditKind : std::uint8_t {
 // text, and BalanceFrame only puts them on A4. A page with overlays keeps its geometry, or they would
 // lie elsewhere: Beautify only whitens its paper, BalanceFrame fails when it would have to move anything.
 [[nodiscard]] Result<PageSlot> apply_page_slot_operation(CommandContext& context, const PageSlot& slot,
-                                                         ScanEditKind kind);
+                                                         ScanEditKind kind, const Task& task = {});
 
 // What the dialog shows before the operation is applied. Redactions are burnt in.
 struct SlotBeforeAfter {
@@ -44,6 +44,7 @@ struct OrientedImage {
 
 // Turns a page upright whose text runs sideways or on its head. What the user turned or put
 // overlays on stays as it is.
-[[nodiscard]] OrientedImage auto_orient_page_image(RgbImage image, const PageSlot& slot);
+[[nodiscard]] OrientedImage auto_orient_page_image(RgbImage image, const PageSlot& slot,
+                                                   const Task& task = {});
 
 }  // namespace lumora::pdf_ops
