@@ -21,7 +21,7 @@ QList<int> shares(WorkspacePreset preset) {
         case WorkspacePreset::Standard:
             break;
     }
-    return {140, 540, 320};
+    return {140, 560, 300};
 }
 
 }  // namespace
