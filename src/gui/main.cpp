@@ -19,6 +19,7 @@
 #include "gui/system/watch_tray.h"
 #include "gui/widgets/editor_program.h"
 #include "pdf_ops/helper_roles.h"
+#include "platform/event_log.h"
 #include "platform/files.h"
 #include "store/project_store.h"
 #include "updater/installation.h"
@@ -47,6 +48,11 @@ FileRequest read_arguments(std::vector<std::string> arguments) {
         if (const char* token = std::getenv(variable); token && request.activation.empty())
             request.activation = token;
     return request;
+}
+
+// Tells, when the program hangs as it ends, how far it came.
+void log_exit(std::string_view step) {
+    lumora::append_event_log(lumora::program_event_log, "app_exit", step);
 }
 
 // The folder is watched by the command line; this shows the icon for it.
@@ -120,11 +126,16 @@ int main(int argc, char** argv) {
         editor->state().notify(lumora::gui::NoticeKind::Error,
                                "Phiên bản mới không khởi động được. Phiên bản cũ vẫn được giữ nguyên.");
     });
+    QObject::connect(&application, &QApplication::aboutToQuit,
+                     [] { log_exit("close_requested accepted; exiting event loop"); });
     const int status = QApplication::exec();
+    log_exit("native event loop returned; stopping IPC");
     const bool restart = editor->wants_restart();
     others.reset();  // first: what comes from now on belongs to the next editor
+    log_exit("IPC stopped; dropping app");
     capture.reset();
     editor.reset();  // all that the user made is on the disk now
+    log_exit("app dropped; returning");
     lumora::gui::keep_clipboard_after_end();
     if (restart) lumora::updater::start_updated_program();
     // A page that is still being recognised may take seconds to stop. Nobody waits for it, and files

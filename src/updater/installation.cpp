@@ -17,9 +17,9 @@
 #include "base/file_write.h"
 #include "base/text.h"
 #include "base/version.h"
+#include "platform/event_log.h"
 #include "platform/files.h"
 #include "platform/temporary_folder.h"
-#include "updater/updater_log.h"
 
 extern char** environ;
 
@@ -231,8 +231,8 @@ std::optional<int> serve_as_updater(int argc, char** argv) {
     if (role == apply_role) {
         const fs::path folder = executable_folder();  // goes by another name when it was replaced
         const auto replaced = replace_program(folder);
-        append_updater_log(replaced ? "apply_replace_ok" : "apply_replace_err",
-                           replaced ? "target=" + folder.string() : replaced.error().with_causes());
+        append_event_log(updater_event_log, replaced ? "apply_replace_ok" : "apply_replace_err",
+                         replaced ? "target=" + folder.string() : replaced.error().with_causes());
         if (replaced) return 0;
         const std::string editor = (folder / editor_name).string();
         execl(editor.c_str(), editor.c_str(), update_failed_argument, nullptr);

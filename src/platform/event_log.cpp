@@ -1,4 +1,4 @@
-#include "updater/updater_log.h"
+#include "platform/event_log.h"
 
 #include <fcntl.h>
 #include <fmt/chrono.h>
@@ -12,19 +12,19 @@
 
 #include "platform/files.h"
 
-namespace lumora::updater {
+namespace lumora {
 
-void append_updater_log(std::string_view event, std::string_view detail) {
+void append_event_log(std::string_view file_name, std::string_view event, std::string_view detail) {
     constexpr off_t most_bytes = 256 * 1024;
     std::error_code ignored;
-    const auto path = std::filesystem::temp_directory_path(ignored) / "orvi_updater.log";
+    const auto path = std::filesystem::temp_directory_path(ignored) / file_name;
     const File file(
         open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0600));
     struct stat status {};
     if (!file || fstat(file.descriptor(), &status) != 0 || !S_ISREG(status.st_mode)) return;
     std::string text;
     if (status.st_size > most_bytes && ftruncate(file.descriptor(), 0) == 0)
-        text = "--- rotated orvi_updater.log ---\n";
+        text = fmt::format("--- rotated {} ---\n", file_name);
     const auto now =
         std::chrono::time_point_cast<std::chrono::milliseconds>(std::chrono::system_clock::now());
     text += fmt::format("[{:%Y-%m-%d %H:%M:%S}.{:03}] [{}] {}\n",
@@ -33,4 +33,4 @@ void append_updater_log(std::string_view event, std::string_view detail) {
     (void)!write(file.descriptor(), text.data(), text.size());
 }
 
-}  // namespace lumora::updater
+}  // namespace lumora
