@@ -22,6 +22,7 @@ foreach(size 32 48 64 128 256)
 endforeach()
 add_custom_command(OUTPUT ${icons} COMMAND write_icons ${icons} DEPENDS write_icons VERBATIM)
 add_custom_target(icons ALL DEPENDS ${icons})
+add_dependencies(program icons)  # so that packing needs no other build than running
 install(DIRECTORY ${PROJECT_BINARY_DIR}/icons DESTINATION share)
 install(FILES src/gui/assets/lumora-ocr-editor.desktop DESTINATION share/applications)
 
