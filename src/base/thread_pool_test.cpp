@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <stdexcept>
@@ -37,24 +38,39 @@ TEST(ThreadPool, AnExceptionComesOutAndACancelledCallBeginsNoMore) {
 // All threads are deep in pages when the editor asks for a line: it comes before the next row of
 // any page, though only one thread asks.
 TEST(ThreadPool, TheEditorComesFirst) {
+    constexpr int items = 40, threads = 4, wanted_help = 15;
     ThreadPool pool(2);
     const Task run{.pool = &pool};
-    std::atomic<int> rows = 0;
+    std::atomic<int> rows = 0, begun = 0, late_rows = 0;
     std::jthread document([&] {
         run.for_each(6, [&](std::size_t) {
-            run.for_each(20, [&](std::size_t) { std::this_thread::sleep_for(2ms), ++rows; });
+            run.for_each(20, [&](std::size_t) {
+                // With fewer items begun than that, some still wait for a thread.
+                const int now = begun;
+                late_rows += now > 0 && now < items - threads;
+                std::this_thread::sleep_for(2ms), ++rows;
+            });
         });
     });
     while (rows < 5) std::this_thread::sleep_for(1ms);
-    const int before = rows;
     std::atomic<int> helpers = 0;
+    int own_items = 0;
     const auto own = std::this_thread::get_id();
-    Task{.pool = &pool, .urgency = Urgency::Editor}.for_each(40, [&](std::size_t) {
+    const auto deadline = std::chrono::steady_clock::now() + 10s;
+    Task{.pool = &pool, .urgency = Urgency::Editor}.for_each(items, [&](std::size_t) {
+        ++begun;
         std::this_thread::sleep_for(2ms);
-        helpers += std::this_thread::get_id() != own;
+        if (std::this_thread::get_id() != own) {
+            ++helpers;
+            return;
+        }
+        // The others may be slow to get a core.
+        const int expected = std::min(++own_items, wanted_help);
+        while (helpers < expected && std::chrono::steady_clock::now() < deadline)
+            std::this_thread::sleep_for(1ms);
     });
-    EXPECT_GE(helpers, 15);
-    EXPECT_LE(rows - before, 12) << "the run waits meanwhile";
+    EXPECT_GE(helpers, wanted_help);
+    EXPECT_LT(late_rows, threads) << "the run waits meanwhile, but for what was chosen before";
 }
 
 }  // namespace
