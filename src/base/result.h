@@ -44,7 +44,8 @@ using Result = std::expected<T, Error>;
 
 }  // namespace lumora
 
-// Gives the value, or returns the error from the enclosing function. One a statement.
+// Gives the value, or returns the error from the enclosing function. One a statement, and not among the
+// members of a braced list: g++ 12 never destroys those before it when the function returns there.
 #define TRY(expression)                                            \
     __extension__({                                                \
         auto try_result = (expression);                            \
