@@ -46,8 +46,9 @@ void DesktopCapture::start_on_page() {
     page.pixels = canvas.complete_page_picture();
     page.legible = canvas.page_picture();
     if (page.pixels.isNull()) return program_.notify(NoticeKind::Error, "Không có trang hợp lệ để chụp vùng");
-    const double density = 1 / static_cast<double>(canvas.view().zoom);
-    const QPointF corner(-canvas.view().offset.x * density, -canvas.view().offset.y * density);
+    const double density = 1 / static_cast<double>(canvas.sight().view().zoom);
+    const QPointF corner(-canvas.sight().view().offset.x * density,
+                         -canvas.sight().view().offset.y * density);
     page.screens.push_back({canvas.screen(),
                             QRect(corner.toPoint(), (QSizeF(canvas.size()) * density).toSize()), density,
                             &canvas, canvas.grab()});

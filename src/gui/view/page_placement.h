@@ -19,6 +19,7 @@ class PagePlacement {
 
     [[nodiscard]] Extent page() const { return page_; }
     [[nodiscard]] Extent shown() const;
+    [[nodiscard]] bool lies_on_side() const { return turns_ % 2 == 1; }  // upright rules are shown level
 
     [[nodiscard]] Point to_shown(Point p) const;
     [[nodiscard]] Point to_page(Point p) const;
