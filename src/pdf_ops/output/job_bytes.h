@@ -7,8 +7,7 @@
 
 namespace lumora::pdf_ops {
 
-// A job on its way to another process of this same program. Redactions are not carried: they must
-// be burnt in before.
+// A job on its way to another process of this same program.
 [[nodiscard]] std::string encode_job(const OutputJob& job);
 [[nodiscard]] Result<OutputJob> decode_job(std::string_view bytes);
 
