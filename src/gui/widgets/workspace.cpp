@@ -9,7 +9,8 @@
 namespace lumora::gui {
 namespace {
 
-constexpr int least_pages = 150, least_inspector = 320, least_canvas = 220;
+constexpr int least_pages = 150, least_inspector = 360, least_canvas = 220;
+constexpr int handy_canvas = 400;  // below that the page needs the room more than the page list
 
 // Widths of the page list, the page and the inspector, in parts of a thousand.
 QList<int> shares(WorkspacePreset preset) {
@@ -117,14 +118,9 @@ void Workspace::resizeEvent(QResizeEvent* event) {
 }
 
 void Workspace::collapse_narrow_columns() {
-    int needed = least_canvas;
-    if (are_pages_shown()) needed += least_pages;
-    if (is_inspector_shown()) needed += least_inspector;
-    if (needed > width() && are_pages_shown()) {
-        needed -= least_pages;
-        set_pages_shown(false);
-    }
-    if (needed > width() && is_inspector_shown()) set_inspector_shown(false);
+    const int inspector = is_inspector_shown() ? least_inspector : 0;
+    if (are_pages_shown() && handy_canvas + least_pages + inspector > width()) set_pages_shown(false);
+    if (least_canvas + inspector > width()) set_inspector_shown(false);
 }
 
 void Workspace::place_buttons() {
