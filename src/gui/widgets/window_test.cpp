@@ -120,6 +120,16 @@ TEST_F(WindowTest, SearchesThePdfWithTheKeysAlone) {
     EXPECT_TRUE(canvas().hasFocus());
 }
 
+TEST_F(WindowTest, KeysOfCommandsWorkInOneLineFieldsToo) {
+    show(write_scan("a.png", {{"một dòng", 0.5f}}));
+    QTest::keyClick(&window(), Qt::Key_F, Qt::ControlModifier);
+    ASSERT_TRUE(qobject_cast<QLineEdit*>(QApplication::focusWidget()));
+    type_over("dòng");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_E, Qt::ControlModifier);
+    ASSERT_TRUE(QApplication::activeModalWidget());
+    QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Escape);
+}
+
 TEST_F(WindowTest, ReturnsToTheStartWindow) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
     QTest::keyClick(&window(), Qt::Key_W, Qt::ControlModifier);
