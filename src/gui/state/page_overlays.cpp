@@ -81,6 +81,20 @@ void PageOverlays::select(const std::optional<OverlayRef>& overlay) {
     on_changed();
 }
 
+std::vector<PageOverlays::Placed> PageOverlays::list() const {
+    std::vector<Placed> placed;
+    const SlotPointer slot = page(state_.current_page());
+    if (!slot) return placed;
+    for (const auto& signature : slot->signatures)
+        placed.push_back({{OverlayKind::Signature, signature.id}, signature.rect});
+    for (const auto& area : slot->redactions)
+        placed.push_back({{OverlayKind::Redaction, area.id}, area.rect});
+    for (const auto& mark : slot->text_marks)
+        if (!mark.rects.empty()) placed.push_back({{OverlayKind::TextMark, mark.id}, mark.rects.front()});
+    std::ranges::stable_sort(placed, {}, [](const Placed& one) { return one.place.y0; });
+    return placed;
+}
+
 std::optional<std::uint64_t> PageOverlays::add(std::size_t position, OverlayKind kind, std::string label,
                                                const std::function<void(PageSlot&, std::uint64_t id)>& put) {
     if (position >= state_.page_count()) return std::nullopt;
@@ -227,6 +241,20 @@ bool PageOverlays::commit_overlay_move() {
                                            });
                                        });
                                    });
+}
+
+bool PageOverlays::nudge_selected(Point by, bool resize) {
+    const auto overlay = selected();
+    if (!overlay) return false;
+    if (!drag_ || drag_->resize != resize) {
+        commit_overlay_move();
+        if (!begin_overlay_drag(*overlay, resize, {})) return false;
+    }
+    const NormRect &now = drag_->now, &start = drag_->start;
+    const Point so_far =
+        resize ? Point{now.x1 - start.x1, now.y1 - start.y1} : Point{now.x0 - start.x0, now.y0 - start.y0};
+    drag_overlay({drag_->pointer.x + so_far.x + by.x, drag_->pointer.y + so_far.y + by.y});
+    return true;
 }
 
 void PageOverlays::cancel_overlay_drag() {

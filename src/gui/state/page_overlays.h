@@ -41,6 +41,13 @@ class PageOverlays {
     [[nodiscard]] std::optional<OverlayRef> selected() const;
     void select(const std::optional<OverlayRef>& overlay);
 
+    // All that lies over the current page, from its top to its foot.
+    struct Placed {
+        OverlayRef overlay;
+        NormRect place;
+    };
+    [[nodiscard]] std::vector<Placed> list() const;
+
     // Each gives the id of the new overlay, which is then selected; none when nothing was added.
     std::optional<std::uint64_t> add_text_mark(std::size_t position, TextMarkKind kind, RgbColor color,
                                                std::vector<NormRect> rects);
@@ -68,6 +75,10 @@ class PageOverlays {
     void drag_overlay(Point pointer);
     bool commit_overlay_move();
     void cancel_overlay_drag();
+
+    // The same without a pointer, step by step until commit_overlay_move(). False: nothing is selected that
+    // could be moved; marks stay on their words.
+    bool nudge_selected(Point by, bool resize);
     [[nodiscard]] bool is_dragging() const { return drag_.has_value(); }
 
   private:

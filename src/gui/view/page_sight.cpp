@@ -67,6 +67,12 @@ void PageSight::drag(Point distance) {
     set_view(drag_page(view_, distance, placement_.shown(), canvas_));
 }
 
+void PageSight::scroll_within_page(Point distance) {
+    const CanvasView view = scroll_by(view_, distance, placement_.shown(), canvas_);
+    if (view != view_) fitted_ = false;
+    set_view(view);
+}
+
 void PageSight::reveal(const Box& on_page) {
     const CanvasView view = gui::reveal(view_, placement_.to_shown(on_page), placement_.shown(), canvas_);
     if (view != view_) wheel_travel_ = 0;

@@ -40,6 +40,7 @@ class PageSight {
     void zoom(float factor, std::optional<Point> about = {});  // else about the middle, within the edges
     void drag(Point distance);
     void reveal(const Box& on_page);
+    void scroll_within_page(Point distance);
 
     // Gives the direction when the wheel has gone far enough beyond the end of the page to turn it.
     enum class Turn { Back, Forward };

@@ -3,15 +3,20 @@
 #include <QWidget>
 
 #include "gui/state/page_overlays.h"
+#include "gui/widgets/overlay_list.h"
 
 namespace lumora::gui {
 
-// What is selected on the page, or the pen that marks text: its name, what can be changed, and how to
-// get rid of it. Hidden when there is nothing to say.
+// What lies over the page as a list, and below it what is selected there, or the pen that marks text: its
+// name, what can be changed, and how to get rid of it. Hidden when there is nothing to say.
 class OverlayCards : public QWidget {
   public:
     OverlayCards(PageOverlays& overlays, EditorState& state);
     void refresh();
+
+    // Of the list.
+    std::function<void()> on_selected = [] {};
+    std::function<void()> on_entered = [] {};
 
   private:
     struct Card {
@@ -19,12 +24,16 @@ class OverlayCards : public QWidget {
         QString title;
         bool can_delete = true;
     };
+    void add_card();
+    void remove_card();
     void show_card(const Card& card, QWidget* body);
     [[nodiscard]] QWidget* make_redaction_styles(RedactionStyle now);
     [[nodiscard]] QWidget* make_colors(RgbColor now);
 
     PageOverlays& overlays_;
     EditorState& state_;
+    OverlayList* list_;
+    QWidget* card_ = nullptr;
 };
 
 }  // namespace lumora::gui

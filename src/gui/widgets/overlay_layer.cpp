@@ -225,6 +225,18 @@ std::optional<Qt::CursorShape> OverlayLayer::cursor(const CanvasView& view, Poin
     return std::nullopt;
 }
 
+std::optional<Box> OverlayLayer::selected_place() const {
+    const auto selected = overlays_.selected();
+    if (!selected || !is_placed_) return std::nullopt;
+    for (const PageOverlays::Placed& one : overlays_.list()) {
+        if (one.overlay != *selected) continue;
+        const QRectF place = to_picture_.mapRect(to_qrect(one.place));
+        return Box{static_cast<float>(place.left()), static_cast<float>(place.top()),
+                   static_cast<float>(place.right()), static_cast<float>(place.bottom())};
+    }
+    return std::nullopt;
+}
+
 QImage OverlayLayer::covered_picture() const {
     const SlotPointer slot = overlays_.page(state_.current_page());
     if (!picture_ || !slot) return {};

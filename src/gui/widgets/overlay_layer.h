@@ -35,6 +35,9 @@ class OverlayLayer {
     void cancel() { gestures_.cancel(); }
     [[nodiscard]] std::optional<Qt::CursorShape> cursor(const CanvasView& view, Point pointer);
 
+    // Where the selected one lies, in pixels of the shown picture; none: nothing is selected.
+    [[nodiscard]] std::optional<Box> selected_place() const;
+
     // The shown picture as it may leave the program; null when there is none.
     [[nodiscard]] QImage covered_picture() const;
 

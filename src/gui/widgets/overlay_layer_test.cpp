@@ -1,5 +1,8 @@
 #include "gui/widgets/overlay_layer.h"
 
+#include <QAccessible>
+
+#include "gui/widgets/overlay_list.h"
 #include "gui/widgets/window_fixture.h"
 
 namespace lumora::gui {
@@ -57,6 +60,39 @@ TEST_F(OverlayLayerTest, TheCompletePictureShowsAllThatTheOtherIsReadWithout) {
     EXPECT_GT(legible.pixelColor(marked).green(), 240);
     EXPECT_LT(qGray(complete.pixel(covered)), 30);
     EXPECT_LT(qGray(legible.pixel(covered)), 30);
+}
+
+TEST_F(OverlayLayerTest, IsPickedMovedAndDeletedWithTheKeysAlone) {
+    show(write_scan("a.png", {{"một dòng", 0.5f}}));
+    PageOverlays overlays(state());
+    overlays.add_redaction_area(0, {0.1f, 0.7f, 0.3f, 0.9f});
+    overlays.add_text_mark(0, TextMarkKind::Underline, {255, 0, 0}, {{0.5f, 0.5f, 0.8f, 0.6f}});
+    auto* list = window().findChild<OverlayList*>();
+    ASSERT_TRUE(list->isVisible());
+    list->setFocus();
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(list)->child(1)->text(QAccessible::Name),
+              "Vùng che: Che thủ công");
+
+    QTest::keyClick(list, Qt::Key_Home);  // the mark stands higher on the page
+    QTest::keyClick(list, Qt::Key_Down);
+    QTest::keyClick(list, Qt::Key_Return);
+    ASSERT_TRUE(canvas().hasFocus());
+    for (int i = 0; i < 3; ++i) QTest::keyPress(&canvas(), Qt::Key_Right);  // held down: one step to undo
+    QTest::keyRelease(&canvas(), Qt::Key_Right);
+    QTest::keyClick(&canvas(), Qt::Key_Up, Qt::ShiftModifier);
+    const NormRect moved = slot().redactions[0].rect;
+    EXPECT_GT(moved.x0, 0.105f);
+    EXPECT_FLOAT_EQ(moved.y0, 0.7f);
+    EXPECT_LT(moved.y1, 0.9f);
+    state().undo_last_action();
+    state().undo_last_action();
+    EXPECT_EQ(slot().redactions[0].rect, (NormRect{0.1f, 0.7f, 0.3f, 0.9f}));
+
+    list->setFocus();
+    QTest::keyClick(list, Qt::Key_Home);
+    QTest::keyClick(list, Qt::Key_Delete);
+    EXPECT_TRUE(slot().text_marks.empty());
+    EXPECT_EQ(slot().redactions.size(), 1u);
 }
 
 // Delete is also the key that removes the open line.

@@ -46,6 +46,7 @@ class PageCanvas : public QWidget {
     void fit() { sight_.fit(); }
     void zoom(float factor) { sight_.zoom(factor); }  // about the middle
     void bring_into_view(const Box& on_page);
+    void show_selected_overlay();  // brings it into view
     [[nodiscard]] const FrameStyle& frame_style() const { return frame_style_; }
     void set_frame_style(const FrameStyle& style);
     void show_search(const PdfSearch& search);  // marks its hits from now on; call it for each change
@@ -73,6 +74,7 @@ class PageCanvas : public QWidget {
     void paint_tables(QPainter& painter);
     void update_cursor();
     void turn_page(PageSight::Turn turn);
+    bool move_by_key(int key, bool resize);  // what is selected on the page, or else the page
 
     EditorState& state_;
     PageOverlays& overlays_;

@@ -27,6 +27,7 @@ class PageGestures {
     void move(Point pointer, Qt::KeyboardModifiers modifiers);
     void release(Point pointer, Qt::MouseButton button, Qt::KeyboardModifiers modifiers);
     void leave();
+    [[nodiscard]] bool is_dragging() const { return drag_ != Drag::None; }
     bool cancel();  // a drag, without changing anything; false: there is none
     void hold_space(bool held) { space_held_ = held; }  // the pointer then moves the page
     void forget_hovered() { hovered_.clear(); }         // another page comes
