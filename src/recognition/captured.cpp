@@ -3,6 +3,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "postprocess/line_merge.h"
+#include "recognition/table_signs.h"
 #include "recognition/tables.h"
 #include "store/line_flags.h"
 #include "table/cells/cell_filling.h"
@@ -39,12 +40,18 @@ Result<Page> recognize_on_paper(const Models& models, const RgbImage& picture, c
 
     table::sort_lines_into_rows(page.lines, table::estimate_row_tolerance(page.lines));
 
-    auto tables = recognize_tables(models, {0, picture, picture, true}, page.lines, task);
-    TRY(task.go_on());
-    if (tables)
-        page.tables = std::move(*tables);
-    else
-        log(LogLevel::Warn, "lumora_ocr::command", "Lỗi nhận diện bảng: " + tables.error().with_causes());
+    if (const TableSigns signs = find_table_signs(picture, page.lines); signs != TableSigns::None) {
+        const TablePage table_page{.processed = picture,
+                                   .oriented_raw = picture,
+                                   .seal_removed = true,
+                                   .ask_model = signs == TableSigns::Columns};
+        auto tables = recognize_tables(models, table_page, page.lines, task);
+        TRY(task.go_on());
+        if (tables)
+            page.tables = std::move(*tables);
+        else
+            log(LogLevel::Warn, "lumora_ocr::command", "Lỗi nhận diện bảng: " + tables.error().with_causes());
+    }
     for (Line& line : page.lines) clean_ocr_lines(models.cleaner(), line, review_threshold);
     table::clean_auto_cell_texts(models.cleaner(), 0, page.tables, review_threshold);
     return page;

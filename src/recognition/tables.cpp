@@ -51,8 +51,9 @@ Result<std::vector<Table>> recognize_screen_tables(const Models& models, const T
     const auto scaled = [](float by) { return [by](Point p) { return Point{p.x * by, p.y * by}; }; };
     std::vector<Line> large_lines = lines;
     for (Line& line : large_lines) map_line(line, scaled(2));
-    std::vector<Table> tables = TRY(recognize_tables(
-        models, {page.index, large, large, page.seal_removed, page.regions}, large_lines, task));
+    std::vector<Table> tables = TRY(
+        recognize_tables(models, {page.index, large, large, page.seal_removed, page.regions, page.ask_model},
+                         large_lines, task));
     for (Line& line : large_lines) map_line(line, scaled(0.5f));
     for (Table& table : tables) {
         std::ranges::transform(table.polygon, table.polygon.begin(), scaled(0.5f));
@@ -70,8 +71,9 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
     if (page.regions.empty() && &page.processed == &page.oriented_raw && has_screen_print(lines))
         if (const RgbImage large = doubled(page.processed); !large.empty())
             return recognize_screen_tables(models, page, large, lines, task);
-    std::vector<Table> tables = TRY(table::recognize_page_tables(
-        models.tables(), page.processed, page.oriented_raw, page.index, lines, page.regions));
+    std::vector<Table> tables =
+        TRY(table::recognize_page_tables(page.ask_model ? &models.tables() : nullptr, page.processed,
+                                         page.oriented_raw, page.index, lines, page.regions));
     TRY(task.go_on());
     if (tables.empty()) return tables;
     const OneOcrEngine engine = TRY(models.engine());

@@ -19,6 +19,7 @@ struct TablePage {
     const RgbImage& oriented_raw;  // in the same geometry; the processed one where there is none
     bool seal_removed = false;     // then the raw image still shows the seal
     std::span<const LayoutRegion> regions;
+    bool ask_model = true;  // false: only tables that rules, figures or headings tell, which is quicker
 };
 
 // Finds the tables of a page and reads their cells: from `lines` where these fill them, else one

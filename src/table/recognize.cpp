@@ -116,7 +116,7 @@ void keep_findings(const RgbImage& page, std::span<const Line> lines, std::span<
 
 }  // namespace
 
-Result<std::vector<Table>> recognize_page_tables(LazySlanetModel& model, const RgbImage& processed_image,
+Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model, const RgbImage& processed_image,
                                                  const RgbImage& oriented_image, std::uint64_t page_index,
                                                  std::span<const Line> lines,
                                                  std::span<const LayoutRegion> layout_regions) {
@@ -132,7 +132,7 @@ Result<std::vector<Table>> recognize_page_tables(LazySlanetModel& model, const R
                            .regions = layout_regions,
                            .rules = wired.free_horizontal_rules},
                           tables);
-    add_model_tables(model, processed_image, page_index, lines, layout_regions, tables);
+    if (model) add_model_tables(*model, processed_image, page_index, lines, layout_regions, tables);
     std::ranges::stable_sort(tables, TotalOrder{},
                              [](const Table& table) { return polygon_box(table.polygon).y0; });
     keep_findings(processed_image, lines, tables);

@@ -18,9 +18,9 @@ class LazySlanetModel;
 //
 // `oriented_image` is the raw page in the geometry of `processed_image`; pass the processed
 // one twice when there is none. The model is loaded by the first page that needs it: keep
-// `model` for a whole run.
+// `model` for a whole run. Without one the last step is left out.
 [[nodiscard]] Result<std::vector<Table>> recognize_page_tables(
-    LazySlanetModel& model, const RgbImage& processed_image, const RgbImage& oriented_image,
+    LazySlanetModel* model, const RgbImage& processed_image, const RgbImage& oriented_image,
     std::uint64_t page_index, std::span<const Line> lines, std::span<const LayoutRegion> layout_regions);
 
 }  // namespace lumora::table

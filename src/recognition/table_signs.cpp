@@ -1,0 +1,63 @@
+#include "recognition/table_signs.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "table/cells/cell_lines.h"
+
+namespace lumora::recognition {
+namespace {
+
+// How many texts stand in each row.
+std::vector<std::size_t> count_texts(std::span<const Line> lines, float row_tolerance) {
+    std::vector<std::size_t> rows;
+    float row_y = 0;
+    for (const Line& line : lines) {
+        const float y = polygon_center(line.polygon).y;
+        if (rows.empty() || y - row_y > row_tolerance) {
+            rows.push_back(0);
+            row_y = y;
+        }
+        ++rows.back();
+    }
+    return rows;
+}
+
+// Whether an edge, dark to its right, goes straight down for `least` pixels.
+bool has_vertical_edge(const RgbImage& picture, int least) {
+    constexpr std::uint32_t beside = 2;
+    constexpr int contrast = 20;
+    const std::uint32_t width = picture.width();
+    std::vector<std::uint8_t> gray(width);
+    std::vector<std::uint16_t> length(width);
+    for (std::uint32_t y = 0; y < picture.height(); ++y) {
+        const std::uint8_t* p = picture.row(y).data();
+        for (std::uint32_t x = 0; x < width; ++x) gray[x] = gray_level(p[3 * x], p[3 * x + 1], p[3 * x + 2]);
+        std::uint16_t longest = 0;
+        for (std::uint32_t x = beside; x < width; ++x) {
+            const bool edge = gray[x - beside] >= gray[x] + contrast;
+            length[x] = static_cast<std::uint16_t>(edge ? length[x] + 1 : 0);
+            longest = std::max(longest, length[x]);
+        }
+        if (longest >= least) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+TableSigns find_table_signs(const RgbImage& picture, std::span<const Line> lines) {
+    const float row_tolerance = table::estimate_row_tolerance(lines);  // half a line's height
+    const std::vector<std::size_t> rows = count_texts(lines, row_tolerance);
+    const auto with = [&](std::size_t texts) {
+        return std::ranges::count_if(rows, [=](std::size_t count) { return count >= texts; });
+    };
+    // Two columns are a letterhead or signatures, unless nearly all rows have them.
+    if (with(3) >= 2 || (with(2) >= 4 && 5 * with(2) >= 4 * std::ssize(rows))) return TableSigns::Columns;
+    // No letter is as high as two lines.
+    if (with(2) >= 2 || has_vertical_edge(picture, static_cast<int>(4 * row_tolerance)))
+        return TableSigns::Some;
+    return TableSigns::None;
+}
+
+}  // namespace lumora::recognition
