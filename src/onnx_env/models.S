@@ -14,6 +14,6 @@ lumora_model_\name\()_end:
     .section .rodata
     model layout, "pp-doclayout-s.onnx"
     model table, "slanet_plus.onnx"
-    model lines, "line-reader.onnx"
+    model lines, "line-reader-8bit.onnx"
 
     .section .note.GNU-stack, "", %progbits
