@@ -18,6 +18,17 @@ struct Grid {
     std::vector<int> rows;
 };
 
+// Tops and bottoms of figures in a drawn table: there is a drawn rule between most of them.
+bool stands_in_drawn_rows(const Grid& grid, std::span<const RuleSegment> horizontal) {
+    std::ptrdiff_t parted = 0;
+    for (std::size_t i = 1; i < grid.rows.size(); ++i)
+        parted += std::ranges::any_of(horizontal, [&](const RuleSegment& h) {
+            return h.kind == RuleKind::Solid && grid.rows[i - 1] < h.pos && h.pos < grid.rows[i] &&
+                   h.start <= grid.left + same_place && grid.right - same_place <= h.end;
+        });
+    return 2 * parted >= std::ssize(grid.rows) - 1;
+}
+
 std::vector<Grid> find_grids(std::span<const RuleSegment> horizontal) {
     constexpr int highest_row = 500, lowest_row = 24;
     std::vector<Grid> grids;
@@ -34,7 +45,9 @@ std::vector<Grid> find_grids(std::span<const RuleSegment> horizontal) {
         else if (rule.pos - home->rows.back() >= lowest_row)
             home->rows.push_back(rule.pos);
     }
-    std::erase_if(grids, [](const Grid& grid) { return grid.rows.size() < 4; });
+    std::erase_if(grids, [&](const Grid& grid) {
+        return grid.rows.size() < 4 || stands_in_drawn_rows(grid, horizontal);
+    });
     return grids;
 }
 

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "table/ruled/rule_filters.h"
+
 namespace lumora::table {
 namespace {
 
@@ -43,6 +45,21 @@ TEST(BrokenSides, DashesNeedNotBeAlikeButReachFromRuleToRule) {
     const std::vector<Box> texts = {{150, 50, 260, 90}, {150, 110, 260, 150}, {150, 170, 260, 210}};
     for (const RuleSegment& side : find_broken_sides(page.turned, Drawn::height, page.rules, texts))
         EXPECT_LT(side.pos, 100) << "text runs over it";
+}
+
+TEST(BrokenSides, FiguresBetweenDrawnRulesAreNone) {
+    Drawn page;
+    page.draw(300, 40, 220);
+    EXPECT_EQ(find_broken_sides(page.turned, Drawn::height, page.rules, {}).empty(), false);
+    std::vector<RuleSegment> rules = page.rules;  // the tops of the figures
+    for (const int y : {90, 150, 210}) rules.push_back({y, 10, 390, RuleKind::Solid});
+    EXPECT_TRUE(find_broken_sides(page.turned, Drawn::height, rules, {}).empty());
+
+    const RuleSegment strokes{300, 40, 220, RuleKind::Dashed, 12};
+    EXPECT_TRUE(is_real_vertical_rule(strokes, page.rules, {}, 3));
+    const std::vector<Box> figures = {{250, 42, 299, 80}, {250, 102, 299, 140}, {250, 162, 299, 200}};
+    EXPECT_TRUE(is_real_vertical_rule(strokes, page.rules, figures, 3)) << "a dotted grid";
+    EXPECT_FALSE(is_real_vertical_rule(strokes, rules, figures, 3));
 }
 
 }  // namespace

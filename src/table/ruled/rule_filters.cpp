@@ -68,6 +68,29 @@ auto count_cut_boxes(const RuleSegment& v, std::span<const Box> boxes, float mar
     });
 }
 
+// Figures of one size below each other look like broken rules too, but each row of them stands between
+// two drawn rules; the rows of a dotted grid follow each other.
+bool stands_in_drawn_rows(const RuleSegment& v, std::span<const RuleSegment> horizontal) {
+    constexpr int reach = 8, same_track = 15, letter_edges = 2;  // the top and the bottom of the figures
+    std::vector<std::pair<int, bool>> tracks;
+    for (const RuleSegment& h : horizontal)
+        if (h.kind != RuleKind::ShadeEdge && rules_cross(h, v) && h.start - reach <= v.pos &&
+            v.pos <= h.end + reach)
+            tracks.emplace_back(h.pos, is_broken(h));
+    std::ranges::sort(tracks);
+    int drawn = 0, broken = 0, last = 0;
+    for (const auto& [pos, is_broken_track] : tracks) {
+        if (!is_broken_track) {
+            ++drawn;
+            broken = 0;
+        } else if (broken == 0 || pos - last > same_track) {
+            last = pos;
+            if (++broken > letter_edges) return false;
+        }
+    }
+    return drawn >= 3;
+}
+
 // Crosses three rows' rules and stays between the first and the last rule of its table. In a dotted
 // grid both are broken.
 bool is_column_side(const RuleSegment& v, std::span<const RuleSegment> horizontal) {
@@ -87,6 +110,7 @@ bool is_column_side(const RuleSegment& v, std::span<const RuleSegment> horizonta
 // Stems of figures below each other end at rules too, but the grid goes on beyond them.
 bool spans_broken_grid(const RuleSegment& v, std::span<const RuleSegment> horizontal) {
     constexpr int reach = 8, letter_height = 60, same_track = 15, min_tracks = 4;
+    if (stands_in_drawn_rows(v, horizontal)) return false;
     std::vector<int> tracks;
     for (const RuleSegment& h : horizontal)
         if (is_broken(h) && h.start - reach <= v.pos && v.pos <= h.end + reach) tracks.push_back(h.pos);
@@ -161,7 +185,8 @@ bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> ho
     };
     if (is_broken(v)) {
         constexpr int sure_dashes = 12;  // of one size, from the first to the last rule of a table
-        if (v.dashes >= sure_dashes && is_column_side(v, horizontal)) return true;
+        if (v.dashes >= sure_dashes && is_column_side(v, horizontal) && !stands_in_drawn_rows(v, horizontal))
+            return true;
         if (spans_broken_grid(v, horizontal)) return true;
         if (count_cut_boxes(v, boxes, 4, 0.4f) > 0) return false;
         // Stems that stand below each other where justified text begins or ends.

@@ -117,10 +117,10 @@ bool has_cell_edge(const RuleCluster& cluster, const std::vector<RuleSegment>& r
                    other.start <= rule.pos + reach && rule.pos <= other.end + reach;
         });
     };
-    return std::ranges::any_of(rules, [&](const RuleSegment& rule) {
-        return rule.kind == RuleKind::Solid && std::abs(rule.pos - cluster.position) <= line_width &&
-               rule.length() > 2 * reach && ends_at(rule.start, rule) && ends_at(rule.end, rule);
-    });
+    return cluster.has_solid && std::ranges::any_of(rules, [&](const RuleSegment& rule) {
+               return rule.kind == RuleKind::Solid && std::abs(rule.pos - cluster.position) <= line_width &&
+                      rule.length() > 2 * reach && ends_at(rule.start, rule) && ends_at(rule.end, rule);
+           });
 }
 
 // Whether there is ink all along the line: of a dotted rule whose dots partly touch, neither the dots
@@ -162,9 +162,18 @@ void add_faint_rows(WiredGrid& grid, const WiredRules& page, const Extent& frame
 std::vector<int> find_row_lines(const std::vector<RuleSegment>& row_rules,
                                 const std::vector<RuleSegment>& vertical, const WiredRules& page,
                                 const Extent& frame) {
+    constexpr int lowest_row = 20;
     const int frame_width = frame.width();
+    const std::vector<RuleCluster> clusters = cluster_rule_positions(row_rules);
+    // The feet of a row of letters, not a rule.
+    const auto lies_beside_drawn = [&](const RuleCluster& cluster) {
+        return !cluster.has_solid && std::ranges::any_of(clusters, [&](const RuleCluster& other) {
+            return other.has_solid && std::abs(other.position - cluster.position) < lowest_row;
+        });
+    };
     std::vector<int> lines;
-    for (const RuleCluster& cluster : cluster_rule_positions(row_rules)) {
+    for (const RuleCluster& cluster : clusters) {
+        if (lies_beside_drawn(cluster)) continue;
         // Dots, dashes and shades may be text when they are short.
         const int share = cluster.has_solid ? 15 : 30;
         const int min_coverage = frame_width < 300 ? 0 : std::max(frame_width * share / 100, 80);

@@ -224,6 +224,17 @@ TEST(WiredTables, LeaningRulesStayWhole) {
 }
 
 // Dots are often read as a line of text.
+TEST(WiredTables, DashesCloseToARulePartNoRow) {
+    PageDrawer page(2480, 3508);
+    for (const int y : {600, 660, 720, 780}) page.horizontal(y, 300, 2180);
+    for (const int x : {300, 700, 1200, 1700, 2180}) page.vertical(x, 600, 780);
+    for (const int y : {648, 672})  // zeros above and below the rule
+        for (int x = 1220; x < 1690; x += 24) page.fill(x, y, x + 14, y + 3, testing::black);
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().rows, 3u);
+}
+
 TEST(WiredTables, DottedRulesPartRows) {
     PageDrawer page(2480, 3508);
     for (const int y : {400, 700}) page.horizontal(y, 200, 1600);
