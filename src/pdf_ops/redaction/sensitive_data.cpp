@@ -77,11 +77,16 @@ struct Rules {
     Pattern birth_date = label(
         R"((?:sinh\s*ngay|ngay\s*sinh|ngay,?\s*thang,?\s*nam\s*sinh|date\s*of\s*birth)(?:\s*/\s*date\s*of\s*birth)?\b[:.;\s\-]*(.*)$)");
     Pattern address = label(
-        R"((?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|dia\s*chi(?:\s*(?:thuong\s*tru|hien\s*nay))?|cho\s*o\s*hien\s*(?:nay|tai)|place\s*of\s*(?:origin|residence))(?:\s*/\s*place\s*of\s*(?:origin|residence))?\b[:.;\s\-]*(.*)$)");
+        R"((?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|ho\s*khau\s*thuong\s*tru|hktt|(?:thuong|tam)\s*tru\s*tai|dia\s*chi(?:\s*(?:thuong\s*tru|hien\s*nay))?|(?:cho|noi)\s*o\s*hien\s*(?:nay|tai)|place\s*of\s*(?:origin|residence))(?:\s*/\s*place\s*of\s*(?:origin|residence))?\b[:.;\s\-]*(.*)$)");
     // Where the value of another label ends.
     Pattern stop = label(
-        R"((?:co\s*gia\s*tri|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\s*quan|noi\s*(?:dkhk|thuong|tam|cu)|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh))");
+        R"((?:co\s*gia\s*tri|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\s*quan|noi\s*(?:dkhk|thuong|tam|cu)|(?:cho|noi)\s*o\s*hien|ho\s*khau\s*thuong|hktt|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh))");
     Pattern numbered{R"(^\s*(?:\d{1,2}|[ivx]+)[.)]\s)"};
+    // For text with its marks: a sentence of five words or more that names nobody and no place. Addresses
+    // that look so have one of the words for places.
+    Pattern sentence{R"(^[^\w\d]*[^\s\d]+(?:\s+[^\s\d\p{Lu}]+){4,}(?<![.…])\.[”"')]*\s*$)"};
+    Pattern place{
+        R"((?i)\b(?:x[ãa](?!\s*hội)|phường|thị\s*(?:trấn|xã|tứ)|quận|huyện|tỉnh|th[àa]nh\s*phố|phố|thôn|xóm|ấp|buôn|làng|khóm|sóc|phum|tổ(?!\s*chức)|đội|khu|cụm|đường|ngõ|ngách|hẻm|kiệt|lô|nhà(?!\s*(?:nước|đầu|thầu))|căn\s*hộ|tầng|chung\s*cư|ký\s*túc|quốc\s*lộ|đại\s*lộ|chợ|(?<!yêu )(?<!nhu )cầu|trường(?!\s*hợp)|quê|cạnh|đối\s*diện|việt\s*nam)\b)"};
 
     // Heads of table columns, for folded text: the personal ones, and others that show a row of heads.
     Pattern name_head{R"(^ho\b[^:\d]*\bten\b[^:\d]*$)"};
@@ -471,11 +476,19 @@ class Search {
         else if ((beside = find_value_on_row(unit)))
             take_whole(*beside, label->category);
         const int lines = label->category == Category::Address ? 2 : value || beside ? 0 : 1;
-        take_lines_below(index, beside ? beside->item.bounds : unit.item.bounds, label->category, lines);
+        take_lines_below(index, beside ? *beside : unit, value || beside, label->category, lines);
     }
 
-    void take_lines_below(std::size_t index, Box above, Category category, int count) {
+    // What follows an address that is complete.
+    static bool is_ordinary_sentence(std::string_view text) {
+        return rules().sentence.matches(text) && !rules().place.matches(text);
+    }
+
+    // `last`: the line that ends with the value as far as it is known, or with the label.
+    void take_lines_below(std::size_t index, const Unit& last, bool has_value, Category category, int count) {
         const Box label = units_[index].item.bounds;
+        Box above = last.item.bounds;
+        bool is_open = !has_value || trim(last.item.text).ends_with(',');
         for (std::size_t i = index + 1; i < units_.size() && count > 0; ++i) {
             Unit& unit = units_[i];
             const Box& bounds = unit.item.bounds;
@@ -487,8 +500,10 @@ class Search {
                 continue;
             if (begins_other_field(unit)) return;
             if (!can_be_value(unit)) continue;
+            if (!is_open && is_ordinary_sentence(unit.item.text)) return;
             take_whole(unit, category);
             above = bounds;
+            is_open = trim(unit.item.text).ends_with(',');
             --count;
         }
     }
