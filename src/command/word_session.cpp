@@ -11,7 +11,7 @@
 #include "command/recognized_sources.h"
 #include "export/docx/docx_file.h"
 #include "pdf_ops/output/output_pdf.h"
-#include "platform/files.h"
+#include "platform/temporary_folder.h"
 
 namespace lumora::command {
 namespace {
@@ -93,40 +93,31 @@ Result<WordPages> collect_pages(CommandContext& context, const Document& documen
     return result;
 }
 
-// A folder that goes with the object.
-class TemporaryFolder {
-  public:
-    static Result<TemporaryFolder> create() {
-        std::error_code error;
-        std::string name = (fs::temp_directory_path(error) / ".tmp-lumora-XXXXXX").string();
-        if (error || !mkdtemp(name.data())) return fail("Không thể tạo thư mục tạm", system_error(errno));
-        return TemporaryFolder(name);
-    }
-    TemporaryFolder(TemporaryFolder&& other) noexcept : path_(std::exchange(other.path_, {})) {}
-    TemporaryFolder& operator=(TemporaryFolder&&) = delete;
-    ~TemporaryFolder() {
-        std::error_code ignored;
-        if (!path_.empty()) fs::remove_all(path_, ignored);
-    }
-    [[nodiscard]] const fs::path& path() const { return path_; }
-
-  private:
-    explicit TemporaryFolder(fs::path path) : path_(std::move(path)) {}
-    fs::path path_;
-};
-
 }  // namespace
 
 Result<WordSessionResult> export_docx_via_word_session(CommandContext& context, const Document& document,
                                                        const PageDocument& arranged, const fs::path& path,
                                                        const ExportProgress& progress) {
-    const TemporaryFolder folder = TRY(TemporaryFolder::create());
-    const fs::path pdf = folder.path() / "word-session.pdf";
+    std::error_code error;
+    const fs::path temporary = fs::temp_directory_path(error);
+    const auto folder = TemporaryFolder::create(temporary, ".tmp-lumora-");
+    if (!folder) return fail("Không thể tạo thư mục tạm", folder.error());
+    const fs::path pdf = folder->path() / "word-session.pdf";
+    // Covered pages are drawn twice, first for the PDF: that counts as half of their work.
+    std::size_t drawn = 0;
+    const auto drawing = [&](std::size_t pages) {
+        drawn = pages;
+        return progress ? progress(drawn / 2) : Result<>();
+    };
+    const auto writing = [&](std::size_t pages) {
+        const std::size_t all = arranged.slots.size(), before = drawn / 2;
+        return progress ? progress(before + pages * (all - before) / all) : Result<>();
+    };
     TRY(write_file_atomic(
         pdf,
         TRY(pdf_ops::build_output_pdf(
             arranged.slots, {.watermark = arranged.watermark, .page_numbers = arranged.page_numbers},
-            context.pdf)),
+            context.pdf, drawing)),
         Durability::Cached));
     WordPages word =
         TRY(collect_pages(context, document, arranged, TRY(context.pdf.read_pdf_page_sizes(pdf))));
@@ -141,7 +132,7 @@ Result<WordSessionResult> export_docx_via_word_session(CommandContext& context, 
     result.path.replace_extension("docx");
     result.pictures =
         static_cast<std::size_t>(std::ranges::count(word.sheets, true, &document::PageGeometry::image_page));
-    TRY(docx::write_docx_file(std::move(word.pages), word.sheets, images, result.path, progress));
+    TRY(docx::write_docx_file(std::move(word.pages), word.sheets, images, result.path, writing));
     return result;
 }
 

@@ -121,15 +121,20 @@ Result<> HelperProcess::send(std::span<const std::uint8_t> bytes) {
     return {};
 }
 
-Result<> HelperProcess::receive(std::span<std::uint8_t> bytes, Deadline deadline) {
-    while (!bytes.empty()) {
+bool HelperProcess::wait_for_output(Deadline deadline) const {
+    while (true) {
         const auto left =
             std::chrono::ceil<std::chrono::milliseconds>(deadline - std::chrono::steady_clock::now());
         pollfd ready{output_.descriptor(), POLLIN, 0};
         const int events = poll(&ready, 1, static_cast<int>(std::max<std::int64_t>(left.count(), 0)));
         if (events < 0 && errno == EINTR) continue;
-        if (events < 0) return std::unexpected(system_error(errno));
-        if (events == 0) return std::unexpected(system_error(ETIMEDOUT));
+        return events != 0;  // an error shows when it is read
+    }
+}
+
+Result<> HelperProcess::receive(std::span<std::uint8_t> bytes, Deadline deadline) {
+    while (!bytes.empty()) {
+        if (!wait_for_output(deadline)) return std::unexpected(system_error(ETIMEDOUT));
         const ssize_t count = read(output_.descriptor(), bytes.data(), bytes.size());
         if (count < 0 && errno == EINTR) continue;
         if (count < 0) return std::unexpected(system_error(errno));

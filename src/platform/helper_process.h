@@ -29,6 +29,9 @@ class HelperProcess {
 
     [[nodiscard]] Result<> send(std::span<const std::uint8_t> bytes);
 
+    // Until there is something to receive, or the process has ended. False when time is up before.
+    [[nodiscard]] bool wait_for_output(Deadline deadline) const;
+
     // Fills the whole span, or fails when the process has ended or time is up.
     [[nodiscard]] Result<> receive(std::span<std::uint8_t> bytes, Deadline deadline);
 

@@ -21,6 +21,8 @@ bool EditorState::poll_background() {
     tool_tasks_.take_results();
     poll_ocr_job();
     poll_exports();
+    if (const auto progress = writing_progress(); progress != std::exchange(shown_progress_, progress))
+        on_changed(ChangedOcr);
     if (const auto failure = journal_.take_failure())
         notify(NoticeKind::Error, "Chưa lưu được thay đổi vào đĩa: " + failure->with_causes());
     return ocr_.running() || works_in_background() || tool_tasks_.running() > 0 || journal_.is_busy();

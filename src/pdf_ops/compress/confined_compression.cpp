@@ -22,6 +22,7 @@ constexpr std::uint64_t max_memory = 4ULL << 30;
 
 // Nothing heard for so long: the helper hangs. A picture takes seconds at most.
 constexpr auto longest_silence = std::chrono::seconds(90);
+constexpr auto glance = std::chrono::milliseconds(100);
 
 struct Order {
     std::uint64_t size = 0;  // of the PDF that follows
@@ -74,14 +75,13 @@ bool serve() {
 // Looks now and then whether the user still wants it.
 Result<Answer> next_answer(HelperProcess& helper, const std::atomic<bool>& cancel) {
     const auto limit = Clock::now() + longest_silence;
-    while (true) {
-        Answer kind{};
-        const auto glance = Clock::now() + std::chrono::milliseconds(100);
-        const auto received = helper.receive(bytes_of(kind), glance);
-        if (cancel) return fail("Đã hủy nén PDF.");
-        if (received) return kind;
-        if (Clock::now() < glance || Clock::now() > limit) return fail("Không thể nén PDF", received.error());
+    while (!cancel && Clock::now() < limit && !helper.wait_for_output(Clock::now() + glance)) {
     }
+    if (cancel) return fail("Đã hủy nén PDF.");
+    Answer kind{};
+    if (const auto received = helper.receive(bytes_of(kind), Clock::now()); !received)
+        return fail("Không thể nén PDF", received.error());
+    return kind;
 }
 
 // The smaller PDF; nothing when it stays as it is.

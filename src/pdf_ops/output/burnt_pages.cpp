@@ -42,11 +42,14 @@ Result<SourcePicture> read_picture(const PageSource& source) {
 }  // namespace
 
 Result<OutputJob> burn_redacted_pages(const std::vector<PageSlot>& slots, const PageDecorations& decorations,
-                                      PdfReader& reader, const TemporaryFolder& folder) {
+                                      PdfReader& reader, const TemporaryFolder& folder,
+                                      const OutputProgress& progress) {
     OutputJob job{slots, decorations, std::vector<std::optional<BurntPage>>(slots.size())};
+    std::size_t drawn = 0;
     for (std::size_t i = 0; i < slots.size(); ++i) {
         PageSlot& slot = job.slots[i];
         if (slot.redactions.empty()) continue;
+        TRY(progress(drawn++));
         auto [whole, size, photograph] =
             TRY(slot.source.is_pdf_page ? draw_pdf_page(slot.source, reader) : read_picture(slot.source));
         const double x_points = size.width / whole.width(), y_points = size.height / whole.height();

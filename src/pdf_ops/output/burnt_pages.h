@@ -6,9 +6,10 @@
 namespace lumora::pdf_ops {
 
 // The job for the slots, with every page that has redactions replaced by a picture in which
-// nothing can be read under them. The pictures lie in `folder`.
+// nothing can be read under them. The pictures lie in `folder`. `progress` is asked before each.
 [[nodiscard]] Result<OutputJob> burn_redacted_pages(const std::vector<PageSlot>& slots,
                                                     const PageDecorations& decorations, PdfReader& reader,
-                                                    const TemporaryFolder& folder);
+                                                    const TemporaryFolder& folder,
+                                                    const OutputProgress& progress);
 
 }  // namespace lumora::pdf_ops

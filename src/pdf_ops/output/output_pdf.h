@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -28,16 +29,22 @@ struct PageDecorations {
     std::uint32_t page_count = 0;
 };
 
+// Hears, several times a second, how many of the pages with redactions are drawn, and says whether to go
+// on: its error ends the work, as when the user cancelled it, and comes back.
+using OutputProgress = std::function<Result<>(std::size_t drawn)>;
+
 // The finished file in memory. `reader` draws the pages that have redactions.
 [[nodiscard]] Result<std::string> build_output_pdf(const std::vector<PageSlot>& slots,
                                                    const PageDecorations& decorations = {},
-                                                   PdfReader& reader = isolated_pdf_reader());
+                                                   PdfReader& reader = isolated_pdf_reader(),
+                                                   const OutputProgress& progress = {});
 
 // Writes the file whole or not at all and gives the number of pages.
 [[nodiscard]] Result<std::size_t> export_pdf_to_file(const std::vector<PageSlot>& slots,
                                                      const PageDecorations& decorations,
                                                      const std::filesystem::path& target,
-                                                     PdfReader& reader = isolated_pdf_reader());
+                                                     PdfReader& reader = isolated_pdf_reader(),
+                                                     const OutputProgress& progress = {});
 
 // The same without decorations.
 [[nodiscard]] Result<std::size_t> save_pages_as_pdf(const std::vector<PageSlot>& slots,

@@ -56,16 +56,20 @@ void serve_as_pdf_writer(int argc, char** argv) {
     _exit(0);
 }
 
-Result<> assemble_pdf_apart(const OutputJob& job, const WritePiece& write) {
+Result<> assemble_pdf_apart(const OutputJob& job, const std::function<Result<>()>& go_on,
+                            const WritePiece& write) {
     HelperProcess process = TRY(HelperProcess::start(writer_switch));
     std::string bytes = encode_job(job);
     std::uint64_t size = bytes.size();
     TRY(process.send(bytes_of(size)));
     TRY(process.send(bytes_of(bytes)));
 
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(2) +
-                          job.slots.size() * std::chrono::seconds(2);
+    using Clock = std::chrono::steady_clock;
+    const auto deadline = Clock::now() + std::chrono::minutes(2) + job.slots.size() * std::chrono::seconds(2);
     const auto read_piece = [&]() -> Result<std::string> {
+        do TRY(go_on());
+        while (Clock::now() < deadline &&
+               !process.wait_for_output(Clock::now() + std::chrono::milliseconds(100)));
         std::uint64_t length = 0;
         const auto broken = [] { return fail("Bộ ghi PDF vượt thời gian hoặc dừng đột ngột"); };
         if (!process.receive(bytes_of(length), deadline) || length > max_piece) return broken();
