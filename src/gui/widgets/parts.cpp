@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QInputMethod>
+#include <QKeyEvent>
 #include <QPushButton>
 #include <QStyle>
 
@@ -68,6 +69,18 @@ QFrame* make_rule(Qt::Orientation orientation) {
         rule->setFixedHeight(1);
     }
     return rule;
+}
+
+void keep_from_copying(QAbstractItemView& list) {
+    class Filter : public QObject {
+      public:
+        using QObject::QObject;
+        bool eventFilter(QObject*, QEvent* event) override {
+            return event->type() == QEvent::KeyPress &&
+                   static_cast<QKeyEvent*>(event)->matches(QKeySequence::Copy);
+        }
+    };
+    list.installEventFilter(new Filter(&list));
 }
 
 void finish_typing(QLineEdit& field) {

@@ -146,6 +146,7 @@ class TableGrid::Painter : public QStyledItemDelegate {
 };
 
 TableGrid::TableGrid() : model_(new Model(this)) {
+    keep_from_copying(*this);
     setModel(model_);
     setItemDelegate(new Painter(*model_, this));
     setEditTriggers(NoEditTriggers);

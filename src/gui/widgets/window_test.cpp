@@ -2,12 +2,15 @@
 #include <QAbstractItemView>
 #include <QAccessible>
 #include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QScrollArea>
 #include <QTest>
+#include <QTextEdit>
+#include <algorithm>
 
 #include "gui/widgets/window_fixture.h"
 #include "render/test_pdf.h"
@@ -128,6 +131,36 @@ TEST_F(WindowTest, KeysOfCommandsWorkInOneLineFieldsToo) {
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_E, Qt::ControlModifier);
     ASSERT_TRUE(QApplication::activeModalWidget());
     QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Escape);
+}
+
+TEST_F(WindowTest, NoKeyCopiesWhatIsCovered) {
+    show(write_scan("a.png", {{"bí mật", 0.5f}, {"hai dòng", 0.6f}}));
+    PageOverlays(state()).add_redaction_area(0, {0, 0.05f, 1, 0.145f});
+    state().set_show_processed_image(true);
+    const auto lists = window().findChildren<QAbstractItemView*>();
+    const auto lines = std::ranges::find(lists, "Các dòng trên trang", &QWidget::accessibleName);
+    ASSERT_NE(lines, lists.end());
+    const auto copy = [&](QWidget& widget) {
+        QApplication::clipboard()->setText("before");
+        QTest::keySequence(&widget, QKeySequence::Copy);
+        return QApplication::clipboard()->text().toStdString();
+    };
+    for (const auto& [line, text] : {std::pair("p0-l0", ""), {"p0-l1", "hai dòng"}}) {
+        state().begin_line_text_edit(line);
+        const auto fields = window().findChildren<QTextEdit*>();
+        const auto field = std::ranges::find(fields, true, &QWidget::isVisible);
+        ASSERT_NE(field, fields.end());
+        (*field)->selectAll();
+        EXPECT_EQ(copy(**field), text);
+        QApplication::clipboard()->setText("");
+        window().actions()[Command::CopyText]->trigger();
+        EXPECT_EQ(QApplication::clipboard()->text().toStdString(), text);
+    }
+    state().discard_pending_edit();
+    for (int row = 0; row < (*lines)->model()->rowCount(); ++row) {
+        (*lines)->setCurrentIndex((*lines)->model()->index(row, 0));
+        EXPECT_EQ(copy(**lines), "before");
+    }
 }
 
 TEST_F(WindowTest, ReturnsToTheStartWindow) {
