@@ -14,6 +14,7 @@
 
 #include "platform/confinement.h"
 #include "platform/helper_pipes.h"
+#include "platform/memory.h"
 #include "render/pdf_operations.h"
 #include "render/pdf_protocol.h"
 #include "render/pdfium.h"
@@ -42,6 +43,7 @@ Result<Pdfium> prepare() {
     std::uint8_t launch = 0;
     if (!TRY(read_input({&launch, 1})) || launch != pdf_launch_byte)
         return fail("Thiếu tín hiệu khởi chạy bộ giải mã PDF");
+    keep_freed_memory(256 << 20);
     TRY(confine_process(max_worker_memory));
     TRY(exit_when_output_closes());
     return load_pdfium_library();
