@@ -57,6 +57,16 @@ Result<> check_ocr_dpi(float dpi) {
     return fail("DPI OCR phải từ 36 đến 600");
 }
 
+std::shared_ptr<void> prepare_ocr(CommandContext& context) {
+    auto kept = std::make_shared<KeptMemory>();  // before the thread starts
+    // What fails here fails again, and is told, when it is needed.
+    (void)context.start_thread([&models = context.models] {
+        (void)models.engine();
+        (void)models.layout();
+    });
+    return kept;
+}
+
 Result<std::string> start_ocr_job(CommandContext& context, std::string_view document_id, OcrJobOptions job) {
     Document document = TRY(context.store->load_document(document_id));
     if (job.options) document.options = *job.options;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -22,6 +23,10 @@ struct OcrJobOptions {
 
 // Refuses a resolution outside 36 to 600.
 [[nodiscard]] Result<> check_ocr_dpi(float dpi);
+
+// Begins to load what recognition needs, for a caller who still has to open the document. Hold
+// what it gives until the job has started.
+[[nodiscard]] std::shared_ptr<void> prepare_ocr(CommandContext& context);
 
 // Starts to recognise pages of a stored document and gives the job's id at once. Follow it
 // with context.jobs->get_job_snapshot(id) until the status is no longer "running".
