@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <new>
 
+#include "base/wide_loops.h"
+
 namespace lumora {
 namespace {
 
@@ -17,6 +19,11 @@ void prefer_large_pages(std::uint8_t* begin, std::size_t size) {
     const std::uintptr_t first = (address + large - 1) / large * large;
     const std::uintptr_t last = (address + size) / large * large;
     if (first < last) (void)madvise(reinterpret_cast<void*>(first), last - first, MADV_HUGEPAGE);
+}
+
+LUMORA_WIDE_LOOPS void write_levels(const std::uint8_t* rgb, std::span<std::uint8_t> levels) {
+    for (std::size_t i = 0; i < levels.size(); ++i)
+        levels[i] = gray_level(rgb[3 * i], rgb[3 * i + 1], rgb[3 * i + 2]);
 }
 
 }  // namespace
@@ -75,11 +82,7 @@ RgbImage cut_out(const RgbImage& image, const PixelRect& rect) {
 GrayImage to_gray(const RgbImage& image) {
     if (image.empty()) return {};
     GrayImage gray = std::move(*GrayImage::create(image.width(), image.height()));
-    const std::uint8_t* in = image.data();
-    for (std::uint8_t& level : gray.bytes()) {
-        level = gray_level(in[0], in[1], in[2]);
-        in += 3;
-    }
+    write_levels(image.data(), gray.bytes());
     return gray;
 }
 

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "base/wide_loops.h"
 #include "store/image_file.h"
 
 namespace lumora {
@@ -39,6 +40,7 @@ class Packer {
         isal_deflate_init(&stream_);
         stream_.gzip_flag = IGZIP_ZLIB;
         stream_.level = 1;
+        stream_.hist_bits = 8;  // farther back in a page's grain nothing is alike: faster and smaller
         stream_.level_buf = level_buffer_.data();
         stream_.level_buf_size = ISAL_DEF_LVL1_DEFAULT;
     }
@@ -64,15 +66,31 @@ class Packer {
     std::string packed_;
 };
 
+// Whether each byte equals the next one, but for those that end a pixel.
 bool is_gray(const RgbImage& image) {
+    std::vector<std::uint8_t> inside(image.stride() - 1);
+    for (std::size_t i = 0; i < inside.size(); ++i) inside[i] = i % 3 == 2 ? 0 : 255;
     for (std::uint32_t y = 0; y < image.height(); ++y) {
-        const std::uint8_t* p = image.row(y).data();
+        const std::uint8_t* row = image.row(y).data();
         std::uint8_t colored = 0;
-        for (std::uint32_t x = 0; x < image.width(); ++x)
-            colored |= static_cast<std::uint8_t>((p[3 * x] ^ p[3 * x + 1]) | (p[3 * x] ^ p[3 * x + 2]));
+        for (std::size_t i = 0; i < inside.size(); ++i)
+            colored |= static_cast<std::uint8_t>((row[i] ^ row[i + 1]) & inside[i]);
         if (colored) return false;
     }
     return true;
+}
+
+// Writes a row as its difference from the one above, and that row's levels over `above`.
+LUMORA_WIDE_LOOPS void subtract_above(const std::uint8_t* in, std::uint32_t step,
+                                      std::span<std::uint8_t> above, std::uint8_t* out) {
+    const auto subtract = [&](std::uint32_t width) {
+        for (std::size_t i = 0; i < above.size(); ++i) {
+            const std::uint8_t level = in[i * width];
+            out[i] = static_cast<std::uint8_t>(level - above[i]);
+            above[i] = level;
+        }
+    };
+    step == 3 ? subtract(3) : subtract(1);
 }
 
 // Each row as its difference from the one above, which suits pages and costs next to
@@ -85,12 +103,7 @@ std::string pack_rows(const RgbImage& image, bool gray) {
     std::vector<std::uint8_t> row(length + 1), above(length);
     row[0] = difference_from_above;
     for (std::uint32_t y = 0; y < image.height(); ++y) {
-        const std::uint8_t* in = image.row(y).data();
-        for (std::size_t i = 0; i < length; ++i) {
-            const std::uint8_t level = in[i * step];
-            row[i + 1] = static_cast<std::uint8_t>(level - above[i]);
-            above[i] = level;
-        }
+        subtract_above(image.row(y).data(), step, above, row.data() + 1);
         packer.add(row, y + 1 == image.height());
     }
     return packer.packed();
