@@ -11,6 +11,7 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -147,6 +148,11 @@ class WritingArchive {
     void put(std::array<T, Size>& values) {
         for (T& value : values) put(value);
     }
+    template <typename A, typename B>
+    void put(std::pair<A, B>& value) {
+        put(value.first);
+        put(value.second);
+    }
     template <typename... T>
     void put(std::variant<T...>& value) {
         put(value.index());
@@ -198,6 +204,11 @@ class ReadingArchive {
     template <typename T, std::size_t Size>
     void get(std::array<T, Size>& values) {
         for (T& value : values) get(value);
+    }
+    template <typename A, typename B>
+    void get(std::pair<A, B>& value) {
+        get(value.first);
+        get(value.second);
     }
     template <typename... T>
     void get(std::variant<T...>& value) {

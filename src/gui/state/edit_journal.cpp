@@ -63,6 +63,14 @@ void EditJournal::forget(const std::string& project_id) {
     changed_.notify_one();
 }
 
+void EditJournal::keep_pages(const std::string& project_id, std::optional<UnsavedPages> pages) {
+    {
+        const std::lock_guard lock(mutex_);
+        unsaved_pages_.insert_or_assign(project_id, std::move(pages));
+    }
+    changed_.notify_one();
+}
+
 void EditJournal::sync(const PageRef& page) {
     {
         const std::lock_guard lock(mutex_);
@@ -97,6 +105,7 @@ void EditJournal::write_changes(const std::stop_token& stop) {
         // Several letters make one writing.
         changed_.wait_for(lock, stop, typing_pause, [&] { return hurry_; });
         auto edits = std::exchange(waiting_, {});
+        const auto arrangements = std::exchange(unsaved_pages_, {});
         const auto pages = std::exchange(written_pages_, {});
         writing_ = true;
         lock.unlock();
@@ -107,9 +116,12 @@ void EditJournal::write_changes(const std::stop_token& stop) {
             failure = synced.error();
             edits.erase(page.project_id);  // what is kept of it is all there is
         }
-        for (const auto& [project, edit] : edits)
-            if (const auto written = write_edit(store_, project, edit); !written)
-                log(LogLevel::Warn, "lumora_ocr::gui", written.error().with_causes());
+        const auto check = [](const Result<>& written) {
+            if (!written) log(LogLevel::Warn, "lumora_ocr::gui", written.error().with_causes());
+        };
+        for (const auto& [project, edit] : edits) check(write_edit(store_, project, edit));
+        for (const auto& [project, arranged] : arrangements)
+            check(write_unsaved_pages(store_, project, arranged));
         lock.lock();
         if (failure) failure_ = std::move(failure);
         writing_ = false;

@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "gui/state/history.h"
+#include "gui/state/unsaved_pages.h"
 #include "store/project_store.h"
 
 namespace lumora::gui {
@@ -22,9 +23,9 @@ struct UnsavedEdit {
     bool operator==(const UnsavedEdit&) const = default;
 };
 
-// Keeps the text being typed in a file of its project, so that a crash or a power cut costs no more
-// than the last moment of typing. A thread of its own writes, and brings changed pages to the disk:
-// it never holds up the keyboard.
+// Keeps the text being typed, and pages that were arranged but not yet saved, in files of their project,
+// so that a crash or a power cut costs no more than the last moment of work. A thread of its own writes, and
+// brings changed pages to the disk: it never holds up the keyboard.
 class EditJournal {
   public:
     explicit EditJournal(ProjectStore& store);
@@ -36,6 +37,9 @@ class EditJournal {
 
     // The text is saved, or thrown away by the user.
     void forget(const std::string& project_id);
+
+    // The same for the pages of a document; none: they are saved, or as they came.
+    void keep_pages(const std::string& project_id, std::optional<UnsavedPages> pages);
 
     // The page was written, but may be lost with the power. Until it is on the disk the text stays kept.
     void sync(const PageRef& page);
@@ -49,12 +53,15 @@ class EditJournal {
 
   private:
     void write_changes(const std::stop_token& stop);
-    [[nodiscard]] bool has_work() const { return !waiting_.empty() || !written_pages_.empty(); }
+    [[nodiscard]] bool has_work() const {
+        return !waiting_.empty() || !unsaved_pages_.empty() || !written_pages_.empty();
+    }
 
     ProjectStore& store_;
     std::mutex mutex_;
     std::condition_variable_any changed_, idle_;
     std::map<std::string, std::optional<UnsavedEdit>> waiting_;  // by project; none: remove the file
+    std::map<std::string, std::optional<UnsavedPages>> unsaved_pages_;
     std::set<PageRef> written_pages_;
     std::optional<Error> failure_;
     bool writing_ = false;

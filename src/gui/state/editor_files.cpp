@@ -75,15 +75,24 @@ void EditorState::finish_request(std::vector<OpenedFile> files) {
     requests_.pop_front();
     std::span<OpenedFile> rest = files;
     // The first file that can be read becomes the document, the others are put behind it.
-    bool came = false;
+    bool came = false, restored = false;
     for (bool wants_document = !request.insert || (request.document_id == 0 && !tab());
          wants_document && !rest.empty(); rest = rest.subspan(1)) {
         auto& opened = rest.front().second;
         wants_document = !opened;
+        restored = opened && opened->unsaved;
         if (opened)
             came = show_opened(std::move(*opened));
         else
             notify(NoticeKind::Error, "Lỗi mở tệp: " + opened.error().message);
+    }
+    if (restored && came) {  // with the pages of the other files, if they were opened together then too
+        const auto is_there = [&](const OpenedFile& file) {
+            return file.second && std::ranges::any_of(tab()->pages(), [&](const SlotPointer& page) {
+                       return page->source.path == file.second->file.document.source_path;
+                   });
+        };
+        rest = rest.first(rest.size() - std::ranges::remove_if(rest, is_there).size());
     }
     if (!rest.empty() && tab() && insert_opened(request, rest)) came = true;
     if (came && request.then) request.then();
@@ -110,6 +119,7 @@ bool EditorState::show_opened(OpenedSource opened) {
     command::save_open_history(context_, path, recent_files_);
     set_status("Đã mở tài liệu: " + path.stem().string());
     if (opened.recovered) notify(NoticeKind::Notice, "Đã khôi phục chữ đang gõ dở của lần trước.");
+    if (opened.unsaved) restore_unsaved(*std::move(opened.unsaved), std::move(opened.others));
     return true;
 }
 
@@ -151,6 +161,7 @@ void EditorState::close_tab(std::size_t index) {
         return notify(NoticeKind::Notice,
                       "Đang nhận diện OCR. Hãy chờ xong hoặc dừng OCR rồi đóng tài liệu.");
     if (index >= tabs_.size() || !commit_pending_text_edit()) return;
+    forget_unsaved(tabs_[index]);
     tabs_.erase(tabs_.begin() + static_cast<std::ptrdiff_t>(index));
     const std::size_t next = index < active_tab_ ? active_tab_ - 1 : active_tab_;
     show_tab(tabs_.empty() ? 0 : std::min(next, tabs_.size() - 1));

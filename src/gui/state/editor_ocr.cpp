@@ -168,6 +168,7 @@ void EditorState::remember_turns(const PageRef& page) {
         else
             tab.recognized_turns.erase(slot.slot_id);
     }
+    keep_unsaved(tab);
 }
 
 void EditorState::cancel_ocr_job() {

@@ -85,6 +85,7 @@ void EditorState::show_arrangement(Arrangement content, PageView view) {
     tab.current_page = view.current_page;
     tab.selected_pages = std::move(view.selected_pages);
     tab.selection_anchor = tab.current_page;
+    keep_unsaved(tab);
     unsigned changed = ChangedPages | ChangedSummaries | ChangedStatus;
     const SlotPointer now = tab.page_count() ? tab.pages()[tab.current_page] : nullptr;
     if (!shown || !now || shown->slot_id != now->slot_id || shown->rotation != now->rotation ||
@@ -94,6 +95,38 @@ void EditorState::show_arrangement(Arrangement content, PageView view) {
         changed |= ChangedPage | ChangedRecord | ChangedEdit;
     }
     on_changed(changed);
+}
+
+void EditorState::keep_unsaved(const DocumentTab& tab) {
+    if (!tab.has_unsaved_changes()) return forget_unsaved(tab);
+    if (const SourceFile* source = sources_.find(tab.source_path))
+        journal_.keep_pages(source->document.doc_id, UnsavedPages{tab.content, tab.recognized_turns});
+}
+
+void EditorState::forget_unsaved(const DocumentTab& tab) {
+    if (const SourceFile* source = sources_.find(tab.source_path))
+        journal_.keep_pages(source->document.doc_id, std::nullopt);
+}
+
+void EditorState::restore_unsaved(UnsavedPages pages, std::vector<SourceFile> others) {
+    for (SourceFile& other : others) sources_.add(std::move(other));
+    DocumentTab& tab = *tab_for_change();
+    Arrangement& content = pages.content;
+    tab.recognized_turns = std::move(pages.recognized_turns);
+    for (const SlotPointer& page : *content.pages) {
+        tab.next_slot_id = std::max(tab.next_slot_id, page->slot_id + 1);
+        const auto pass = [&](const auto& items) {
+            for (const auto& item : items) tab.next_overlay_id = std::max(tab.next_overlay_id, item.id + 1);
+        };
+        pass(page->text_overlays);
+        pass(page->signatures);
+        pass(page->redactions);
+        pass(page->text_marks);
+    }
+    const PageView view{0, {0}};
+    tab.history.record({"Khôi phục thay đổi chưa lưu", ArrangementStep{tab.content, content, view, view}});
+    show_arrangement(std::move(content), view);
+    notify(NoticeKind::Notice, "Đã khôi phục các thay đổi trang chưa lưu của lần trước. Ctrl+Z để bỏ.");
 }
 
 bool EditorState::edit_arrangement(std::uint64_t document_id, std::string label,
@@ -106,6 +139,7 @@ bool EditorState::edit_arrangement(std::uint64_t document_id, std::string label,
     const PageView view{tab->current_page, tab->selected_pages};
     tab->history.record({std::move(label), ArrangementStep{tab->content, after, view, view}});
     tab->content = std::move(after);
+    keep_unsaved(*tab);
     on_changed(ChangedPages | ChangedTabs | ChangedStatus);
     return true;
 }

@@ -134,6 +134,39 @@ TEST_F(EditorPagesTest, TurnedPagesKeepTheirCoveredAreasCovered) {
     EXPECT_GT(gray_at(0.3f, 0.115f), 200);
 }
 
+TEST_F(EditorPagesTest, ArrangedPagesOutliveACrashButNotAClosedDocument) {
+    const auto a = write_scan("a.png", {{"a", 0.5f}}), b = write_scan("b.png", {{"b", 0.5f}});
+    open(a);
+    editor_->insert_pages_from_files({b});
+    finish_background();
+    editor_->reverse_page_order();
+    editor_->edit_arrangement(editor_->tab()->id, "Che", [](Arrangement& content) {
+        PageList pages = *content.pages;
+        PageSlot slot = *pages[1];
+        slot.redactions = {{.id = 7, .rect = {0.1f, 0.1f, 0.4f, 0.2f}, .label = "số"}};
+        slot.signatures = {{8, "Dấu", {0, 0, 0.1f, 0.1f}, RasterPng{"png", 1, 1}, 2}};
+        pages[1] = std::make_shared<const PageSlot>(slot);
+        content.pages = std::make_shared<const PageList>(pages);
+        content.page_numbers = PageNumberConfig{.enabled = true};
+    });
+    const Arrangement arranged = editor_->tab()->content;
+    finish_background();
+
+    const auto killed = std::exchange(editor_, std::make_unique<EditorState>(*context_));
+    open(a);
+    EXPECT_TRUE(editor_->tab()->content == arranged);
+    EXPECT_TRUE(editor_->tab()->has_unsaved_changes());
+    EXPECT_EQ(editor_->take_overlay_id(editor_->tab()->id), 9u);
+    EXPECT_TRUE(editor_->page_ref(0));  // the other file is known too
+    editor_->undo_last_action();
+    EXPECT_FALSE(editor_->tab()->has_unsaved_changes());
+    editor_->redo_last_undone();
+    editor_->close_tab(0);
+    finish_background();
+    open(a);
+    EXPECT_EQ(editor_->page_count(), 1u);
+}
+
 TEST_F(EditorPagesTest, ExportsPagesInTheOrderOfTheUser) {
     open_three_pages();
     editor_->reverse_page_order();

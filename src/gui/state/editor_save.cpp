@@ -47,6 +47,7 @@ void EditorState::write_pdf(const std::filesystem::path& path, bool selected_onl
             if (!selected_only && saved != tabs_.end()) {
                 saved->saved = content;  // what was changed meanwhile is still to be saved
                 saved->saved_path = target;
+                keep_unsaved(*saved);
             }
             notify(NoticeKind::Success, fmt::format(fmt::runtime(selected_only ? "Đã tách {} trang ra PDF: {}"
                                                                                : "Đã lưu PDF ({} trang): {}"),

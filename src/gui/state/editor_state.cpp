@@ -16,6 +16,10 @@ EditorState::EditorState(CommandContext& context)
       tasks_(context),
       tool_tasks_(context) {}
 
+EditorState::~EditorState() {
+    for (const DocumentTab& tab : tabs_) forget_unsaved(tab);
+}
+
 bool EditorState::poll_background() {
     tasks_.take_results();
     tool_tasks_.take_results();

@@ -1,5 +1,6 @@
 #include "gui/state/page_sources.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "base/log.h"
@@ -7,8 +8,10 @@
 
 namespace lumora::gui {
 
-Result<OpenedSource> load_source_file(CommandContext& context, const std::filesystem::path& path,
-                                      const std::set<std::string>& open_projects) {
+namespace {
+
+Result<OpenedSource> load_file(CommandContext& context, const std::filesystem::path& path,
+                               const std::set<std::string>& open_projects) {
     SourceFile source{TRY(command::open_document_source(context, path)), {}, {}};
     const std::string& project = source.document.doc_id;
     auto recovered = open_projects.contains(project) ? Result<std::optional<UnsavedEdit>>()
@@ -21,7 +24,40 @@ Result<OpenedSource> load_source_file(CommandContext& context, const std::filesy
             context.store->load_page_summary(document.doc_id, page).value_or(PageSummary{}));
     if (command::is_pdf_source(document.source_path))
         if (auto pdf = context.pdf.classify_pdf_content(document.source_path)) source.pdf = std::move(*pdf);
-    return OpenedSource{std::move(source), recovered.value_or(std::nullopt)};
+    return OpenedSource{std::move(source), recovered.value_or(std::nullopt), {}, {}};
+}
+
+// Files may be gone since, or have fewer pages.
+void remove_lost_pages(Arrangement& content, const std::vector<const Document*>& sources) {
+    PageList pages = *content.pages;
+    std::erase_if(pages, [&](const SlotPointer& page) {
+        return std::ranges::none_of(sources, [&](const Document* source) {
+            return source->source_path == page->source.path && page->source.page_index < source->page_count;
+        });
+    });
+    content.pages = std::make_shared<const PageList>(std::move(pages));
+}
+
+}  // namespace
+
+Result<OpenedSource> load_source_file(CommandContext& context, const std::filesystem::path& path,
+                                      const std::set<std::string>& open_projects) {
+    OpenedSource opened = TRY(load_file(context, path, open_projects));
+    const Document& document = opened.file.document;
+    if (open_projects.contains(document.doc_id)) return opened;
+    opened.unsaved = read_unsaved_pages(*context.store, document.doc_id);
+    if (!opened.unsaved) return opened;
+    std::set<std::filesystem::path> others;
+    for (const SlotPointer& page : *opened.unsaved->content.pages) others.insert(page->source.path);
+    others.erase(document.source_path);
+    for (const std::filesystem::path& other : others)
+        if (auto source = load_file(context, other, open_projects))
+            opened.others.push_back(std::move(source->file));
+    std::vector<const Document*> sources{&document};
+    for (const SourceFile& other : opened.others) sources.push_back(&other.document);
+    remove_lost_pages(opened.unsaved->content, sources);
+    if (opened.unsaved->content.pages->empty()) opened.unsaved.reset();
+    return opened;
 }
 
 std::filesystem::path PageSources::add(SourceFile source) {

@@ -26,6 +26,8 @@ struct SourceFile {
 struct OpenedSource {
     SourceFile file;
     std::optional<UnsavedEdit> recovered;
+    std::optional<UnsavedPages> unsaved;  // pages as they were arranged then, but not saved
+    std::vector<SourceFile> others;       // that these pages come from too
 };
 [[nodiscard]] Result<OpenedSource> load_source_file(CommandContext& context,
                                                     const std::filesystem::path& path,
