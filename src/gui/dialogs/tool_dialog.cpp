@@ -87,10 +87,27 @@ void ToolDialog::show_message(const std::string& text, const char* look) {
     message_->setVisible(!text.empty());
 }
 
+bool ToolDialog::make_room() {
+    const QSize room = screen()->availableGeometry().adjusted(12, 36, -12, -12).size();
+    const QSize needed = layout()->totalMinimumSize();
+    if (scrolled_ || needed == needed.boundedTo(room)) return scrolled_;
+    scrolled_ = new QScrollArea;
+    scrolled_->setFrameShape(QFrame::NoFrame);
+    scrolled_->setWidgetResizable(true);
+    delete layout()->replaceWidget(body_, scrolled_);
+    scrolled_->setWidget(body_);
+    return true;
+}
+
+void ToolDialog::showEvent(QShowEvent* event) {
+    QDialog::showEvent(event);
+    if (make_room()) fit_content(geometry().center());
+}
+
 void ToolDialog::fit_content(std::optional<QPoint> middle) {
     layout()->activate();
     const QRect screen = this->screen()->availableGeometry().adjusted(12, 36, -12, -12);
-    QRect place(QPoint(), sizeHint().boundedTo(screen.size()));
+    QRect place(QPoint(), make_room() ? screen.size() : sizeHint().boundedTo(screen.size()));
     if (!middle) middle = (isVisible() ? this : parentWidget())->geometry().center();
     place.moveCenter(*middle);
     place.moveRight(std::min(place.right(), screen.right()));

@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QTimer>
 #include <QVBoxLayout>
 #include <optional>
@@ -57,8 +58,11 @@ class ToolDialog : public QDialog {
     // middle from before when the change came earlier.
     void fit_content(std::optional<QPoint> middle = {});
 
+    void showEvent(QShowEvent* event) override;
+
   private:
     void cancel();
+    bool make_room();  // true: the screen is too small, and the content scrolls now
 
     EditorState& state_;
     QString label_;
@@ -70,6 +74,7 @@ class ToolDialog : public QDialog {
     QLabel* progress_text_ = new QLabel;
     QProgressBar* progress_ = new QProgressBar;
     QWidget* button_row_ = new QWidget;
+    QScrollArea* scrolled_ = nullptr;  // holds the body on small screens
     QHBoxLayout* buttons_;
     QTimer poll_;
     FollowedTask task_;  // of run_task()

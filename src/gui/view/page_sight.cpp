@@ -34,7 +34,7 @@ void PageSight::show(const PagePlacement& page, bool same_page) {
     const Extent before = placement_.shown();
     placement_ = page;
     if (same_page && is_same_shape(before, page.shown())) {
-        set_view(keep_in_place(view_, before, page.shown()));
+        set_view(fitted_ ? fit_page(page.shown(), canvas_) : keep_in_place(view_, before, page.shown()));
     } else {
         fitted_ = entry_.relative_zoom == 1;
         set_view(enter_page(page.shown(), canvas_, entry_));
