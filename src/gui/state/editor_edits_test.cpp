@@ -1,4 +1,5 @@
 #include "gui/state/editor_fixture.h"
+#include "gui/state/rule_gestures.h"
 
 namespace lumora::gui {
 namespace {
@@ -100,6 +101,8 @@ TEST_F(EditorTest, DrawsAndUndoesTables) {
     EXPECT_FLOAT_EQ(polygon_box(stored_page(0).tables[0].cells[0].polygon).x1, 200);
     EXPECT_TRUE(editor_->move_table_rule());
     EXPECT_FLOAT_EQ(polygon_box(stored_page(0).tables[0].cells[0].polygon).x1, 250);
+    EXPECT_TRUE(move_cell_edge(*editor_, TableCell(editor_->record()->tables[0].cells[0]), {-10, 0}));
+    EXPECT_FLOAT_EQ(polygon_box(stored_page(0).tables[0].cells[1].polygon).x0, 240);
     while (editor_->undo_last_action()) {
     }
     EXPECT_EQ(stored_page(0), first);

@@ -145,4 +145,16 @@ void RuleGestures::cancel() {
     clear_marks();
 }
 
+bool move_cell_edge(EditorState& state, const TableCell& cell, Point by) {
+    const auto record = state.record();
+    if (!record) return false;
+    const Box box = polygon_box(cell.polygon);
+    const bool vertical = by.x != 0;
+    const Point edge = vertical ? Point{box.x1, box.center().y} : Point{box.center().x, box.y1};
+    const auto rule = table::find_rule_at_point_in_tables(record->tables, edge, 3);
+    if (!rule || !state.begin_table_rule_drag(*rule)) return false;
+    state.preview_table_rule_drag(vertical ? edge.x + by.x : edge.y + by.y);
+    return state.move_table_rule();
+}
+
 }  // namespace lumora::gui

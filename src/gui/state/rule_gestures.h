@@ -47,4 +47,8 @@ class RuleGestures {
     std::optional<Box> frame_;
 };
 
+// Without a pointer: moves the right edge of a cell, or the lower one, with all cells that share it. `by`
+// goes along one axis. False: it can't be moved.
+bool move_cell_edge(EditorState& state, const TableCell& cell, Point by);
+
 }  // namespace lumora::gui

@@ -59,13 +59,20 @@ QColor color_in_file(const QImage& picture, const Polygon& place, RedactionStyle
 OverlayLayer::OverlayLayer(PageOverlays& overlays, EditorState& state)
     : overlays_(overlays), state_(state), gestures_(overlays, state) {
     gestures_.area_between = [this](Point from, Point to) {
-        const QRectF dragged =
-            QRectF(to_picture_.map(to_qpoint(from)), to_picture_.map(to_qpoint(to))).normalized();
-        const QRectF area =
-            to_picture_.inverted().map(QPolygonF(dragged)).boundingRect() & QRectF(0, 0, 1, 1);
-        return NormRect{static_cast<float>(area.left()), static_cast<float>(area.top()),
-                        static_cast<float>(area.right()), static_cast<float>(area.bottom())};
+        return to_fractions(
+            QRectF(to_picture_.map(to_qpoint(from)), to_picture_.map(to_qpoint(to))).normalized());
     };
+}
+
+NormRect OverlayLayer::to_fractions(const QRectF& on_picture) const {
+    const QRectF area = to_picture_.inverted().map(QPolygonF(on_picture)).boundingRect() & QRectF(0, 0, 1, 1);
+    return {static_cast<float>(area.left()), static_cast<float>(area.top()), static_cast<float>(area.right()),
+            static_cast<float>(area.bottom())};
+}
+
+std::optional<NormRect> OverlayLayer::fractions_of(const Box& on_picture) const {
+    if (!is_placed_) return std::nullopt;
+    return to_fractions({QPointF(on_picture.x0, on_picture.y0), QPointF(on_picture.x1, on_picture.y1)});
 }
 
 void OverlayLayer::refresh(std::shared_ptr<const PagePicture> picture, const PagePlacement& placement,

@@ -38,6 +38,9 @@ class OverlayLayer {
     // Where the selected one lies, in pixels of the shown picture; none: nothing is selected.
     [[nodiscard]] std::optional<Box> selected_place() const;
 
+    // What lies there in the picture, in fractions of the page; none: that is not known.
+    [[nodiscard]] std::optional<NormRect> fractions_of(const Box& on_picture) const;
+
     // The shown picture as it may leave the program; null when there is none.
     [[nodiscard]] QImage covered_picture() const;
 
@@ -53,6 +56,7 @@ class OverlayLayer {
 
     [[nodiscard]] OverlayGestures::Pointer to_page(const CanvasView& view, Point pointer) const;
     [[nodiscard]] QTransform to_screen(const CanvasView& view) const;
+    [[nodiscard]] NormRect to_fractions(const QRectF& on_picture) const;
     [[nodiscard]] std::vector<Cover> find_covers(const PageSlot& slot) const;
     void paint_selection(QPainter& painter, const QTransform& screen, const PageSlot& slot);
 

@@ -88,6 +88,12 @@ TEST_F(OverlayLayerTest, IsPickedMovedAndDeletedWithTheKeysAlone) {
     state().undo_last_action();
     EXPECT_EQ(slot().redactions[0].rect, (NormRect{0.1f, 0.7f, 0.3f, 0.9f}));
 
+    choose(CanvasTool::RedactionBox);
+    QTest::keyClick(&canvas(), Qt::Key_Return);
+    EXPECT_EQ(slot().redactions.size(), 2u);
+    state().undo_last_action();
+    choose(CanvasTool::Select);
+
     list->setFocus();
     QTest::keyClick(list, Qt::Key_Home);
     QTest::keyClick(list, Qt::Key_Delete);

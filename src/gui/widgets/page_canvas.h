@@ -74,6 +74,7 @@ class PageCanvas : public QWidget {
     void paint_tables(QPainter& painter);
     void update_cursor();
     void turn_page(PageSight::Turn turn);
+    bool draw_by_key();  // around the open line, or in the middle; the arrow keys then move it
     bool move_by_key(int key, bool resize);  // what is selected on the page, or else the page
 
     EditorState& state_;

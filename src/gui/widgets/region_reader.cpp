@@ -196,7 +196,24 @@ void RegionReader::mouseReleaseEvent(QMouseEvent* event) {
 void RegionReader::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape) return close_tool();
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return read();
+    if (const Point way = arrow_way(event->key()); way != Point{} && !reading_ && drag_ == Drag::None)
+        return move_by_key(way, event->modifiers() & Qt::ShiftModifier);
     QWidget::keyPressEvent(event);
+}
+
+void RegionReader::move_by_key(Point way, bool resize) {
+    constexpr float step = 8;
+    const PageSight& sight = canvas_.sight();
+    const Box page = sight.sheet();
+    // The first press draws one, in the middle of what is seen.
+    const float width = static_cast<float>(this->width()), height = static_cast<float>(this->height());
+    Box frame{width * 0.35f, height * 0.4f, width * 0.65f, height * 0.6f};
+    if (frame_) {
+        const FrameGrip grip = resize ? FrameGrip{way.x != 0, way.y != 0} : FrameGrip{};
+        frame = drag_grip(sight.to_screen(*frame_), grip, {way.x * step, way.y * step}, page);
+    }
+    frame_ = sight.to_page(frame);
+    follow_page();
 }
 
 bool RegionReader::eventFilter(QObject*, QEvent* event) {

@@ -40,6 +40,7 @@ class RegionReader : public QWidget {
     [[nodiscard]] std::optional<Box> frame_on_screen() const;
     void set_mode(command::RegionRecognitionMode mode);
     void show_bar();
+    void move_by_key(Point way, bool resize);
     void read();
 
     EditorState& state_;
