@@ -1,9 +1,11 @@
 #include "gui/capture/capture_overlay.h"
 
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QTimer>
+#include <QWindow>
 #include <algorithm>
 #include <cmath>
 
@@ -66,6 +68,14 @@ class CaptureOverlay::Screen : public QWidget {
 
     [[nodiscard]] const ScreenPart& part() const { return part_; }
     [[nodiscard]] ToastStack& toasts() { return *toasts_; }
+
+    void open() {
+        if (part_.widget || QGuiApplication::platformName() != "wayland") return show();
+        // There only the desktop places windows, and knows but one that covers everything.
+        winId();
+        windowHandle()->setScreen(part_.screen);
+        showFullScreen();
+    }
 
     void show_view(OverlayView view) {
         if (view.magnified && !part_.pixels.contains(*view.magnified)) view.magnified.reset();
@@ -146,7 +156,7 @@ void CaptureOverlay::show() {
         if (const QPoint at = QCursor::pos(); screen->part().geometry().contains(at))
             pointer_ = screen->part().to_pixels(at - screen->part().geometry().topLeft()).toPoint();
     refresh();
-    for (const auto& screen : screens_) screen->show();
+    for (const auto& screen : screens_) screen->open();
 }
 
 void CaptureOverlay::bring_to_front() {

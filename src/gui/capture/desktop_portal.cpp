@@ -59,8 +59,8 @@ class PortalRequest : public QObject {
   private:
     static std::unexpected<Error> no_portal() {
         return fail(
-            "Phiên Wayland này không có cổng chụp màn hình (xdg-desktop-portal). Hãy cài gói đó hoặc đăng "
-            "nhập bằng phiên X11.");
+            "Phiên Wayland này không có cổng chụp màn hình. Hãy cài xdg-desktop-portal cùng gói của màn hình "
+            "nền đang dùng (-gnome, -kde, -wlr và -gtk ...), hoặc đăng nhập bằng phiên X11.");
     }
 
     void follow(const QString& path) {

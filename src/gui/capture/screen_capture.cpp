@@ -102,6 +102,7 @@ void ScreenCapture::finish(CaptureAction action) {
         pin_capture(overlay_->picture(), host_.context,
                     [this](RgbImage picture) { to_editor(std::move(picture), false); });
     if (goes_on) to_editor(overlay_->picture().pixels, action == CaptureAction::InsertPage);
+    copy_again_on_wayland();
     overlay_.reset();
     active_ = false;
 }

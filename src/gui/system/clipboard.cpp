@@ -3,6 +3,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QTimer>
 #include <algorithm>
 
 namespace lumora::gui {
@@ -21,6 +22,25 @@ void copy_text(const QString& text) {
 
 void copy_picture(const QImage& picture) {
     QGuiApplication::clipboard()->setImage(picture);
+}
+
+void copy_again_on_wayland() {
+    constexpr int until_focus_is_back = 300;  // milliseconds
+    if (!is_wayland_session() || !QGuiApplication::clipboard()->ownsClipboard()) return;
+    QTimer::singleShot(until_focus_is_back, qApp, [] {
+        QClipboard* clipboard = QGuiApplication::clipboard();
+        const QMimeData* copied = clipboard->ownsClipboard() ? clipboard->mimeData() : nullptr;
+        if (!copied) return;
+        auto* data = new QMimeData;
+        if (copied->hasHtml()) data->setHtml(copied->html());
+        if (copied->hasText()) data->setText(copied->text());
+        if (copied->hasImage()) data->setImageData(copied->imageData());
+        clipboard->setMimeData(data);
+    });
+}
+
+bool is_wayland_session() {
+    return !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") || qgetenv("XDG_SESSION_TYPE") == "wayland";
 }
 
 Result<RgbaImage> copied_picture() {

@@ -21,6 +21,8 @@
 #include <memory>
 #include <string_view>
 
+#include "gui/system/x11.h"
+
 namespace lumora::gui {
 namespace {
 
@@ -56,7 +58,7 @@ bool becomes_free() {
     xcb_connection_t* connection = xcb_connect(nullptr, nullptr);
     constexpr std::string_view name = "CLIPBOARD";
     bool is_free = false;
-    for (int tries = 0; tries < 20 && !is_free && !xcb_connection_has_error(connection); ++tries) {
+    for (int tries = 0; tries < 100 && !is_free && !xcb_connection_has_error(connection); ++tries) {
         if (tries > 0) QThread::msleep(20);
         const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> atom(
             xcb_intern_atom_reply(connection, xcb_intern_atom(connection, 0, name.size(), name.data()),
@@ -76,6 +78,7 @@ bool becomes_free() {
 }  // namespace
 
 ClipboardKeeper::ClipboardKeeper() {
+    if (!x11_connection()) return;  // elsewhere only a program with a window in front may copy
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, [this] { remember_copied(); });
 }
 
