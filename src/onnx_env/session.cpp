@@ -42,6 +42,10 @@ const Model models[] = {
     {"line-reader", lumora_model_lines, lumora_model_lines_end},
 };
 
+// The library would report its use to its makers, and leave a log in the temporary folder for each run.
+// Before main(), while no other thread reads the environment.
+const int without_reports = setenv("ORT_DISABLE_TELEMETRY", "1", 1);
+
 // Binds the functions of the library to the C++ interface, once a process.
 Result<> load_runtime() {
     const char* named = std::getenv("ORVI_ONNXRUNTIME");
