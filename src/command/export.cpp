@@ -72,10 +72,11 @@ Result<fs::path> export_document(CommandContext& context, const Document& docume
 }
 
 Result<fs::path> export_document_to_file(CommandContext& context, std::string_view project_id,
-                                         std::string_view format, const fs::path& path) {
+                                         std::string_view format, const fs::path& path,
+                                         const ExportProgress& progress) {
     const Document document = TRY(context.store->load_document(project_id));
     return export_document(context, document, collect_pages(*context.store, document, StoredPages::All),
-                           format, path);
+                           format, path, {}, progress);
 }
 
 Result<std::pair<fs::path, std::size_t>> export_current_document(CommandContext& context,

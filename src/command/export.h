@@ -36,7 +36,8 @@ using ExportProgress = docx::PageProgress;
 [[nodiscard]] Result<std::filesystem::path> export_document_to_file(CommandContext& context,
                                                                     std::string_view project_id,
                                                                     std::string_view format,
-                                                                    const std::filesystem::path& path);
+                                                                    const std::filesystem::path& path,
+                                                                    const ExportProgress& progress = {});
 
 // The pages whose recognition is done, and their number.
 [[nodiscard]] Result<std::pair<std::filesystem::path, std::size_t>> export_current_document(

@@ -5,9 +5,11 @@
 #include "command/recognized_sources.h"
 
 namespace lumora::command {
+namespace {
 
-SelectedPages collect_selected_export_pages(const CommandContext& context, const Document& document,
-                                            std::span<const PageSlot> places) {
+// Fails only when `progress` does.
+Result<SelectedPages> collect(const CommandContext& context, const Document& document,
+                              std::span<const PageSlot> places, const ExportProgress& progress) {
     SelectedPages selected;
     const auto add = [&](Page page, PageOrigin origin) {
         selected.pages.push_back(std::move(page));
@@ -20,7 +22,8 @@ SelectedPages collect_selected_export_pages(const CommandContext& context, const
         }
 
     RecognizedSources sources(*context.store, document);
-    for (std::uint64_t place = 0; place < places.size(); ++place)
+    for (std::uint64_t place = 0; place < places.size(); ++place) {
+        if (progress) TRY(progress(place));
         if (auto found = sources.find(places[place].source, place)) {
             const PageSource& source = places[place].source;
             auto covered = find_covered_areas(context, found->project_id, places[place], found->page);
@@ -28,7 +31,15 @@ SelectedPages collect_selected_export_pages(const CommandContext& context, const
             add(std::move(found->page),
                 {std::move(found->project_id), source.page_index, source.path, std::move(covered)});
         }
+    }
     return selected;
+}
+
+}  // namespace
+
+SelectedPages collect_selected_export_pages(const CommandContext& context, const Document& document,
+                                            std::span<const PageSlot> places) {
+    return *collect(context, document, places, {});
 }
 
 std::size_t count_selected_export_pages(const CommandContext& context, const Document& document,
@@ -39,7 +50,7 @@ std::size_t count_selected_export_pages(const CommandContext& context, const Doc
 Result<std::pair<std::filesystem::path, std::size_t>> export_selected_pages(
     CommandContext& context, const Document& document, std::span<const PageSlot> places,
     std::string_view format, const std::filesystem::path& path, const ExportProgress& progress) {
-    auto [pages, origins] = collect_selected_export_pages(context, document, places);
+    auto [pages, origins] = TRY(collect(context, document, places, progress));
     if (pages.empty()) return fail("Chưa có trang OCR hoàn tất để xuất.");
     Document arranged = document;
     arranged.page_count = std::max(places.size(), pages.size());

@@ -95,7 +95,7 @@ class PresetRun {
         const auto scan = TRY(pdf_ops::detect_blank_pages(context_.pdf, document.slots, {&cancel_}));
         const auto parts = TRY(pdf_ops::split_pdf_by_blank_separators(
             document.slots, scan.is_blank, drop_separators, options_.output_dir, base_name_,
-            decorations(document), context_.pdf));
+            decorations(document), context_.pdf, [&](std::size_t) { return !cancel_; }));
         for (const auto& part : parts) outcome_.outputs.push_back(part.path);
         return {};
     }
@@ -108,7 +108,8 @@ class PresetRun {
             if (const auto* found = std::get_if<CompressPdf>(&step)) compress = found;
         const auto write = [&]() -> Result<> {
             if (!compress) {
-                TRY(pdf_ops::export_pdf_to_file(document.slots, decorations(document), target, context_.pdf));
+                TRY(pdf_ops::export_pdf_to_file(document.slots, decorations(document), target, context_.pdf,
+                                                go_on_));
                 return {};
             }
             const auto smaller = TRY(pdf_ops::compress_pdf_batch(
@@ -145,7 +146,7 @@ class PresetRun {
         const TemporaryFolder folder =
             TRY(TemporaryFolder::create(fs::temp_directory_path(), "lumora-preset-"));
         const fs::path covered = folder.path() / "document.pdf";
-        TRY(pdf_ops::export_pdf_to_file(document.slots, {}, covered, context_.pdf));
+        TRY(pdf_ops::export_pdf_to_file(document.slots, {}, covered, context_.pdf, go_on_));
         CommandContext hidden(folder.path() / "projects", context_.pdf);
         return recognize_and_export(hidden, covered);
     }
@@ -161,7 +162,7 @@ class PresetRun {
         const auto save = [&](const char* format) -> Result<> {
             const fs::path target = TRY(output_path(name + "." + format));
             outcome_.outputs.push_back(
-                TRY(command::export_document_to_file(context, document.doc_id, format, target)));
+                TRY(command::export_document_to_file(context, document.doc_id, format, target, go_on_)));
             return {};
         };
         if (has_step<ExportDocx>(steps_)) TRY(save("docx"));
@@ -210,6 +211,7 @@ class PresetRun {
     std::string base_name_;
     const std::atomic<bool> never_ = false;
     const std::atomic<bool>& cancel_;
+    const std::function<Result<>(std::size_t)> go_on_ = [this](std::size_t) { return check_cancel(); };
     PresetFileOutcome& outcome_;
 };
 

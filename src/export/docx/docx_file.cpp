@@ -15,6 +15,7 @@ namespace fs = std::filesystem;
 
 Result<> write_docx_file(std::vector<Page> pages, std::span<const document::PageGeometry> geometry,
                          const PageImages& images, const fs::path& path, const PageProgress& progress) {
+    const std::size_t count = pages.size();
     const Document document = TRY(build_docx_document(std::move(pages), geometry, images, progress));
     const fs::path folder = path.parent_path().empty() ? "." : path.parent_path();
     TRY(reject_redirected_path(path));  // the folder may well be a link
@@ -25,7 +26,7 @@ Result<> write_docx_file(std::vector<Page> pages, std::span<const document::Page
         [&](const fs::path& temporary) -> Result<> {
             if (auto written = write_package(document, temporary); !written)
                 return fail("Không thể ghi nội dung file DOCX: " + path.string(), written.error());
-            return {};
+            return progress ? progress(count) : Result<>();
         },
         Durability::Synced, &messages);
 }

@@ -48,7 +48,8 @@ void EditorState::poll_exports() {
     std::erase_if(export_jobs_, [&](const std::string& id) {
         const auto job = context_.jobs->get_job_snapshot(id);
         if (job && job->status == "running") return false;
-        if (job && job->status == "done")
+        // Whoever cancelled it too late has the file all the same.
+        if (job && (job->status == "done" || !job->output.empty()))
             notify(
                 NoticeKind::Success,
                 fmt::format("Đã xuất {} trang{}: {}", job->done,

@@ -29,14 +29,18 @@ Result<> write_parts(PdfReader& pdf, const SplitJob& job, TaskProgress& progress
     const pdf_ops::PageDecorations decorations{
         .watermark = job.content.watermark, .page_numbers = job.content.page_numbers, .positions = {}};
     StagedFiles files = TRY(StagedFiles::create(job.folder, ".split-"));
-    for (std::size_t i = 0; i < job.parts.size(); ++i) {
+    const auto check = [&](std::size_t = 0) -> Result<> {
         if (progress.cancel) return fail("Đã hủy tách PDF.");
+        return {};
+    };
+    for (std::size_t i = 0; i < job.parts.size(); ++i) {
         std::set<std::size_t> pages;
         for (std::size_t page = job.parts[i].start; page < job.parts[i].end; ++page) pages.insert(page);
-        TRY(pdf_ops::extract_selected_pages_pdf(slots, pages, files.add(job.names[i]), decorations, pdf));
+        TRY(pdf_ops::extract_selected_pages_pdf(slots, pages, files.add(job.names[i]), decorations, pdf,
+                                                check));
         progress.done = i + 1;
     }
-    if (progress.cancel) return fail("Đã hủy tách PDF.");
+    TRY(check());
     return files.publish();
 }
 

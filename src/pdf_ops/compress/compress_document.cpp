@@ -33,6 +33,11 @@ Result<std::optional<std::string>> read_source(const PageDocument& document) {
     return bytes;
 }
 
+Result<> check(const std::atomic<bool>& cancel) {
+    if (cancel) return fail("Đã hủy nén PDF.");
+    return {};
+}
+
 // The PDF that the document is without compression.
 Result<std::string> read_baseline(const PageDocument& document, const std::atomic<bool>& cancel,
                                   PdfReader& reader) {
@@ -44,12 +49,8 @@ Result<std::string> read_baseline(const PageDocument& document, const std::atomi
         // Writing the pages anew would take its signature or its lock off in silence.
         TRY(check_compressible_confined(*source, cancel));
     }
-    return build_output_pdf(document.slots, {document.watermark, document.page_numbers}, reader);
-}
-
-Result<> check(const std::atomic<bool>& cancel) {
-    if (cancel) return fail("Đã hủy nén PDF.");
-    return {};
+    return build_output_pdf(document.slots, {document.watermark, document.page_numbers}, reader,
+                            [&](std::size_t) { return check(cancel); });
 }
 
 }  // namespace
@@ -85,7 +86,8 @@ Result<SamplePagePdfs> compress_sample_page_pdf(const PageDocument& document, st
                                       {static_cast<std::uint32_t>(page)},
                                       static_cast<std::uint32_t>(document.slots.size())};
     SamplePagePdfs sample;
-    sample.sample_pdf = TRY(build_output_pdf({document.slots[page]}, decorations, reader));
+    sample.sample_pdf = TRY(build_output_pdf({document.slots[page]}, decorations, reader,
+                                             [&](std::size_t) { return check(cancel); }));
     sample.compressed_pdf = TRY(shrink_pdf_confined(sample.sample_pdf, settings, cancel, {}));
     return sample;
 }

@@ -22,6 +22,7 @@ constexpr std::uint64_t max_memory = 4ULL << 30;
 
 // Nothing heard for so long: the helper hangs. A picture takes seconds at most.
 constexpr auto longest_silence = std::chrono::seconds(90);
+constexpr const char* cancelled = "Đã hủy nén PDF.";
 constexpr auto glance = std::chrono::milliseconds(100);
 
 struct Order {
@@ -77,7 +78,7 @@ Result<Answer> next_answer(HelperProcess& helper, const std::atomic<bool>& cance
     const auto limit = Clock::now() + longest_silence;
     while (!cancel && Clock::now() < limit && !helper.wait_for_output(Clock::now() + glance)) {
     }
-    if (cancel) return fail("Đã hủy nén PDF.");
+    if (cancel) return fail(cancelled);
     Answer kind{};
     if (const auto received = helper.receive(bytes_of(kind), Clock::now()); !received)
         return fail("Không thể nén PDF", received.error());
@@ -90,7 +91,12 @@ Result<std::optional<std::string>> run_helper(Order order, std::string_view pdf,
                                               const CompressionProgress& progress) {
     HelperProcess helper = TRY(HelperProcess::start(compressor_switch));
     TRY(helper.send(bytes_of(order)));
-    if (auto sent = helper.send(bytes_of(pdf)); !sent) return fail("Không thể nén PDF", sent.error());
+    constexpr std::size_t piece = 4 << 20;
+    for (std::string_view left = pdf; !left.empty(); left.remove_prefix(std::min(piece, left.size()))) {
+        if (cancel) return fail(cancelled);
+        if (auto sent = helper.send(bytes_of(left.substr(0, piece))); !sent)
+            return fail("Không thể nén PDF", sent.error());
+    }
     while (true) {
         const Answer kind = TRY(next_answer(helper, cancel));
         const auto limit = Clock::now() + longest_silence;

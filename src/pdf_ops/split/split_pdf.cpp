@@ -29,9 +29,11 @@ Result<std::vector<SplitOutput>> split_pdf_by_blank_separators(
 
     const std::size_t digits = std::max<std::size_t>(2, std::to_string(parts.size()).size());
     std::vector<SplitOutput> outputs;
-    const auto is_cancelled = [&] { return go_on && !go_on(outputs.size()); };
+    const auto check = [&](std::size_t = 0) -> Result<> {
+        if (go_on && !go_on(outputs.size())) return fail("Đã hủy tách PDF.");
+        return {};
+    };
     for (const auto [start, end] : parts) {
-        if (is_cancelled()) return fail("Đã hủy tách PDF.");
         const std::string ending = fmt::format("_{:0{}}.pdf", outputs.size() + 1, digits);
         constexpr std::size_t max_name_bytes = 255;
         const std::string name =
@@ -41,13 +43,13 @@ Result<std::vector<SplitOutput>> split_pdf_by_blank_separators(
             return fail(fmt::format("File {} đã tồn tại. Hãy chọn thư mục đích khác.", target.string()));
         std::set<std::size_t> pages;
         for (std::size_t page = start; page < end; ++page) pages.insert(page);
-        TRY(extract_selected_pages_pdf(slots, pages, staged, decorations, reader));
+        TRY(extract_selected_pages_pdf(slots, pages, staged, decorations, reader, check));
         const auto size = std::filesystem::file_size(staged, error);
         if (error)
             return fail("Không đọc được kích thước file " + staged.string(), system_error(error.value()));
         outputs.push_back({target, start + 1, end, end - start, size});
     }
-    if (is_cancelled()) return fail("Đã hủy tách PDF.");
+    TRY(check());
     TRY(files->publish());
     return outputs;
 }
@@ -55,7 +57,8 @@ Result<std::vector<SplitOutput>> split_pdf_by_blank_separators(
 Result<std::size_t> extract_selected_pages_pdf(const std::vector<PageSlot>& slots,
                                                const std::set<std::size_t>& pages,
                                                const std::filesystem::path& target,
-                                               const PageDecorations& decorations, PdfReader& reader) {
+                                               const PageDecorations& decorations, PdfReader& reader,
+                                               const OutputProgress& progress) {
     std::vector<PageSlot> chosen;
     PageDecorations placed{.watermark = decorations.watermark,
                            .page_numbers = decorations.page_numbers,
@@ -66,7 +69,7 @@ Result<std::size_t> extract_selected_pages_pdf(const std::vector<PageSlot>& slot
         placed.positions.push_back(static_cast<std::uint32_t>(page));
     }
     if (chosen.empty()) return fail("Chưa chọn trang nào để tách");
-    return export_pdf_to_file(chosen, placed, target, reader);
+    return export_pdf_to_file(chosen, placed, target, reader, progress);
 }
 
 }  // namespace lumora::pdf_ops
