@@ -54,6 +54,7 @@ LinesPanel::LinesPanel(EditorState& state, const CommandActions& actions) : stat
 
     editor_ = new LineEditor(state, actions);
     hint_ = make_label("Bấm vào một dòng để chỉnh sửa.", "off");
+    list_->setMinimumHeight(48);  // in low windows
     list_->on_picked = [this](const Line& line) { open_line(line.id); };
     paragraphs_ = new ParagraphList(state);
     paragraphs_->on_line_picked = [this](const std::string& id) { open_line(id); };
