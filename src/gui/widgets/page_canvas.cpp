@@ -285,6 +285,7 @@ void PageCanvas::focusOutEvent(QFocusEvent* event) {
 }
 
 void PageCanvas::keyPressEvent(QKeyEvent* event) {
+    if (event->matches(QKeySequence::SelectAll)) return state_.select_all_pages();
     if (event->key() == Qt::Key_Delete && overlays_.delete_selected_overlay()) return;
     if (event->key() == Qt::Key_Escape) {
         if (gestures_.cancel()) return;
