@@ -49,13 +49,13 @@ int main(int argc, char** argv) {
         return 1;
     }
     for (int i = first + 1; i < argc; ++i) {
-        const auto image = load_image_with_limits(argv[i]);
+        auto image = load_image_with_limits(argv[i]);
         if (!image) {
             std::cerr << image.error().with_causes() << '\n';
             return 1;
         }
         const std::clock_t start = std::clock();
-        const auto lines = engine->run_pipeline(*image, {.pool = &pool});
+        const auto lines = engine->run_pipeline(std::move(*image), {.pool = &pool});
         const double time = 1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
         if (!lines) {
             std::cerr << argv[i] << ": " << lines.error().with_causes() << '\n';

@@ -60,7 +60,7 @@ Result<RgbImage> load_recognized_image(CommandContext& context, std::string_view
         auto prepared =
             preprocess::preprocess_page_image(*raw, options, page.effective_skew_angle(), page.orientation);
         if (!prepared) return std::unexpected(prepared.error());
-        if (fits(prepared->image)) return std::move(prepared->image);
+        if (fits(prepared->picture.color)) return std::move(prepared->picture.color);
     }
     return fail("Kích thước ảnh đã thay đổi. Hãy nhận diện lại toàn trang trước khi đọc lại dòng.");
 }

@@ -18,6 +18,8 @@
 namespace lumora {
 namespace {
 
+using preprocess::PagePicture;
+
 constexpr std::size_t most_lines = 1000;
 constexpr std::uint32_t least_side = 8;
 
@@ -32,8 +34,8 @@ constexpr std::size_t least_long_word = 10;
 constexpr std::size_t sampled_rows = 5;
 constexpr std::ptrdiff_t usual_pieces = 15;  // of ink, in a row of three words
 
-bool is_page(const RgbImage& image) {
-    return std::min(image.width(), image.height()) >= least_page_side;
+bool is_page(const PagePicture& picture) {
+    return std::min(picture.gray.width(), picture.gray.height()) >= least_page_side;
 }
 
 // Raised digits alone are what the specks of a seal read as.
@@ -171,19 +173,19 @@ ocr::Projection turn_back(const ocr::Projection& back, int rotation, const RgbIm
 }
 
 // The rows of a page whichever way up it stands. Points of a turned page still run along its text.
-Result<ocr::Page> find_rows(const ocr::LineReader& reader, const RgbImage& image,
-                            const preprocess::PictureFacts& known, const Task& task) {
-    ocr::Page page = TRY(ocr::find_page_rows(image, known));
-    if (!is_page(image) || page.rows.size() < 3) return page;
+Result<ocr::Page> find_rows(const ocr::LineReader& reader, const PagePicture& picture, const Task& task) {
+    ocr::Page page = TRY(ocr::find_page_rows(picture));
+    if (!is_page(picture) || page.rows.size() < 3) return page;
     TRY(task.go_on());
     const float upright = TRY(sample_confidence(reader, page));
     if (upright > sure_reading) return page;
     TRY(task.go_on());
-    const int rotation = preprocess::detect_page_rotation(image);
+    const int rotation = preprocess::detect_page_rotation(picture.color);
     if (rotation == 0) return page;
-    ocr::Page turned = TRY(ocr::find_page_rows(preprocess::rotate_image_by_right_angle(image, rotation)));
+    ocr::Page turned =
+        TRY(ocr::find_page_rows(preprocess::rotate_image_by_right_angle(picture.color, rotation)));
     if (TRY(sample_confidence(reader, turned)) < upright + clear_gain) return page;
-    turned.back = turn_back(turned.back, rotation, image);
+    turned.back = turn_back(turned.back, rotation, picture.color);
     return turned;
 }
 
@@ -195,15 +197,15 @@ Result<OneOcrEngine> OneOcrEngine::create() {
     return OneOcrEngine(std::move(*reader));
 }
 
-Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const RgbImage& image, const Task& task,
-                                                           const preprocess::PictureFacts& known) const {
-    if (std::min(image.width(), image.height()) < least_side) return {};
+Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const PagePicture& picture,
+                                                           const Task& task) const {
+    if (std::min(picture.gray.width(), picture.gray.height()) < least_side) return {};
     try {
-        const ocr::Page page = TRY(find_rows(*reader_, image, known, task));
+        const ocr::Page page = TRY(find_rows(*reader_, picture, task));
         TRY(task.go_on());
         std::vector<RawOcrLine> lines = TRY(read_rows(*reader_, page, task));
         drop_dotted_rules(lines, page);
-        if (is_page(image)) {
+        if (is_page(picture)) {
             add_rules_below(lines, page);
             drop_pictures(lines, page);
         }
@@ -215,11 +217,11 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const RgbImage& image
     }
 }
 
-Result<std::vector<Line>> OneOcrEngine::recognize_with_superscripts(
-    const RgbImage& image, std::uint64_t page_index, const Task& task,
-    const preprocess::PictureFacts& known) const {
+Result<std::vector<Line>> OneOcrEngine::recognize_with_superscripts(const PagePicture& picture,
+                                                                    std::uint64_t page_index,
+                                                                    const Task& task) const {
     std::vector<Line> lines;
-    for (RawOcrLine& raw : TRY(run_pipeline(image, task, known))) {
+    for (RawOcrLine& raw : TRY(run_pipeline(picture, task))) {
         Line line;
         line.id = fmt::format("p{}-l{}", page_index, lines.size());
         line.polygon = raw.polygon;
@@ -242,11 +244,11 @@ Result<std::vector<Line>> OneOcrEngine::recognize_with_superscripts(
     return lines;
 }
 
-Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(
-    const RgbImage& image, std::uint64_t page_index, const Task& task,
-    const preprocess::PictureFacts& known) const {
-    std::vector<Line> lines = TRY(recognize_with_superscripts(image, page_index, task, known));
-    preprocess::flag_bold_words(image, lines);
+Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(const PagePicture& picture,
+                                                                  std::uint64_t page_index,
+                                                                  const Task& task) const {
+    std::vector<Line> lines = TRY(recognize_with_superscripts(picture, page_index, task));
+    preprocess::flag_bold_words(picture.color, lines);
     return lines;
 }
 

@@ -10,7 +10,7 @@
 #include "base/image.h"
 #include "base/result.h"
 #include "base/task.h"
-#include "preprocess/page_angle.h"
+#include "preprocess/page_picture.h"
 #include "store/records.h"
 
 namespace lumora {
@@ -44,18 +44,17 @@ class OneOcrEngine {
     [[nodiscard]] static Result<OneOcrEngine> create();
 
     // Rows are read on the free threads of the task's pool.
-    [[nodiscard]] Result<std::vector<RawOcrLine>> run_pipeline(
-        const RgbImage& image, const Task& task = {}, const preprocess::PictureFacts& known = {}) const;
+    [[nodiscard]] Result<std::vector<RawOcrLine>> run_pipeline(const preprocess::PagePicture& picture,
+                                                               const Task& task = {}) const;
 
     // Lines with word records, ids for the page, and raised digits as characters (m²).
     [[nodiscard]] Result<std::vector<Line>> recognize_with_superscripts(
-        const RgbImage& image, std::uint64_t page_index = 0, const Task& task = {},
-        const preprocess::PictureFacts& known = {}) const;
+        const preprocess::PagePicture& picture, std::uint64_t page_index = 0, const Task& task = {}) const;
 
     // The same, with the style of single words marked.
-    [[nodiscard]] Result<std::vector<Line>> recognize_with_typography(
-        const RgbImage& image, std::uint64_t page_index = 0, const Task& task = {},
-        const preprocess::PictureFacts& known = {}) const;
+    [[nodiscard]] Result<std::vector<Line>> recognize_with_typography(const preprocess::PagePicture& picture,
+                                                                      std::uint64_t page_index = 0,
+                                                                      const Task& task = {}) const;
 
   private:
     explicit OneOcrEngine(std::shared_ptr<const ocr::LineReader> reader) : reader_(std::move(reader)) {}

@@ -217,18 +217,21 @@ std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, doubl
     return gaps;
 }
 
-Result<Page> find_page_rows(const RgbImage& image, const preprocess::PictureFacts& known) {
+Result<Page> find_page_rows(const preprocess::PagePicture& picture) {
     Page page;
-    CleanPage clean = clean_page(image, known.has_streaks);
+    const std::uint32_t width = picture.gray.width(), height = picture.gray.height();
+    CleanPage clean = clean_page(picture);
     page.grey = std::move(clean.grey), page.paint = std::move(clean.paint);
     page.paper = paper_level(page.grey);
     GrayImage& ink = page.ink;
     ink = find_ink(page.grey);
     // Straightens the text, and doubles letters so small that they touch.
-    const bool cell = std::min(image.width(), image.height()) < least_page;  // too little to tell its slant
-    const preprocess::Slant slant = cell ? preprocess::Slant{} : known.slant ? *known.slant : find_slant(ink);
+    const bool cell = std::min(width, height) < least_page;  // too little to tell its slant
+    const preprocess::Slant slant = cell            ? preprocess::Slant{}
+                                    : picture.slant ? *picture.slant
+                                                    : find_slant(ink);
     int zoom = usual_height(find_blobs(ink)) < small_letter ? 2 : 1;
-    if (std::uint64_t{image.width()} * image.height() * 5 > max_image_pixels) zoom = 1;
+    if (std::uint64_t{width} * height * 5 > max_image_pixels) zoom = 1;
     if (std::abs(slant.skew) > 0.1 || slant.fan != 0 || zoom > 1) {
         StraightPage straight = TRY(straighten(page.grey, slant, zoom, page.paper));
         page.grey = std::move(straight.grey), page.back = straight.back;
@@ -285,7 +288,7 @@ Result<Page> find_page_rows(const RgbImage& image, const preprocess::PictureFact
     erase_dust(page);
     cut_columns(page);
     find_dotted_rules(page);
-    drop_dirt(page, image.width(), cell, zoom);
+    drop_dirt(page, width, cell, zoom);
     settle_heights(page.rows);
     raise_low_rows(page);
     sort_rows(page.rows);

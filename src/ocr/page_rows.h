@@ -2,8 +2,8 @@
 
 #include <vector>
 
+#include "ocr/clean_page.h"
 #include "ocr/ink.h"
-#include "ocr/page_picture.h"
 #include "ocr/rules.h"
 
 namespace lumora::ocr {
@@ -36,8 +36,8 @@ struct Page {
 };
 
 // Finds where text stands: one row for each line of a column or table cell, in reading
-// order. `image` must be upright, give or take some 5 degrees.
-[[nodiscard]] Result<Page> find_page_rows(const RgbImage& image, const preprocess::PictureFacts& known = {});
+// order. The picture must be upright, give or take some 5 degrees.
+[[nodiscard]] Result<Page> find_page_rows(const preprocess::PagePicture& picture);
 
 // The blanks between a row's pieces of ink that are wider than `least`, from left to right.
 [[nodiscard]] std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, double least);

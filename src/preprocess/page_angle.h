@@ -36,10 +36,4 @@ inline constexpr std::size_t letters_that_tell_slant = 180;
 // The slant of a page whose text fans out; none for others, or with too few letters to tell.
 [[nodiscard]] std::optional<Slant> find_fan(std::vector<PixelRect> letters, int page_height);
 
-// What is known of a picture beforehand, and need not be sought again by those who read it.
-struct PictureFacts {
-    std::optional<Slant> slant;
-    bool has_streaks = true;  // it may have some
-};
-
 }  // namespace lumora::preprocess

@@ -38,7 +38,7 @@ TEST(Photograph, FlattensTheSheetAndEvensOutItsLight) {
     for (const int ground : {40, 190}) {
         SCOPED_TRACE(ground);
         const RgbImage picture = photograph(page, static_cast<std::uint8_t>(ground));
-        const auto sheet = find_photographed_sheet(picture);
+        const auto sheet = find_photographed_sheet(sketch_page(picture));
         ASSERT_TRUE(sheet);
         for (int i = 0; i < 4; ++i) {  // a hair inside, so that no ground shows
             EXPECT_NEAR((*sheet)[i].x, corners[i].x, 10);
@@ -76,7 +76,7 @@ TEST(Photograph, LeavesOtherPicturesAlone) {
     draw_line(framed, 1170, 1650, 100, 1670, 12);
     draw_line(framed, 100, 1670, 80, 100, 12);
     fill(cases[2].picture, 150, 300, 900, 1200, 0xffffff);
-    for (const Case& c : cases) EXPECT_FALSE(find_photographed_sheet(c.picture)) << c.name;
+    for (const Case& c : cases) EXPECT_FALSE(find_photographed_sheet(sketch_page(c.picture))) << c.name;
 }
 
 }  // namespace

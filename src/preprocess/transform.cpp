@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 #include <opencv2/imgproc.hpp>
+#include <utility>
 
 #include "base/numbers.h"
 #include "preprocess/opencv_view.h"
@@ -61,10 +62,16 @@ RgbImage rotate_image_by_angle(const RgbImage& image, float degrees) {
     return turned;
 }
 
-RgbImage apply_page_rotation_and_skew(RgbImage image, int rotation, float skew) {
-    if (rotation % 360 != 0) image = rotate_image_by_right_angle(image, rotation);
-    if (std::abs(skew) >= least_skew) image = rotate_image_by_angle(image, -skew);
-    return image;
+RgbImage apply_page_rotation_and_skew(const RgbImage& image, int rotation, float skew) {
+    const float angle = std::abs(skew) >= least_skew ? -skew : 0;
+    if (rotation % 360 == 0) return rotate_image_by_angle(image, angle);
+    RgbImage turned = rotate_image_by_right_angle(image, rotation);
+    return angle == 0 ? std::move(turned) : rotate_image_by_angle(turned, angle);
+}
+
+RgbImage apply_page_rotation_and_skew(RgbImage&& image, int rotation, float skew) {
+    if (rotation % 360 == 0 && std::abs(skew) < least_skew) return std::move(image);
+    return apply_page_rotation_and_skew(std::as_const(image), rotation, skew);
 }
 
 Point raw_page_point(Point point, ImageSize turned, ImageSize raw, int rotation, float skew) {

@@ -24,7 +24,8 @@ enum class ResizeFilter { Bilinear, CatmullRom, Lanczos3 };
 
 // The way from a raw page image to the geometry of the processed one: first the right
 // angle (clockwise), then the skew is undone when it is at least 0.1 degrees.
-[[nodiscard]] RgbImage apply_page_rotation_and_skew(RgbImage image, int rotation, float skew);
+[[nodiscard]] RgbImage apply_page_rotation_and_skew(const RgbImage& image, int rotation, float skew);
+[[nodiscard]] RgbImage apply_page_rotation_and_skew(RgbImage&& image, int rotation, float skew);
 
 // Where a point of an image made by apply_page_rotation_and_skew, of the size `turned`, lies in
 // the raw page.

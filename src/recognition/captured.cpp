@@ -23,15 +23,16 @@ bool is_dark(const RgbImage& picture) {
     return 3 * dark > 2 * all;
 }
 
-Result<Page> recognize_on_paper(const Models& models, const RgbImage& picture, const Task& task) {
+Result<Page> recognize_on_paper(const Models& models, const preprocess::PagePicture& picture,
+                                const Task& task) {
     const auto engine = models.engine();
     if (!engine) return fail("Không thể khởi tạo OneOCR: " + engine.error().message, engine.error());
     auto lines = engine->recognize_with_typography(picture, 0, task);
     if (!lines) return fail("Lỗi nhận diện chữ: " + lines.error().message, lines.error());
 
     Page page;
-    page.width = picture.width();
-    page.height = picture.height();
+    page.width = picture.gray.width();
+    page.height = picture.gray.height();
     page.status = PageStatus::Done;
     page.lines = std::move(*lines);
     std::erase_if(page.lines, [](const Line& line) { return is_blank(line.text); });
@@ -40,11 +41,9 @@ Result<Page> recognize_on_paper(const Models& models, const RgbImage& picture, c
 
     table::sort_lines_into_rows(page.lines, table::estimate_row_tolerance(page.lines));
 
-    if (const TableSigns signs = find_table_signs(picture, page.lines); signs != TableSigns::None) {
-        const TablePage table_page{.processed = picture,
-                                   .oriented_raw = picture,
-                                   .seal_removed = true,
-                                   .ask_model = signs == TableSigns::Columns};
+    if (const TableSigns signs = find_table_signs(picture.gray, page.lines); signs != TableSigns::None) {
+        const TablePage table_page{
+            .picture = picture, .seal_removed = true, .ask_model = signs == TableSigns::Columns};
         auto tables = recognize_tables(models, table_page, page.lines, task);
         TRY(task.go_on());
         if (tables)
@@ -60,10 +59,10 @@ Result<Page> recognize_on_paper(const Models& models, const RgbImage& picture, c
 }  // namespace
 
 Result<Page> recognize_captured(const Models& models, const RgbImage& picture, const Task& task) {
-    if (!is_dark(picture)) return recognize_on_paper(models, picture, task);
+    if (!is_dark(picture)) return recognize_on_paper(models, picture.clone(), task);
     RgbImage light = picture.clone();
     for (std::uint8_t& byte : light.bytes()) byte = static_cast<std::uint8_t>(255 - byte);
-    return recognize_on_paper(models, light, task);
+    return recognize_on_paper(models, std::move(light), task);
 }
 
 }  // namespace lumora::recognition

@@ -32,9 +32,10 @@ void drop_reading_flags(Line& line) {
 // Lines of the page's own pixels, in reading order.
 Result<std::vector<Line>> read_part(const Models& models, const RgbImage& page, const PixelRect& part,
                                     std::uint64_t page_index, const Task& task) {
-    const table::PreparedCellImage prepared = table::prepare_cell_image(cut_out(page, part));
+    table::PreparedCellImage prepared = table::prepare_cell_image(cut_out(page, part));
     const OneOcrEngine engine = TRY(models.engine());
-    std::vector<Line> lines = TRY(engine.recognize_with_superscripts(prepared.image, page_index, task));
+    std::vector<Line> lines =
+        TRY(engine.recognize_with_superscripts(std::move(prepared.image), page_index, task));
     std::erase_if(lines, [](const Line& line) { return is_blank(line.text); });
     table::sort_lines_into_rows(lines, row_tolerance);
     const auto to_page = [&](Point p) {

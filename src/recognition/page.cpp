@@ -41,15 +41,15 @@ struct PageWork {
     std::vector<LayoutRegion> regions;
     std::vector<std::string> warnings;
 
-    [[nodiscard]] float width() const { return static_cast<float>(prepared.image.width()); }
-    [[nodiscard]] float height() const { return static_cast<float>(prepared.image.height()); }
+    [[nodiscard]] float width() const { return static_cast<float>(prepared.picture.gray.width()); }
+    [[nodiscard]] float height() const { return static_cast<float>(prepared.picture.gray.height()); }
 };
 
 Page page_record(const PageWork& work) {
     Page page;
     page.index = work.request.index;
-    page.width = work.prepared.image.width();
-    page.height = work.prepared.image.height();
+    page.width = work.prepared.picture.color.width();
+    page.height = work.prepared.picture.color.height();
     page.photographed_sheet = work.photographed_sheet;
     page.orientation = work.prepared.orientation;
     page.auto_skew_angle = work.prepared.auto_skew_angle;
@@ -58,20 +58,23 @@ Page page_record(const PageWork& work) {
     return page;
 }
 
-// All that follows lies on the flattened sheet.
-void flatten_photograph(PageWork& work) {
-    if (!work.request.options.fine_deskew) return;
-    const auto sheet = preprocess::find_photographed_sheet(work.raw);
-    if (!sheet) return;
+// All that follows lies on the flattened sheet. Gives the sketch of the raw picture that is left.
+preprocess::PageSketch flatten_photograph(PageWork& work) {
+    preprocess::PageSketch sketch = preprocess::sketch_page(work.raw);
+    if (!work.request.options.fine_deskew) return sketch;
+    const auto sheet = preprocess::find_photographed_sheet(sketch);
+    if (!sheet) return sketch;
     RgbImage flat = preprocess::flatten_sheet(work.raw, *sheet);
-    if (flat.empty()) return;
+    if (flat.empty()) return sketch;
     work.raw = std::move(flat);
     work.photographed_sheet = sheet;
+    return preprocess::sketch_page(work.raw);
 }
 
-Result<> prepare(PageWork& work, std::optional<int> rotation, const char* message) {
-    auto prepared = preprocess::preprocess_page_image(work.raw, work.request.options,
-                                                      work.request.user_skew_angle, rotation);
+Result<> prepare(PageWork& work, preprocess::PageSketch sketch, std::optional<int> rotation,
+                 const char* message) {
+    auto prepared = preprocess::preprocess_page_image(
+        work.raw, work.request.options, work.request.user_skew_angle, rotation, std::move(sketch));
     if (!prepared) return fail(message, prepared.error());
     work.prepared = std::move(*prepared);
     return {};
@@ -80,8 +83,7 @@ Result<> prepare(PageWork& work, std::optional<int> rotation, const char* messag
 Result<> read_lines(PageWork& work, const char* message) {
     TRY(work.task.go_on());
     const OneOcrEngine engine = TRY(work.models.engine());
-    auto lines = engine.recognize_with_typography(work.prepared.image, work.request.index, work.task,
-                                                  work.prepared.facts);
+    auto lines = engine.recognize_with_typography(work.prepared.picture, work.request.index, work.task);
     if (!lines) return fail(message, lines.error());
     work.lines = std::move(*lines);
     return {};
@@ -95,7 +97,7 @@ Result<> turn_by_text(PageWork& work) {
     log(LogLevel::Info, log_target,
         fmt::format("Trang {}: Hiệu chỉnh hướng trang theo OCR ({}° -> {}°)", work.request.index + 1,
                     work.prepared.orientation, orientation));
-    TRY(prepare(work, orientation, "Lỗi tiền xử lý sau khi xoay chỉnh hướng"));
+    TRY(prepare(work, {}, orientation, "Lỗi tiền xử lý sau khi xoay chỉnh hướng"));
     return read_lines(work, "Lỗi OCR sau khi xoay chỉnh hướng");
 }
 
@@ -108,7 +110,7 @@ void find_regions(PageWork& work) {
         work.warnings.emplace_back("Không thể khởi động nhận diện bố cục.");
         return;
     }
-    auto regions = layout::detect_layout_regions(**model, work.prepared.image);
+    auto regions = layout::detect_layout_regions(**model, work.prepared.picture.color);
     if (regions) {
         work.regions = std::move(*regions);
         return;
@@ -117,10 +119,10 @@ void find_regions(PageWork& work) {
     work.warnings.emplace_back("Không thể nhận diện bố cục trang này.");
 }
 
-void find_tables(PageWork& work, const RgbImage& oriented_raw) {
+void find_tables(PageWork& work, const RgbImage* oriented_raw) {
     auto tables = recognize_tables(
         work.models,
-        {work.request.index, work.prepared.image, oriented_raw, work.prepared.seal_removed, work.regions},
+        {work.request.index, work.prepared.picture, oriented_raw, work.prepared.seal_removed, work.regions},
         work.lines, work.task);
     if (tables) {
         work.tables = std::move(*tables);
@@ -160,21 +162,22 @@ Result<> find_structure(PageWork& work) {
     find_regions(work);
     TRY(work.task.go_on());
     const RgbImage turned = orient_raw(work);
-    const RgbImage& oriented_raw = turned.empty() ? work.prepared.image : turned;
+    const RgbImage* const uncleaned = turned.empty() ? nullptr : &turned;
     const bool pale = work.prepared.blank;  // all of its ink would count as none
     if (!pale && (work.prepared.seal_removed || !work.regions.empty()))
-        preprocess::retain_lines_with_ink(work.lines, work.prepared.image, &oriented_raw, work.regions,
+        preprocess::retain_lines_with_ink(work.lines, work.prepared.picture.color,
+                                          uncleaned ? uncleaned : &work.prepared.picture.color, work.regions,
                                           work.width(), work.height());
     merge_line_fragments(work.lines);
     // Without any text, straight edges belong to a picture.
-    if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work, oriented_raw);
+    if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work, uncleaned);
     drop_lone_dashes(work.lines);
     return work.task.go_on();
 }
 
 void finish_texts(PageWork& work) {
     table::sort_lines_into_rows(work.lines, row_tolerance);
-    preprocess::tag_line_styles(work.prepared.image, work.lines);
+    preprocess::tag_line_styles(work.prepared.picture.color, work.lines);
     const float threshold = work.request.options.confidence_threshold;
     for (Line& line : work.lines) clean_ocr_lines(work.models.cleaner(), line, threshold);
     table::clean_auto_cell_texts(work.models.cleaner(), work.request.index, work.tables, threshold);
@@ -201,14 +204,14 @@ Result<bool> reads_as_text(PageWork& work) {
 Result<RecognizedPage> recognize_page(const Models& models, RgbImage raw, const PageRequest& request,
                                       const Task& task) {
     PageWork work{models, request, task, std::move(raw)};
-    flatten_photograph(work);
+    preprocess::PageSketch sketch = flatten_photograph(work);
     TRY(task.go_on());
-    TRY(prepare(work, request.rotation, "Lỗi tiền xử lý"));
+    TRY(prepare(work, std::move(sketch), request.rotation, "Lỗi tiền xử lý"));
     if (work.prepared.blank && !(work.prepared.has_faint_rows && TRY(reads_as_text(work)))) {
         log(LogLevel::Info, log_target,
             fmt::format("Trang {}: Phát hiện trang trắng, bỏ qua OCR và bóc tách bảng", request.index + 1));
         Page page = page_record(work);
-        return RecognizedPage{std::move(page), std::move(work.prepared.image)};
+        return RecognizedPage{std::move(page), std::move(work.prepared.picture.color)};
     }
     if (!work.prepared.blank) TRY(read_lines(work, "Lỗi OCR"));
     if (!request.rotation && request.options.auto_orientation) TRY(turn_by_text(work));
@@ -224,7 +227,7 @@ Result<RecognizedPage> recognize_page(const Models& models, RgbImage raw, const 
     page.lines = std::move(work.lines);
     page.tables = std::move(work.tables);
     page.layout_regions = std::move(work.regions);
-    return RecognizedPage{std::move(page), std::move(work.prepared.image)};
+    return RecognizedPage{std::move(page), std::move(work.prepared.picture.color)};
 }
 
 }  // namespace lumora::recognition

@@ -32,10 +32,12 @@ void rename_table(Table& table, std::string id, std::uint64_t page_index, std::v
     table.id = std::move(id);
 }
 
-Result<RecognizedRegion> read_tables(const Models& models, const RgbImage& part, const RegionRequest& request,
-                                     std::vector<Line> lines, const Task& task) {
+Result<RecognizedRegion> read_tables(const Models& models, const preprocess::PagePicture& part,
+                                     const RegionRequest& request, std::vector<Line> lines,
+                                     const Task& task) {
     RecognizedRegion result{std::move(lines), {}};
-    result.tables = TRY(recognize_tables(models, {request.page_index, part, part, true}, result.lines, task));
+    result.tables =
+        TRY(recognize_tables(models, {request.page_index, part, nullptr, true}, result.lines, task));
     for (const Table& table : result.tables) {
         if (!is_frame(table)) continue;
         for (Line& line : result.lines)
@@ -57,7 +59,7 @@ Result<RecognizedRegion> read_tables(const Models& models, const RgbImage& part,
 
 Result<RecognizedRegion> recognize_region(const Models& models, const RgbImage& page,
                                           const RegionRequest& request, const Task& task) {
-    const RgbImage part = cut_out(page, request.region);
+    const preprocess::PagePicture part = cut_out(page, request.region);
     const OneOcrEngine engine = TRY(models.engine());
     std::vector<Line> lines = TRY(engine.recognize_with_typography(part, request.page_index, task));
     std::erase_if(lines, [](const Line& line) { return is_blank(line.text); });

@@ -24,15 +24,13 @@ std::vector<std::size_t> count_texts(std::span<const Line> lines, float row_tole
 }
 
 // Whether an edge, dark to its right, goes straight down for `least` pixels.
-bool has_vertical_edge(const RgbImage& picture, int least) {
+bool has_vertical_edge(const GrayImage& picture, int least) {
     constexpr std::uint32_t beside = 2;
     constexpr int contrast = 20;
     const std::uint32_t width = picture.width();
-    std::vector<std::uint8_t> gray(width);
     std::vector<std::uint16_t> length(width);
     for (std::uint32_t y = 0; y < picture.height(); ++y) {
-        const std::uint8_t* p = picture.row(y).data();
-        for (std::uint32_t x = 0; x < width; ++x) gray[x] = gray_level(p[3 * x], p[3 * x + 1], p[3 * x + 2]);
+        const std::uint8_t* gray = picture.row(y).data();
         std::uint16_t longest = 0;
         for (std::uint32_t x = beside; x < width; ++x) {
             const bool edge = gray[x - beside] >= gray[x] + contrast;
@@ -46,7 +44,7 @@ bool has_vertical_edge(const RgbImage& picture, int least) {
 
 }  // namespace
 
-TableSigns find_table_signs(const RgbImage& picture, std::span<const Line> lines) {
+TableSigns find_table_signs(const GrayImage& picture, std::span<const Line> lines) {
     const float row_tolerance = table::estimate_row_tolerance(lines);  // half a line's height
     const std::vector<std::size_t> rows = count_texts(lines, row_tolerance);
     const auto with = [&](std::size_t texts) {

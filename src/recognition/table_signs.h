@@ -15,6 +15,6 @@ enum class TableSigns : std::uint8_t {
 };
 
 // Tells at little cost whether it is worth to seek tables in a picture. `lines` are sorted into rows.
-[[nodiscard]] TableSigns find_table_signs(const RgbImage& picture, std::span<const Line> lines);
+[[nodiscard]] TableSigns find_table_signs(const GrayImage& picture, std::span<const Line> lines);
 
 }  // namespace lumora::recognition

@@ -34,7 +34,7 @@ TEST(TableSigns, TellRunningTextFromWhatMayBeATable) {
                           static_cast<int>(y) + 20, table::testing::black);
             }
         if (c.ruled) page.vertical(140, 10, 150);
-        EXPECT_EQ(find_table_signs(page.image(), page.lines()), c.expected);
+        EXPECT_EQ(find_table_signs(to_gray(page.image()), page.lines()), c.expected);
     }
 }
 

@@ -46,14 +46,14 @@ RgbImage doubled(const RgbImage& image) {
 }
 
 Result<std::vector<Table>> recognize_screen_tables(const Models& models, const TablePage& page,
-                                                   const RgbImage& large, std::vector<Line>& lines,
-                                                   const Task& task) {
+                                                   const preprocess::PagePicture& large,
+                                                   std::vector<Line>& lines, const Task& task) {
     const auto scaled = [](float by) { return [by](Point p) { return Point{p.x * by, p.y * by}; }; };
     std::vector<Line> large_lines = lines;
     for (Line& line : large_lines) map_line(line, scaled(2));
-    std::vector<Table> tables = TRY(
-        recognize_tables(models, {page.index, large, large, page.seal_removed, page.regions, page.ask_model},
-                         large_lines, task));
+    std::vector<Table> tables = TRY(recognize_tables(
+        models, {page.index, large, nullptr, page.seal_removed, page.regions, page.ask_model}, large_lines,
+        task));
     for (Line& line : large_lines) map_line(line, scaled(0.5f));
     for (Table& table : tables) {
         std::ranges::transform(table.polygon, table.polygon.begin(), scaled(0.5f));
@@ -68,12 +68,12 @@ Result<std::vector<Table>> recognize_screen_tables(const Models& models, const T
 
 Result<std::vector<Table>> recognize_tables(const Models& models, const TablePage& page,
                                             std::vector<Line>& lines, const Task& task) {
-    if (page.regions.empty() && &page.processed == &page.oriented_raw && has_screen_print(lines))
-        if (const RgbImage large = doubled(page.processed); !large.empty())
-            return recognize_screen_tables(models, page, large, lines, task);
+    if (page.regions.empty() && !page.raw && has_screen_print(lines))
+        if (RgbImage large = doubled(page.picture.color); !large.empty())
+            return recognize_screen_tables(models, page, std::move(large), lines, task);
     std::vector<Table> tables =
-        TRY(table::recognize_page_tables(page.ask_model ? &models.tables() : nullptr, page.processed,
-                                         page.oriented_raw, page.index, lines, page.regions));
+        TRY(table::recognize_page_tables(page.ask_model ? &models.tables() : nullptr, page.picture, page.raw,
+                                         page.index, lines, page.regions));
     TRY(task.go_on());
     if (tables.empty()) return tables;
     const OneOcrEngine engine = TRY(models.engine());
@@ -82,24 +82,24 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
     const auto add = [&](std::vector<Line> more) { std::ranges::move(more, std::back_inserter(cell_lines)); };
     for (Table& table : tables) {
         if (table::is_cell_ocr_eligible(table) && has_text(table) &&
-            table::has_broken_rules(page.processed, table)) {
-            const RgbImage cells = table::erase_cell_sides(page.processed, table);
+            table::has_broken_rules(page.picture.color, table)) {
+            const RgbImage cells = table::erase_cell_sides(page.picture.color, table);
             for (TableCell& cell : table.cells) cell.text = cell.auto_text = {};
             add(table::ocr_table_cells(table.id, table.cells, cells, engine, page.index, task));
             continue;
         }
         if (!has_text(table)) {
-            add(table::ocr_table_cells(table.id, table.cells, page.processed, engine, page.index, task));
+            add(table::ocr_table_cells(table.id, table.cells, page.picture.color, engine, page.index, task));
             continue;
         }
         add(table::make_cell_lines(page.index, table, lines));
         if (table::is_cell_ocr_eligible(table))
-            add(table::gather_cell_ocr_lines(table, page.seal_removed ? page.processed : page.oriented_raw,
+            add(table::gather_cell_ocr_lines(table, page.seal_removed ? page.picture.color : page.uncleaned(),
                                              engine, page.index, task));
     }
     TRY(task.go_on());
     if (page.seal_removed || !page.regions.empty())
-        table::fill_cells_from_cell_ocr_lines(page.processed, &page.oriented_raw, page.regions, tables,
+        table::fill_cells_from_cell_ocr_lines(page.picture.color, &page.uncleaned(), page.regions, tables,
                                               cell_lines, page.index);
     table::drop_lines_in_filled_cells(lines, tables);
     std::ranges::move(cell_lines, std::back_inserter(lines));

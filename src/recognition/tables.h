@@ -4,9 +4,9 @@
 #include <span>
 #include <vector>
 
-#include "base/image.h"
 #include "base/result.h"
 #include "base/task.h"
+#include "preprocess/page_picture.h"
 #include "recognition/models.h"
 #include "store/records.h"
 
@@ -15,11 +15,13 @@ namespace lumora::recognition {
 // A page on which tables are sought.
 struct TablePage {
     std::uint64_t index = 0;
-    const RgbImage& processed;
-    const RgbImage& oriented_raw;  // in the same geometry; the processed one where there is none
-    bool seal_removed = false;     // then the raw image still shows the seal
+    const preprocess::PagePicture& picture;
+    const RgbImage* raw = nullptr;  // before its cleaning, in the same geometry; none: nothing was cleaned
+    bool seal_removed = false;      // then the raw image still shows the seal
     std::span<const LayoutRegion> regions;
     bool ask_model = true;  // false: only tables that rules, figures or headings tell, which is quicker
+
+    [[nodiscard]] const RgbImage& uncleaned() const { return raw ? *raw : picture.color; }
 };
 
 // Finds the tables of a page and reads their cells: from `lines` where these fill them, else one

@@ -19,6 +19,8 @@
 namespace lumora::table {
 namespace {
 
+using preprocess::PagePicture;
+
 constexpr std::string_view log_target = "lumora_ocr::table";
 
 // Rules are drawn in red too, on invoices above all: straight and long, as no part of a seal is.
@@ -58,18 +60,27 @@ std::optional<RgbImage> blacken_red_rules(const RgbImage& image, const RgbImage&
     return result;
 }
 
-WiredTableResult find_wired_tables(const RgbImage& processed, const RgbImage& oriented,
-                                   std::uint64_t page_index, std::span<const Line> lines,
-                                   std::span<const LayoutRegion> regions) {
-    // Lines are in pixels of the processed image: an image of another size would not fit them.
-    const bool same_size = processed.width() == oriented.width() && processed.height() == oriented.height();
-    const auto cleaned = replace_red_pixels_from_processed(oriented, processed);
-    const RgbImage& clean = cleaned ? *cleaned : same_size ? oriented : processed;
+// Ink that can be of a rule. Seals are taken from the cleaned page, all else from the raw one: cleaning
+// can damage rules.
+InkMaskImage find_table_ink(const PagePicture& page, const RgbImage* raw) {
+    if (!raw && !page.has_color) {
+        keep_step_picture(page.color, "rules");
+        return build_ink_mask(page.gray);
+    }
+    // Lines are in pixels of the page: an image of another size would not fit them.
+    const RgbImage& oriented = raw ? *raw : page.color;
+    const bool same_size = page.color.width() == oriented.width() && page.color.height() == oriented.height();
+    const auto cleaned = replace_red_pixels_from_processed(oriented, page.color);
+    const RgbImage& clean = cleaned ? *cleaned : same_size ? oriented : page.color;
     const auto blackened = blacken_red_rules(clean, oriented);
     const RgbImage& image = blackened ? *blackened : clean;
     keep_step_picture(image, "rules");
+    return build_red_ink_mask(image);
+}
 
-    WiredTableResult result = detect_wired_tables(image, page_index, lines);
+WiredTableResult find_wired_tables(const PagePicture& page, const RgbImage* raw, std::uint64_t page_index,
+                                   std::span<const Line> lines, std::span<const LayoutRegion> regions) {
+    WiredTableResult result = detect_wired_tables(find_table_ink(page, raw), page_index, lines);
     std::erase_if(result.tables, [&](const Table& table) {
         const TableVerdict verdict = validate_table_candidate(table, true, regions);
         if (!verdict.accepted && log_enabled(LogLevel::Debug, log_target))
@@ -82,20 +93,20 @@ WiredTableResult find_wired_tables(const RgbImage& processed, const RgbImage& or
 }
 
 // The same in a picture that somebody cut close to a table.
-WiredTableResult find_wired_tables_of_cut(const RgbImage& picture, std::uint64_t page_index,
+WiredTableResult find_wired_tables_of_cut(const PagePicture& picture, std::uint64_t page_index,
                                           std::span<const Line> lines) {
-    const std::optional<RgbImage> closed = close_cut_frame(picture, lines);
-    if (!closed) return find_wired_tables(picture, picture, page_index, lines, {});
+    std::optional<RgbImage> closed = close_cut_frame(picture, lines);
+    if (!closed) return find_wired_tables(picture, nullptr, page_index, lines, {});
     constexpr auto room = static_cast<float>(closed_frame_room);
     const auto move_in = [](Point p) { return Point{p.x + room, p.y + room}; };
     const auto move_back = [&](Polygon& polygon) {
         for (Point& p : polygon)
-            p = {std::clamp(p.x - room, 0.0f, static_cast<float>(picture.width())),
-                 std::clamp(p.y - room, 0.0f, static_cast<float>(picture.height()))};
+            p = {std::clamp(p.x - room, 0.0f, static_cast<float>(picture.gray.width())),
+                 std::clamp(p.y - room, 0.0f, static_cast<float>(picture.gray.height()))};
     };
     std::vector<Line> moved(lines.begin(), lines.end());
     for (Line& line : moved) map_line(line, move_in);
-    WiredTableResult result = find_wired_tables(*closed, *closed, page_index, moved, {});
+    WiredTableResult result = find_wired_tables(std::move(*closed), nullptr, page_index, moved, {});
     for (Table& table : result.tables) {
         move_back(table.polygon);
         for (TableCell& cell : table.cells) move_back(cell.polygon);
@@ -116,26 +127,25 @@ void keep_findings(const RgbImage& page, std::span<const Line> lines, std::span<
 
 }  // namespace
 
-Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model, const RgbImage& processed_image,
-                                                 const RgbImage& oriented_image, std::uint64_t page_index,
+Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model, const PagePicture& page,
+                                                 const RgbImage* raw, std::uint64_t page_index,
                                                  std::span<const Line> lines,
                                                  std::span<const LayoutRegion> layout_regions) {
-    const bool is_cut_out = layout_regions.empty() && &processed_image == &oriented_image;
-    WiredTableResult wired =
-        is_cut_out ? find_wired_tables_of_cut(processed_image, page_index, lines)
-                   : find_wired_tables(processed_image, oriented_image, page_index, lines, layout_regions);
+    const bool is_cut_out = layout_regions.empty() && !raw;
+    WiredTableResult wired = is_cut_out ? find_wired_tables_of_cut(page, page_index, lines)
+                                        : find_wired_tables(page, raw, page_index, lines, layout_regions);
     std::vector<Table> tables = std::move(wired.tables);
     add_borderless_tables({.index = page_index,
-                           .width = static_cast<float>(processed_image.width()),
-                           .height = static_cast<float>(processed_image.height()),
+                           .width = static_cast<float>(page.gray.width()),
+                           .height = static_cast<float>(page.gray.height()),
                            .lines = lines,
                            .regions = layout_regions,
                            .rules = wired.free_horizontal_rules},
                           tables);
-    if (model) add_model_tables(*model, processed_image, page_index, lines, layout_regions, tables);
+    if (model) add_model_tables(*model, page.color, page_index, lines, layout_regions, tables);
     std::ranges::stable_sort(tables, TotalOrder{},
                              [](const Table& table) { return polygon_box(table.polygon).y0; });
-    keep_findings(processed_image, lines, tables);
+    keep_findings(page.color, lines, tables);
     return tables;
 }
 

@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "base/image.h"
 #include "base/result.h"
+#include "preprocess/page_picture.h"
 #include "store/records.h"
 
 namespace lumora::table {
@@ -16,11 +16,13 @@ class LazySlanetModel;
 // tables first, then those without rules, then what the table model sees in the layout
 // regions that are still free. `lines` stay as they are.
 //
-// `oriented_image` is the raw page in the geometry of `processed_image`; pass the processed
-// one twice when there is none. The model is loaded by the first page that needs it: keep
-// `model` for a whole run. Without one the last step is left out.
-[[nodiscard]] Result<std::vector<Table>> recognize_page_tables(
-    LazySlanetModel* model, const RgbImage& processed_image, const RgbImage& oriented_image,
-    std::uint64_t page_index, std::span<const Line> lines, std::span<const LayoutRegion> layout_regions);
+// `raw` is the page before its cleaning, in the geometry of `page`; none when nothing was cleaned. The model
+// is loaded by the first page that needs it: keep `model` for a whole run. Without one the last step is left
+// out.
+[[nodiscard]] Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model,
+                                                               const preprocess::PagePicture& page,
+                                                               const RgbImage* raw, std::uint64_t page_index,
+                                                               std::span<const Line> lines,
+                                                               std::span<const LayoutRegion> layout_regions);
 
 }  // namespace lumora::table

@@ -70,8 +70,8 @@ Result<std::vector<Line>> read_cell(const TableCell& cell, const RgbImage& page,
     if (inner.width < 5 || inner.height < 5) return {};
     const RgbImage picture = cut_out(page, inner);
     if (is_blank_cell_image(picture)) return {};
-    const PreparedCellImage prepared = prepare_cell_image(picture);
-    std::vector<Line> lines = TRY(engine.recognize_with_superscripts(prepared.image, page_index));
+    PreparedCellImage prepared = prepare_cell_image(picture);
+    std::vector<Line> lines = TRY(engine.recognize_with_superscripts(std::move(prepared.image), page_index));
     merge_line_fragments(lines);
     const CellToPage to_page(prepared, inner, rect);
     for (Line& line : lines) map_line(line, to_page);

@@ -49,8 +49,9 @@ struct Side {
 
 }  // namespace
 
-std::optional<RgbImage> close_cut_frame(const RgbImage& picture, std::span<const Line> lines) {
-    const GrayImage gray = to_gray(picture);
+std::optional<RgbImage> close_cut_frame(const preprocess::PagePicture& cut, std::span<const Line> lines) {
+    const RgbImage& picture = cut.color;
+    const GrayImage& gray = cut.gray;
     const int w = static_cast<int>(gray.width()), h = static_cast<int>(gray.height());
     const auto ink = [&](int x, int y) { return gray.data()[std::size_t(y) * w + x] < darkest_paper; };
     const Side top{rules_from_edge(w, h, [&](int x, int i) { return ink(x, i); })};

@@ -149,4 +149,11 @@ InkMaskImage build_red_ink_mask(const RgbImage& image) {
     return mask;
 }
 
+InkMaskImage build_ink_mask(const GrayImage& image) {
+    const int w = static_cast<int>(image.width()), h = static_cast<int>(image.height());
+    InkMaskImage mask{{image.bytes().begin(), image.bytes().end()}, w, h, {}};
+    mask.ink = find_ink(mask.grey, w, h);
+    return mask;
+}
+
 }  // namespace lumora::table

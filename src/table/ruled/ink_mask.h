@@ -7,8 +7,9 @@
 
 namespace lumora::table {
 
-// Two planes of a page, row by row. Stamps and marks in red or pale colours are white in
-// both, so that they give no rules.
+// Two planes of a page, row by row. The ink in which letters are sought (ocr::find_ink) can't take the place
+// of this one: it keeps the mere edges of dark areas, and tables with dark heads lost cells. Stamps and marks
+// in red or pale colours are white in both, so that they give no rules.
 struct InkMaskImage {
     std::vector<std::uint8_t> grey;
     int width = 0;
@@ -17,5 +18,8 @@ struct InkMaskImage {
 };
 
 [[nodiscard]] InkMaskImage build_red_ink_mask(const RgbImage& image);
+
+// The same of a picture without colours.
+[[nodiscard]] InkMaskImage build_ink_mask(const GrayImage& image);
 
 }  // namespace lumora::table

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "table/ruled/broken_sides.h"
-#include "table/ruled/ink_mask.h"
 #include "table/ruled/rule_filters.h"
 #include "table/ruled/rule_runs.h"
 
@@ -39,8 +38,7 @@ void filter_by_text(WiredRules& rules, std::span<const Box> boxes) {
 
 }  // namespace
 
-WiredRules extract_wired_rules(const RgbImage& image, std::span<const Line> lines) {
-    InkMaskImage mask = build_red_ink_mask(image);
+WiredRules extract_wired_rules(InkMaskImage mask, std::span<const Line> lines) {
     const int w = mask.width, h = mask.height;
 
     const int min_horizontal = std::max(60, w / 25), min_vertical = std::max(50, h / 35);

@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "base/image.h"
 #include "store/records.h"
+#include "table/ruled/ink_mask.h"
 
 // Drawn lines of a page picture.
 namespace lumora::table {
@@ -39,6 +39,6 @@ struct WiredRules {
 
 // Solid, dashed and dotted rules and the edges of shaded bands. The text of `lines` tells
 // strokes of letters from rules.
-[[nodiscard]] WiredRules extract_wired_rules(const RgbImage& image, std::span<const Line> lines);
+[[nodiscard]] WiredRules extract_wired_rules(InkMaskImage mask, std::span<const Line> lines);
 
 }  // namespace lumora::table

@@ -422,11 +422,11 @@ bool is_sparse(const Table& table) {
 
 }  // namespace
 
-WiredTableResult detect_wired_tables(const RgbImage& image, std::uint64_t page_index,
+WiredTableResult detect_wired_tables(InkMaskImage mask, std::uint64_t page_index,
                                      std::span<const Line> lines) {
     WiredTableResult result;
-    if (image.width() < 100 || image.height() < 100) return result;
-    const WiredRules page = extract_wired_rules(image, lines);
+    if (mask.width < 100 || mask.height < 100) return result;
+    const WiredRules page = extract_wired_rules(std::move(mask), lines);
 
     std::vector<RuleSegment> horizontal, vertical, free;
     for (const RuleSegment& h : page.horizontal)

@@ -12,7 +12,7 @@ using testing::Color;
 using testing::PageDrawer;
 
 std::vector<Table> find_tables(const PageDrawer& page) {
-    return detect_wired_tables(page.image(), 0, page.lines()).tables;
+    return detect_wired_tables(build_red_ink_mask(page.image()), 0, page.lines()).tables;
 }
 
 std::vector<std::string> cell_texts(const Table& table) {
@@ -264,7 +264,7 @@ TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
 TEST(WiredTables, LeavesLongRulesOutsideTables) {
     PageDrawer page(1200, 1000);
     page.horizontal(300, 100, 320).horizontal(500, 100, 250);
-    const WiredTableResult result = detect_wired_tables(page.image(), 0, {});
+    const WiredTableResult result = detect_wired_tables(build_red_ink_mask(page.image()), 0, {});
     EXPECT_TRUE(result.tables.empty());
     ASSERT_EQ(result.free_horizontal_rules.size(), 1u);
     EXPECT_NEAR(result.free_horizontal_rules[0].y, 300, 1);

@@ -5,7 +5,7 @@
 
 #include "base/geometry.h"
 #include "base/image.h"
-#include "preprocess/page_angle.h"
+#include "preprocess/page_picture.h"
 
 // Steps that turn a scan into clean dark text on light paper. In pictures of ink, ink is
 // 255 and paper 0.
@@ -18,7 +18,7 @@ struct CleanPage {
 
 // Grey picture without what dirt, light and stamps add: black text beneath a red seal
 // stays, and so does red text.
-[[nodiscard]] CleanPage clean_page(const RgbImage& image, bool has_streaks = true);
+[[nodiscard]] CleanPage clean_page(const preprocess::PagePicture& picture);
 
 // Usual grey level of the blank page.
 [[nodiscard]] int paper_level(const GrayImage& grey);
