@@ -11,6 +11,7 @@
 #include "layout/paragraphs/row_geometry.h"
 #include "layout/paragraphs/row_tabs.h"
 #include "layout/paragraphs/text_runs.h"
+#include "store/line_flags.h"
 #include "wording/leader_line.h"
 #include "wording/official_text.h"
 #include "wording/sentence.h"
@@ -39,6 +40,11 @@ class Run {
     }
     [[nodiscard]] float gap_above(const LineView& line) const { return line.box.y0 - last().box.y1; }
     [[nodiscard]] bool ends_sentence() const { return wording::ends_sentence(text_); }
+    // "... của người bệnh." and then "IV. Kiến nghị" in bold: a heading, however full the line above is.
+    [[nodiscard]] bool turns_bold(const LineView& line) const {
+        return has_flag(*line.line, flag::bold) && !has_flag(*last().line, flag::bold) && ends_sentence() &&
+               line.begins_capital;
+    }
     void take(const LineView& line) {
         if (!is_same_row(line)) {
             gaps_.push_back(gap_above(line));
@@ -162,7 +168,8 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
     const LineView& line = flow.line(i);
     const TextRegions::Place& place = flow.lines[i].place;
     if (run.is_same_row(line)) return true;
-    if (!run.is_next_row(line) || opens_own_paragraph(flow, run, line) || stops_short(flow, run.last(), line))
+    if (!run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
+        stops_short(flow, run.last(), line) || run.turns_bold(line))
         return false;
 
     if (is_entry(line) && is_entry(*run.lines().front())) return false;
@@ -193,7 +200,8 @@ bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
     const ParagraphMeasures& m = flow.measures;
     const LineView& line = flow.line(i);
     if (run.is_same_row(line)) return true;
-    if (!run.is_next_row(line) || opens_own_paragraph(flow, run, line) || stops_short(flow, run.last(), line))
+    if (!run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
+        stops_short(flow, run.last(), line) || run.turns_bold(line))
         return false;
 
     const float gap = run.gap_above(line), indent = line.box.x0 - m.left;

@@ -15,6 +15,10 @@ void extend(std::vector<TextRun>& runs, std::size_t end, TextStyle style) {
         runs.push_back({end, style.bold, style.italic});
 }
 
+bool is_number(std::string_view word) {
+    return word.find_first_not_of("0123456789.:") == word.npos && is_ascii_digit(word.front());
+}
+
 // Bold is measured word by word, and a short word says little: it goes with the words around it. The
 // marker before a text may be bold alone. A name or an office is set in one style.
 void even_out(std::vector<TextStyle>& styles, std::span<const std::string_view> words) {
@@ -22,6 +26,15 @@ void even_out(std::vector<TextStyle>& styles, std::span<const std::string_view> 
     const auto is_marker = [](std::string_view word) {
         return std::string_view(".):").contains(word.back());
     };
+    // "Câu 5", "IV. Kiến nghị": a number looks like the word it belongs to.
+    constexpr std::size_t longest_number = 5;
+    if (words.size() > 1 && is_number(words[1]) && words[1].size() <= longest_number &&
+        !is_marker(words[0]) && count_letters(words[0]) > 1)
+        styles[1] = styles[0];
+    const std::span<TextStyle> rest = std::span(styles).subspan(std::min<std::size_t>(1, styles.size()));
+    if (words.size() > 2 && is_marker(words[0]) && count_characters(words[0]) <= longest_number &&
+        std::ranges::all_of(rest, &TextStyle::bold))
+        styles[0].bold = true;
     for (std::size_t i = 0; i < words.size() && words.size() > 1; ++i) {
         const std::size_t before = i > 0 ? i - 1 : i + 1, after = i + 1 < words.size() ? i + 1 : i - 1;
         const bool stands_out = is_marker(words[i]) && styles[i].bold;
