@@ -107,6 +107,10 @@ bool is_heading_phrase(const TextFacts& text, const TextFacts* next) {
     return !list_follows && opens_salutation(text) && !text.text.contains(": -");
 }
 
+bool asks_to_sign(const TextFacts& text) {
+    return text.folded.starts_with("(KÝ");
+}
+
 bool has_signature_cue(const TextFacts& text) {
     return opens_recipients(text) || starts_with_any(text.folded, {"KT.", "TM."}) ||
            contains_any(text.folded,

@@ -35,6 +35,9 @@ namespace lumora::wording {
 // the line after it, if any.
 [[nodiscard]] bool is_heading_phrase(const TextFacts& text, const TextFacts* next);
 
+// "(Ký, ghi rõ họ tên)"
+[[nodiscard]] bool asks_to_sign(const TextFacts& text);
+
 // Words of a block of signatures: the recipients, an office, a party to a contract.
 [[nodiscard]] bool has_signature_cue(const TextFacts& text);
 

@@ -10,6 +10,7 @@
 #include "layout/page/exam_layout.h"
 #include "layout/page/labelled_rows.h"
 #include "layout/page/official_head.h"
+#include "layout/page/signature_block.h"
 #include "layout/paragraphs/row_geometry.h"
 #include "wording/leader_line.h"
 
@@ -66,6 +67,10 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
         if (rows[i].is_centered) {
             body.flush(pending);
             i = add_centered_rows(rows, i, body);
+            continue;
+        }
+        if (const std::size_t next = take_lone_signer(rows, i, pending, body); next > i) {
+            i = next;
             continue;
         }
         if (const std::size_t next = take_labelled_rows(rows, i, pending, body); next > i) {

@@ -6,6 +6,7 @@
 #include "layout/lines/first_word.h"
 #include "layout/lines/standalone_line.h"
 #include "layout/paragraphs/text_runs.h"
+#include "wording/official_text.h"
 
 namespace lumora::layout {
 namespace {
@@ -14,7 +15,8 @@ namespace {
 // remark takes, 0 when there is none.
 std::size_t remark_rows(std::span<const Row> rows) {
     constexpr std::size_t most = 3;
-    if (!rows.front().lines.front()->text.starts_with('(')) return 0;
+    const LineView& first = *rows.front().lines.front();
+    if (!first.text.starts_with('(') || wording::asks_to_sign(first)) return 0;
     for (std::size_t i = 0; i < std::min(most, rows.size()); ++i)
         for (const LineView* line : rows[i].lines)
             if (line->text.contains(')')) return line->text.ends_with(')') ? i + 1 : 0;

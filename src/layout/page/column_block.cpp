@@ -7,6 +7,7 @@
 #include "layout/model/page_zones.h"
 #include "layout/page/column_gathering.h"
 #include "layout/page/header_block.h"
+#include "layout/page/signature_block.h"
 #include "layout/paragraphs/row_geometry.h"
 #include "wording/official_text.h"
 
@@ -22,55 +23,6 @@ bool is_document_head(const TwoColumns& columns, float top, float page_height) {
     const bool is_short = columns.left.size() <= most_lines && columns.right.size() <= most_lines;
     return in_letterhead(top, page_height) &&
            (is_short || names_the_state(columns.right) || names_the_state(columns.left));
-}
-
-bool names_recipients(const LineList& lines) {
-    return std::ranges::any_of(
-        lines, [](const LineView* line) { return !line->indented && opens_recipients(*line); });
-}
-
-// The list of recipients is set small; office and name of the signer are centred, with
-// room for the signature.
-std::vector<ParagraphBlock> signature_column(LineList lines, bool recipients) {
-    lines = in_column_order(std::move(lines));
-    std::vector<ParagraphBlock> paragraphs;
-    for (const LineView* line : lines) {
-        ParagraphBlock paragraph = line_paragraph({&line, 1});
-        if (recipients) {
-            paragraph.space_after = opens_recipients(*line) ? 30 : 15;
-            paragraph.font_size = 20;
-        } else {
-            paragraph.alignment = Alignment::Center;
-            paragraph.space_before = line == lines.back() && lines.size() > 1 ? 540 : 0;
-            paragraph.space_after = 30;
-        }
-        paragraphs.push_back(std::move(paragraph));
-    }
-    return paragraphs;
-}
-
-// None for the usual two columns.
-std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, float top,
-                                                    const BodyContext& body) {
-    const std::vector<LineList> signers = split_at_gaps(columns.all, 0.02f * body.page.width);
-    const bool all_sign =
-        std::ranges::all_of(signers, [](const LineList& lines) { return lines.size() >= 2; });
-    if (signers.size() < 3 || !all_sign || names_recipients(columns.left)) return std::nullopt;
-    TwoColumnBlock block{{}, TwoColumnKind::Signature, top};
-    for (const LineList& lines : signers)
-        block.columns.push_back(
-            {signature_column(lines, false), body.text_area.content_width_twips / signers.size()});
-    return block;
-}
-
-TwoColumnBlock signature_block(const TwoColumns& columns, float top, const BodyContext& body) {
-    if (auto joint = joint_signature_block(columns, top, body)) return std::move(*joint);
-    const float share = std::clamp(columns.split_x / body.page.width, 0.38f, 0.6f);
-    TwoColumnBlock block{make_columns(share, body.text_area.content_width_twips), TwoColumnKind::Signature,
-                         top};
-    block.columns[0].paragraphs = signature_column(columns.left, names_recipients(columns.left));
-    block.columns[1].paragraphs = signature_column(columns.right, false);
-    return block;
 }
 
 TwoColumnBlock text_columns(const TwoColumns& columns, float top, const BodyContext& body) {
@@ -109,7 +61,7 @@ TwoColumnBlock make_block(const TwoColumns& columns, bool has_ink, const BodyCon
         (has_ink ||
          std::ranges::any_of(columns.all, [](const LineView* line) { return has_signer_cue(*line); }) ||
          names_recipients(columns.left));
-    if (signed_below) return signature_block(columns, box.y0, body);
+    if (signed_below) return make_signature_block(columns, box.y0, body);
     return text_columns(columns, box.y0, body);
 }
 

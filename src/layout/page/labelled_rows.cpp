@@ -86,6 +86,12 @@ std::size_t take_labelled_rows(std::span<const Row> rows, std::size_t first, Lin
     const float text_width = area.right_x - area.left_x;
     if (columns.text_x() - area.left_x > 0.42f * text_width) return first;
 
+    // "Người lập      Thủ quỹ" above "(Ký, họ tên)      (Ký, họ tên)": who signs.
+    if (first + 1 < rows.size() && std::ranges::count_if(rows[first + 1].lines, [](const LineView* line) {
+                                       return wording::asks_to_sign(*line);
+                                   }) >= 2)
+        return first;
+
     std::vector<std::size_t> labels;
     std::size_t end = first;
     for (float bottom = rows[first].box().y0; end < rows.size(); ++end) {

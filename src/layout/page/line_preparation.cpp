@@ -175,18 +175,23 @@ void add_motto_parts(const Line& line, std::size_t motto, float page_width, std:
 
 }  // namespace
 
+float usual_line_height(std::span<const Line> lines) {
+    std::vector<float> heights;
+    for (const Line& line : lines) heights.push_back(polygon_box(line.polygon).height());
+    return percentile(std::move(heights), 0.5);
+}
+
 std::vector<Line> prepare_body_lines(const Page& page, float page_width, float page_height,
                                      std::span<const LayoutRegion* const> pictures,
                                      std::span<const Table* const> tables) {
-    std::vector<float> heights;
-    for (const Line& line : page.lines) heights.push_back(polygon_box(line.polygon).height());
-    const float line_height = percentile(std::move(heights), 0.5);
+    const float line_height = usual_line_height(page.lines);
     std::vector<const Line*> kept;
     for (const Line& line : page.lines) {
         const bool left_out =
             is_blank(line.text) || table::any_region_contains_center(pictures, line.polygon) ||
             std::ranges::any_of(tables, [&](const Table* t) { return belongs_to_table(page, *t, line); }) ||
-            is_speck(line, line_height) || is_garble_under_seal(page, line, page_width, page_height);
+            is_speck(line, line_height) || is_signature(line, page.lines, line_height) ||
+            is_garble_under_seal(page, line, page_width, page_height);
         if (!left_out) kept.push_back(&line);
     }
     drop_duplicate_fragments(kept);

@@ -7,6 +7,8 @@
 
 namespace lumora::layout {
 
+[[nodiscard]] float usual_line_height(std::span<const Line> lines);
+
 // The lines that a page's running text is made of, as copies in page order.
 //
 // Left out are lines in `pictures` (hidden by a picture that the user marked), lines of the

@@ -9,6 +9,7 @@
 #include "layout/page/body_blocks.h"
 #include "layout/page/column_section.h"
 #include "layout/page/line_preparation.h"
+#include "layout/page/pen_marks.h"
 #include "layout/page/pictured_text.h"
 #include "layout/regions/refine.h"
 #include "layout/regions/refine_blocks.h"
@@ -126,6 +127,34 @@ std::vector<LineList> split_into_bands(const std::vector<LineView>& lines, const
     return bands;
 }
 
+bool covers(const Box& other, const Box& picture, float share) {
+    return shared_area(other, picture) / std::max(box_area(picture), 1.0f) > share;
+}
+
+// Those that the layout model missed, since they were read as text.
+void add_signatures(const Page& page, std::vector<LayoutRegion>& regions) {
+    const float line_height = usual_line_height(page.lines);
+    for (const Line& line : page.lines)
+        if (is_signature(line, page.lines, line_height))
+            regions.push_back({"", "figure", LayoutRole::Figure, line.polygon, line.score});
+}
+
+// The model finds some signatures twice: whole, and a loop of them.
+void drop_parts_of_pictures(std::vector<LayoutRegion>& regions) {
+    std::vector<LayoutRegion> whole;
+    for (const LayoutRegion& region : regions) {
+        const Box box = polygon_box(region.polygon);
+        const bool part =
+            region.role == LayoutRole::Figure && std::ranges::any_of(regions, [&](const LayoutRegion& other) {
+                const Box around = polygon_box(other.polygon);
+                return &other != &region && other.role == LayoutRole::Figure &&
+                       box_area(around) > box_area(box) && covers(around, box, 0.8f);
+            });
+        if (!part) whole.push_back(region);
+    }
+    regions = std::move(whole);
+}
+
 std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictures, float width,
                                         float height) {
     std::vector<LayoutRegion> regions;
@@ -136,6 +165,8 @@ std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictur
         return is_manual_image(region) ||
                (picture && table::any_region_contains_center(pictures, region.polygon));
     });
+    add_signatures(page, regions);
+    drop_parts_of_pictures(regions);
     for (const LayoutRegion* picture : pictures) regions.push_back(*picture);
     return regions;
 }
@@ -155,10 +186,6 @@ TableBlock make_table_block(const PlacedTable& placed, const SynthesisContext& a
         if (cell.row_idx == 0) block.header_rows = std::max(block.header_rows, cell.row_span);
     block.header_rows = std::min<std::uint64_t>(block.header_rows, 3);
     return block;
-}
-
-bool covers(const Box& other, const Box& picture, float share) {
-    return shared_area(other, picture) / std::max(box_area(picture), 1.0f) > share;
 }
 
 // Seals always count. A figure that lies on a table or under a seal is part of it.

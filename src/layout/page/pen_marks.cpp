@@ -19,6 +19,23 @@ bool is_speck(const Line& line, float line_height) {
     return line.score < doubtful || polygon_box(line.polygon).height() < 0.5f * line_height;
 }
 
+bool is_signature(const Line& line, std::span<const Line> lines, float line_height) {
+    constexpr std::size_t most_characters = 10, fewest_letters = 4;
+    const std::size_t characters = count_characters(trim(line.text));
+    const Box box = polygon_box(line.polygon);
+    if (line.status != TextStatus::Auto || characters > most_characters || box.height() < 1.7f * line_height)
+        return false;
+    if (line.score < doubtful) return count_letters(line.text) < fewest_letters;
+    // A loop of the pen is surely read as a letter. The large letter that begins an article has text
+    // beside it.
+    return characters == 1 && count_letters(line.text) == 1 && box.height() > 2.5f * line_height &&
+           std::ranges::none_of(lines, [&](const Line& other) {
+               const Box beside = polygon_box(other.polygon);
+               return &other != &line && beside.x0 > box.center().x && beside.x0 - box.x1 < 2 * line_height &&
+                      shared_length(beside.y0, beside.y1, box.y0, box.y1) > 0.5f * beside.height();
+           });
+}
+
 void drop_initials(Line& line) {
     constexpr std::string_view end_mark = "./.";
     constexpr std::size_t most_characters = 8;

@@ -1,0 +1,101 @@
+#include "layout/page/signature_block.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "layout/page/header_block.h"
+#include "wording/official_text.h"
+
+namespace lumora::layout {
+namespace {
+
+// The list of recipients is set small; office and name of the signer are centred, with
+// room for the signature.
+std::vector<ParagraphBlock> signature_column(LineList lines, bool recipients) {
+    lines = in_column_order(std::move(lines));
+    std::vector<ParagraphBlock> paragraphs;
+    for (const LineView* line : lines) {
+        ParagraphBlock paragraph = line_paragraph({&line, 1});
+        if (recipients) {
+            paragraph.space_after = opens_recipients(*line) ? 30 : 15;
+            paragraph.font_size = 20;
+        } else {
+            paragraph.alignment = Alignment::Center;
+            paragraph.space_before = line == lines.back() && lines.size() > 1 ? 540 : 0;
+            paragraph.space_after = 30;
+        }
+        paragraphs.push_back(std::move(paragraph));
+    }
+    return paragraphs;
+}
+
+// None for the usual two columns.
+std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, float top,
+                                                    const BodyContext& body) {
+    const std::vector<LineList> signers = split_at_gaps(columns.all, 0.02f * body.page.width);
+    const bool all_sign =
+        std::ranges::all_of(signers, [](const LineList& lines) { return lines.size() >= 2; });
+    if (signers.size() < 3 || !all_sign || names_recipients(columns.left)) return std::nullopt;
+    TwoColumnBlock block{{}, TwoColumnKind::Signature, top};
+    for (const LineList& lines : signers)
+        block.columns.push_back(
+            {signature_column(lines, false), body.text_area.content_width_twips / signers.size()});
+    return block;
+}
+
+}  // namespace
+
+bool names_recipients(const LineList& lines) {
+    return std::ranges::any_of(
+        lines, [](const LineView* line) { return !line->indented && opens_recipients(*line); });
+}
+
+TwoColumnBlock make_signature_block(const TwoColumns& columns, float top, const BodyContext& body) {
+    if (auto joint = joint_signature_block(columns, top, body)) return std::move(*joint);
+    const float share = std::clamp(columns.split_x / body.page.width, 0.38f, 0.6f);
+    TwoColumnBlock block{make_columns(share, body.text_area.content_width_twips), TwoColumnKind::Signature,
+                         top};
+    block.columns[0].paragraphs = signature_column(columns.left, names_recipients(columns.left));
+    block.columns[1].paragraphs = signature_column(columns.right, false);
+    return block;
+}
+
+std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineList& pending,
+                             const BodyContext& body) {
+    constexpr float most_room = 8.5f, least_room = 1.8f;  // in lines
+    const SynthesisContext& area = body.text_area;
+    const float axis = rows[first].box().center().x, page_width = body.page.width;
+    if (area.in_column || axis < 0.57f * page_width || rows[first].box().y0 < 0.18f * body.page.height)
+        return first;
+
+    LineList lines;
+    Box box = rows[first].box();
+    bool has_room = false, has_office = false;
+    std::size_t end = first;
+    for (; end < rows.size() && !rows[end].is_exam && !rows[end].is_centered; ++end) {
+        const Box row = rows[end].box();
+        const float gap = end > first ? row.y0 - rows[end - 1].box().y1 : 0;
+        if (std::fabs(row.center().x - axis) > 0.035f * page_width || row.x0 < 0.42f * page_width ||
+            gap > most_room * area.line_height)
+            break;
+        has_room = has_room || gap > least_room * area.line_height;
+        for (const LineView* line : rows[end].lines) {
+            has_office = has_office || wording::has_signer_cue(*line) || wording::asks_to_sign(*line);
+            lines.push_back(line);
+        }
+        box = united(box, row);
+    }
+    if (end - first < 2 || !has_room || !has_office) return first;
+
+    body.flush(pending);
+    const float width = std::max(area.right_x - area.left_x, 1.0f);
+    const float half = std::max(area.right_x - axis, box.width() / 2);
+    TwoColumnBlock block{
+        make_columns(std::clamp(1 - 2 * half / width, 0.2f, 0.62f), area.content_width_twips),
+        TwoColumnKind::Signature, box.y0};
+    block.columns[1].paragraphs = signature_column(std::move(lines), false);
+    body.blocks.emplace_back(std::move(block));
+    return end;
+}
+
+}  // namespace lumora::layout
