@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "layout/model/test_lines.h"
 #include "layout/page/page_blocks.h"
 
@@ -44,6 +46,29 @@ TEST(SignaturePlace, GivesEachSignerTheirOwnInk) {
     EXPECT_LE(places[0].region.x1, 1150);  // without the rim of the seal
     EXPECT_LE(places[1].region.x0, 1150);
     EXPECT_EQ(places[1].name, 1u);
+}
+
+TEST(SignaturePlace, SignatureStandsAboveItsNameWhereTheOfficeIsHidden) {
+    Page page = layout::page_of({
+        text_line("Biên bản được lập thành hai bản, mỗi bên giữ một bản và cùng ký tên dưới đây.", 300, 1500,
+                  2250),
+        text_line("CHỦ TRÌ", 1600, 1700, 1850),
+        text_line("Nguyễn Văn An", 500, 2050, 900),
+        text_line("Trần Thị Bình", 1550, 2050, 1900),
+    });
+    page.layout_regions = {ink(LayoutRole::Figure, {480, 1850, 860, 2040}),
+                           ink(LayoutRole::Figure, {1550, 1850, 1900, 2040})};
+    const layout::SynthesizedPage laid_out = layout::synthesize_page_blocks(page, {.has_page_image = true});
+    const auto block = std::ranges::find_if(laid_out.blocks, [](const layout::PageBlock& b) {
+        return std::holds_alternative<TwoColumnBlock>(b);
+    });
+    ASSERT_NE(block, laid_out.blocks.end());
+    const auto places = place_signatures(std::get<TwoColumnBlock>(*block), laid_out.blocks, page);
+    ASSERT_EQ(places.size(), 2u);
+    for (const SignaturePlace& place : places) {
+        EXPECT_EQ(place.parts.size(), 1u);
+        EXPECT_EQ(place.name, 1u);
+    }
 }
 
 }  // namespace

@@ -31,8 +31,7 @@ bool is_heading_between(const LineView& line, const BodyContext& body) {
            line.box.x0 - body.text_area.left_x < body.text_area.line_height;
 }
 
-// Whether there is a signature or a seal right below the short lines of a row, whatever they say.
-bool is_signed_below(const Row& row, const BodyContext& body) {
+bool has_ink(const Row& row, const BodyContext& body, bool (*is_near)(const Box&, const Box&, float)) {
     constexpr std::size_t most_words = 6;
     const Box box = row.box();
     const float line_height = body.text_area.line_height;
@@ -42,8 +41,22 @@ bool is_signed_below(const Row& row, const BodyContext& body) {
                const Box ink = polygon_box(region.polygon);
                return (region.role == LayoutRole::Figure || region.role == LayoutRole::Seal) &&
                       ink.width() < 0.3f * body.page.width && ink.height() < 8 * line_height &&
-                      ink.center().y > box.y1 && ink.y0 < box.y1 + 5 * line_height;
+                      is_near(ink, box, line_height);
            });
+}
+
+// Whether there is a signature or a seal right below the short lines of a row, whatever they say.
+bool is_signed_below(const Row& row, const BodyContext& body) {
+    return has_ink(row, body, [](const Box& ink, const Box& text, float line_height) {
+        return ink.center().y > text.y1 && ink.y0 < text.y1 + 5 * line_height;
+    });
+}
+
+// Whether the row holds the names below signatures: some of the offices above them may be hidden.
+bool is_signed_above(const Row& row, const BodyContext& body) {
+    return has_ink(row, body, [](const Box& ink, const Box& text, float line_height) {
+        return ink.center().y < text.y0 && ink.y1 > text.y0 - line_height;
+    });
 }
 
 // Whether the same strip is empty in both: short lines leave more of it than long ones.
@@ -69,10 +82,11 @@ float least_column_gap(float top, const BodyContext& body, float usual) {
 LineList take_back_pending(const Row& first, LineList& pending, const BodyContext& body) {
     const float split = *first.column_split, top = first.box().y0;
     const bool signature = has_cue(first.lines);
+    const float room = is_signed_above(first, body) ? 8.5f : 1.6f;  // in lines
     const auto stays = std::find_if(pending.rbegin(), pending.rend(), [&](const LineView* line) {
         return opens_closing(*line) || is_date_line(*line, body.page.width) ||  // of all who sign below
                is_heading_between(*line, body) || (signature && line->box.x1 < split + 12) ||
-               straddles(*line, split) || top - line->box.y1 > 1.6f * body.text_area.line_height;
+               straddles(*line, split) || top - line->box.y1 > room * body.text_area.line_height;
     });
     // The short last line of a paragraph stays with it.
     auto begin = stays.base();
@@ -100,7 +114,7 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     const auto describes = [](const LineView* line) { return line->text.contains(": "); };
     const auto find_signers = [&](const Row& row, const LineList& cues) {
         if (bottom <= 0.18f * page.height) return;
-        stretch.has_ink = stretch.has_ink || is_signed_below(row, body);
+        stretch.has_ink = stretch.has_ink || is_signed_below(row, body) || is_signed_above(row, body);
         stretch.is_signature = stretch.is_signature || stretch.has_ink ||
                                (has_cue(cues) && !std::ranges::all_of(row.lines, describes));
     };

@@ -29,6 +29,18 @@ std::vector<ParagraphBlock> signature_column(LineList lines, bool recipients) {
     return paragraphs;
 }
 
+// A seal or a pen may hide the office above a name: its line stays, so that the signature has a place.
+void keep_hidden_office(BlockColumn& column, float top, const BodyContext& body) {
+    if (column.paragraphs.size() != 1) return;
+    const Box name = column.paragraphs.front().box;
+    if (name.y0 - top < 3 * body.text_area.line_height) return;
+    ParagraphBlock office;
+    office.alignment = Alignment::Center;
+    office.font_size = column.paragraphs.front().font_size;
+    office.box = {name.x0, top, name.x1, top + name.height()};
+    column.paragraphs.insert(column.paragraphs.begin(), std::move(office));
+}
+
 // None for the usual two columns.
 std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, float top,
                                                     const BodyContext& body) {
@@ -55,8 +67,11 @@ TwoColumnBlock make_signature_block(const TwoColumns& columns, float top, const 
     const float share = std::clamp(columns.split_x / body.page.width, 0.38f, 0.6f);
     TwoColumnBlock block{make_columns(share, body.text_area.content_width_twips), TwoColumnKind::Signature,
                          top};
-    block.columns[0].paragraphs = signature_column(columns.left, names_recipients(columns.left));
+    const bool recipients = names_recipients(columns.left);
+    block.columns[0].paragraphs = signature_column(columns.left, recipients);
     block.columns[1].paragraphs = signature_column(columns.right, false);
+    for (BlockColumn& column : block.columns)
+        if (!recipients) keep_hidden_office(column, top, body);
     return block;
 }
 
