@@ -30,7 +30,7 @@ WordUsage::WordUsage() {
 }
 
 const WordUsage& WordUsage::shared() {
-    static const WordUsage usage;
+    static const WordUsage& usage = *new WordUsage;  // taking it apart would only delay the program's end
     return usage;
 }
 

@@ -279,6 +279,9 @@ Result<> ProjectStore::write_page(std::string_view project_id, const Page& page,
     TRY(write_file_atomic(path, json, durability));
     if (durability == Durability::Synced) unlink(kept.c_str());
     cache_->forget(path);
+    struct stat status {};  // the caller holds the page's lock, so this is still the file written here
+    if (lstat(path.c_str(), &status) == 0)
+        cache_->keep(cache_->summaries, path, {stamp_of(status), summarize(page)});
     ++revision_;
     return {};
 }
