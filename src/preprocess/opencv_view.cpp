@@ -36,4 +36,11 @@ std::vector<PixelRect> component_boxes(const cv::Mat& stats) {
     return boxes;
 }
 
+double contrast_of(const cv::Mat& gray, cv::Mat& scratch) {
+    cv::threshold(gray, scratch, 0, 0, cv::THRESH_TOZERO | cv::THRESH_OTSU);  // leaves the light ones
+    const int light = cv::countNonZero(scratch), dark = static_cast<int>(gray.total()) - light;
+    const double light_sum = cv::sum(scratch)[0], dark_sum = cv::sum(gray)[0] - light_sum;
+    return (light > 0 ? light_sum * (1.0 / light) : 0) - (dark > 0 ? dark_sum * (1.0 / dark) : 0);
+}
+
 }  // namespace lumora::preprocess

@@ -20,4 +20,8 @@ namespace lumora::preprocess {
 // The boxes of connected components, from their statistics; without the ground, which comes first there.
 [[nodiscard]] std::vector<PixelRect> component_boxes(const cv::Mat& stats);
 
+// How much lighter a grey picture's light pixels are than its dark ones, on average, when it is parted
+// into both where they differ most. `scratch` is overwritten.
+[[nodiscard]] double contrast_of(const cv::Mat& gray, cv::Mat& scratch);
+
 }  // namespace lumora::preprocess

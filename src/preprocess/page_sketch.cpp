@@ -55,10 +55,8 @@ GrayImage find_ink(const GrayImage& gray, double contrast) {
 double text_contrast(const GrayImage& gray) {
     if (gray.empty()) return faintest_ink;
     const cv::Mat calm = calmed(gray);
-    cv::Mat dark;
-    cv::threshold(calm, dark, 0, 255, cv::THRESH_BINARY_INV | cv::THRESH_OTSU);
-    const double range = cv::mean(calm, ~dark)[0] - cv::mean(calm, dark)[0];
-    return std::max(0.25 * range, faintest_ink);
+    cv::Mat scratch;
+    return std::max(0.25 * contrast_of(calm, scratch), faintest_ink);
 }
 
 }  // namespace lumora::preprocess

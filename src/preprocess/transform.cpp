@@ -6,6 +6,7 @@
 #include <opencv2/imgproc.hpp>
 #include <utility>
 
+#include "base/gray.h"
 #include "base/numbers.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/page_way.h"
@@ -57,8 +58,18 @@ RgbImage rotate_image_by_angle(const RgbImage& image, float degrees) {
     const cv::Matx23d back(cosine, sine, cx - cosine * nx - sine * ny,  //
                            -sine, cosine, cy + sine * nx - cosine * ny);
     cv::Mat out = mat_view(turned);
-    cv::warpAffine(mat_view(image), out, back, out.size(), cv::INTER_LINEAR | cv::WARP_INVERSE_MAP,
-                   cv::BORDER_CONSTANT, cv::Scalar::all(255));
+    const auto turn = [&](const cv::Mat& from, cv::Mat& to) {
+        cv::warpAffine(from, to, back, out.size(), cv::INTER_LINEAR | cv::WARP_INVERSE_MAP,
+                       cv::BORDER_CONSTANT, cv::Scalar::all(255));
+    };
+    if (is_gray(image)) {  // one channel in place of three
+        cv::Mat gray, turned_gray;
+        cv::extractChannel(mat_view(image), gray, 0);
+        turn(gray, turned_gray);
+        cv::cvtColor(turned_gray, out, cv::COLOR_GRAY2RGB);
+    } else {
+        turn(mat_view(image), out);
+    }
     return turned;
 }
 

@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+#include "base/gray.h"
 #include "base/numbers.h"
 #include "base/wide_loops.h"
 #include "store/image_file.h"
@@ -23,20 +24,35 @@ void append_number(std::string& png, std::uint32_t value) {
     for (int shift = 24; shift >= 0; shift -= 8) png += static_cast<char>(value >> shift);
 }
 
-void append_chunk(std::string& png, const char* type, std::string_view data) {
-    append_number(png, static_cast<std::uint32_t>(data.size()));
+// A chunk is what is appended between these two calls.
+std::size_t begin_chunk(std::string& png, std::string_view type) {
     const std::size_t start = png.size();
+    append_number(png, 0);
     png += type;
+    return start;
+}
+
+void end_chunk(std::string& png, std::size_t start) {
+    constexpr std::size_t number = 4, head = 8;
+    std::string length;
+    append_number(length, static_cast<std::uint32_t>(png.size() - start - head));
+    png.replace(start, number, length);
+    append_number(png, crc32_gzip_refl(0, reinterpret_cast<const unsigned char*>(png.data()) + start + number,
+                                       png.size() - start - number));
+}
+
+void append_chunk(std::string& png, std::string_view type, std::string_view data) {
+    const std::size_t start = begin_chunk(png, type);
     png += data;
-    append_number(png, crc32_gzip_refl(0, reinterpret_cast<const unsigned char*>(png.data()) + start,
-                                       png.size() - start));
+    end_chunk(png, start);
 }
 
 // Compresses piece by piece, so that the pieces never leave the processor's cache. The
 // fastest level: a page takes a fifth of the time of other packers, for a fifth more bytes.
 class Packer {
   public:
-    Packer() : level_buffer_(ISAL_DEF_LVL1_DEFAULT) {
+    // Appends to `target`.
+    explicit Packer(std::string& target) : level_buffer_(ISAL_DEF_LVL1_DEFAULT), target_(target) {
         isal_deflate_init(&stream_);
         stream_.gzip_flag = IGZIP_ZLIB;
         stream_.level = 1;
@@ -53,32 +69,16 @@ class Packer {
             stream_.next_out = block_.data();
             stream_.avail_out = static_cast<std::uint32_t>(block_.size());
             isal_deflate(&stream_);
-            packed_.append(reinterpret_cast<const char*>(block_.data()), block_.size() - stream_.avail_out);
+            target_.append(reinterpret_cast<const char*>(block_.data()), block_.size() - stream_.avail_out);
         } while (stream_.avail_out == 0);
     }
-
-    [[nodiscard]] const std::string& packed() const { return packed_; }
 
   private:
     isal_zstream stream_;
     std::vector<std::uint8_t> level_buffer_;
     std::array<std::uint8_t, 1 << 16> block_;
-    std::string packed_;
+    std::string& target_;
 };
-
-// Whether each byte equals the next one, but for those that end a pixel.
-bool is_gray(const RgbImage& image) {
-    std::vector<std::uint8_t> inside(image.stride() - 1);
-    for (std::size_t i = 0; i < inside.size(); ++i) inside[i] = i % 3 == 2 ? 0 : 255;
-    for (std::uint32_t y = 0; y < image.height(); ++y) {
-        const std::uint8_t* row = image.row(y).data();
-        std::uint8_t colored = 0;
-        for (std::size_t i = 0; i < inside.size(); ++i)
-            colored |= static_cast<std::uint8_t>((row[i] ^ row[i + 1]) & inside[i]);
-        if (colored) return false;
-    }
-    return true;
-}
 
 // Writes a row as its difference from the one above, and that row's levels over `above`.
 LUMORA_WIDE_LOOPS void subtract_above(const std::uint8_t* in, std::uint32_t step,
@@ -95,18 +95,17 @@ LUMORA_WIDE_LOOPS void subtract_above(const std::uint8_t* in, std::uint32_t step
 
 // Each row as its difference from the one above, which suits pages and costs next to
 // nothing. The byte before a row names that filter.
-std::string pack_rows(const RgbImage& image, bool gray) {
+void pack_rows(const RgbImage& image, bool gray, std::string& png) {
     constexpr std::uint8_t difference_from_above = 2;
     const std::uint32_t step = gray ? 3 : 1;
     const std::size_t length = image.stride() / step;
-    Packer packer;
+    Packer packer(png);
     std::vector<std::uint8_t> row(length + 1), above(length);
     row[0] = difference_from_above;
     for (std::uint32_t y = 0; y < image.height(); ++y) {
         subtract_above(image.row(y).data(), step, above, row.data() + 1);
         packer.add(row, y + 1 == image.height());
     }
-    return packer.packed();
 }
 
 }  // namespace
@@ -126,7 +125,9 @@ Result<std::string> encode_png(const RgbImage& image, float dpi) {
             append_number(resolution, to_integer<std::uint32_t>(std::round(dpi * inches_per_metre)));
         append_chunk(png, "pHYs", resolution + '\x01');  // a metre
     }
-    append_chunk(png, "IDAT", pack_rows(image, gray));
+    const std::size_t start = begin_chunk(png, "IDAT");
+    pack_rows(image, gray, png);
+    end_chunk(png, start);
     append_chunk(png, "IEND", {});
     return png;
 }
