@@ -93,17 +93,19 @@ Result<> process_page(const OcrJobRequest& request, const PageTurn& turn, const 
         share.emplace(request.context.budget, pixels);
     }
     TRY(task.go_on());
-    // Without it the page can still be read; the next run makes it again.
-    if (raw.is_new)
-        (void)request.context.store->save_page_image(request.doc_id, index, PageImageKind::Raw, raw.image,
-                                                     raw.dpi);
-
     recognition::PageRequest page{index, request.options, request.user_skew_angle, {}};
     if (const auto fixed = request.rotation_overrides.find(index); fixed != request.rotation_overrides.end())
         page.rotation = fixed->second;
-    recognition::RecognizedPage result =
-        TRY(recognition::recognize_page(request.context.models, std::move(raw.image), page, task));
-    return save_recognized_page(request, turn, std::move(result));
+    Result<recognition::RecognizedPage> result;
+    task.for_each(2, [&](std::size_t part) {
+        if (part == 0)
+            result = recognition::recognize_page(request.context.models, raw.image, page, task);
+        else if (raw.is_new)  // without it the page can still be read; the next run makes it again
+            (void)request.context.store->save_page_image(request.doc_id, index, PageImageKind::Raw, raw.image,
+                                                         raw.dpi);
+    });
+    TRY(task.go_on());
+    return save_recognized_page(request, turn, TRY(std::move(result)));
 }
 
 void work_on_next_page(const OcrJobRequest& request, const RunningJob& job, const Task& task,

@@ -26,7 +26,7 @@ struct RecognizedPage {
 
 // Takes a page from its raw image to its finished record: prepared, read, with layout and
 // tables. The error is ready to be kept as the page's own, unless the task was cancelled.
-[[nodiscard]] Result<RecognizedPage> recognize_page(const Models& models, RgbImage raw,
+[[nodiscard]] Result<RecognizedPage> recognize_page(const Models& models, const RgbImage& raw,
                                                     const PageRequest& request, const Task& task = {});
 
 }  // namespace lumora::recognition

@@ -30,7 +30,8 @@ std::vector<Detection> read_rows(const std::vector<float>& values) {
 
 Result<LayoutModel> load_layout_model() {
     const auto environment = TRY(get_onnx_environment());
-    return LayoutModel(TRY(create_onnx_session(environment, "pp-doclayout-s")));
+    // One thread: the lines of the page are read, and other pages worked on, at the same time.
+    return LayoutModel(TRY(create_onnx_session(environment, "pp-doclayout-s", 1)));
 }
 
 Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model, const RgbImage& page) {

@@ -22,7 +22,7 @@ Result<std::vector<SensitiveRegion>> scan_picture(const recognition::Models& mod
     recognition::PageRequest request;
     request.options.detect_tables = false;
     request.options.detect_layout = false;
-    const Page page = TRY(recognition::recognize_page(models, std::move(picture), request, task)).page;
+    const Page page = TRY(recognition::recognize_page(models, picture, request, task)).page;
     const preprocess::ImageSize turned{page.width, page.height};
     const auto width = static_cast<float>(turned.width), height = static_cast<float>(turned.height);
     const auto share = [&](const Box& box) {
