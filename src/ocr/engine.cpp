@@ -3,7 +3,9 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <numeric>
 #include <optional>
+#include <span>
 
 #include "base/text.h"
 #include "ocr/line_reader.h"
@@ -132,29 +134,53 @@ void add_rules_below(std::vector<RawOcrLine>& lines, const ocr::Page& page) {
                  page.back.apply(rule->right, rule->bottom), page.back.apply(rule->left, rule->bottom)});
 }
 
-Result<std::vector<RawOcrLine>> read_rows(const ocr::LineReader& reader, const ocr::Page& page,
-                                          const Task& task) {
-    std::vector<Result<RawOcrLine>> read(page.rows.size());
-    task.for_each(read.size(), [&](std::size_t i) { read[i] = ocr::read_row(reader, page, page.rows[i]); });
+// A page's rows, and what they hold as far as that has been read.
+struct PageRows {
+    ocr::Page page;
+    std::vector<std::optional<RawOcrLine>> lines = std::vector<std::optional<RawOcrLine>>(page.rows.size());
+};
+
+Result<> read_rows(const ocr::LineReader& reader, PageRows& rows, std::span<const std::size_t> wanted,
+                   const Task& task) {
+    std::vector<Result<>> done(wanted.size());
+    task.for_each(wanted.size(), [&](std::size_t i) {
+        const std::size_t row = wanted[i];
+        if (rows.lines[row]) return;
+        auto line = ocr::read_row(reader, rows.page, rows.page.rows[row]);
+        if (line)
+            rows.lines[row] = std::move(*line);
+        else
+            done[i] = std::unexpected(std::move(line).error());
+    });
     TRY(task.go_on());
+    for (Result<>& one : done) TRY(std::move(one));
+    return {};
+}
+
+Result<std::vector<RawOcrLine>> read_all_rows(const ocr::LineReader& reader, PageRows& rows,
+                                              const Task& task) {
+    std::vector<std::size_t> all(rows.lines.size());
+    std::iota(all.begin(), all.end(), std::size_t{0});
+    TRY(read_rows(reader, rows, all, task));
     std::vector<RawOcrLine> lines;
-    for (Result<RawOcrLine>& line : read) lines.push_back(TRY(std::move(line)));
+    for (std::optional<RawOcrLine>& line : rows.lines) lines.push_back(std::move(*line));
     return lines;
 }
 
 // How sure the reader is of a few rows of usual length, to tell whether a page is the right way up.
-Result<float> sample_confidence(const ocr::LineReader& reader, const ocr::Page& page) {
-    std::vector<const ocr::Row*> rows;
-    for (const ocr::Row& row : page.rows) rows.push_back(&row);
-    const auto distance = [](const ocr::Row* row) {
-        const auto pieces = static_cast<std::ptrdiff_t>(row->blobs.size());
+Result<float> sample_confidence(const ocr::LineReader& reader, PageRows& rows, const Task& task) {
+    std::vector<std::size_t> sample(rows.lines.size());
+    std::iota(sample.begin(), sample.end(), std::size_t{0});
+    const auto distance = [&](std::size_t row) {
+        const auto pieces = static_cast<std::ptrdiff_t>(rows.page.rows[row].blobs.size());
         return std::abs(pieces - usual_pieces);
     };
-    std::ranges::stable_sort(rows, {}, distance);
-    rows.resize(std::min(rows.size(), sampled_rows));
+    std::ranges::stable_sort(sample, {}, distance);
+    sample.resize(std::min(sample.size(), sampled_rows));
+    TRY(read_rows(reader, rows, sample, task));
     float sum = 0, count = 0;
-    for (const ocr::Row* row : rows)
-        for (const RawOcrWord& word : TRY(ocr::read_row(reader, page, *row)).words)
+    for (const std::size_t row : sample)
+        for (const RawOcrWord& word : rows.lines[row]->words)
             sum += word.confidence * (count_characters(word.text) > 1 ? 1 : lone_letter), ++count;
     return count > 0 ? sum / count : 0;
 }
@@ -173,19 +199,20 @@ ocr::Projection turn_back(const ocr::Projection& back, int rotation, const RgbIm
 }
 
 // The rows of a page whichever way up it stands. Points of a turned page still run along its text.
-Result<ocr::Page> find_rows(const ocr::LineReader& reader, const PagePicture& picture, const Task& task) {
-    ocr::Page page = TRY(ocr::find_page_rows(picture));
-    if (!is_page(picture) || page.rows.size() < 3) return page;
+Result<PageRows> find_rows(const ocr::LineReader& reader, const PagePicture& picture, const Task& task) {
+    PageRows rows{TRY(ocr::find_page_rows(picture))};
+    if (!is_page(picture) || rows.lines.size() < 3) return rows;
     TRY(task.go_on());
-    const float upright = TRY(sample_confidence(reader, page));
-    if (upright > sure_reading) return page;
-    TRY(task.go_on());
+    const float upright = TRY(sample_confidence(reader, rows, task));
+    if (upright > sure_reading) return rows;
     const int rotation = preprocess::detect_page_rotation(picture.color);
-    if (rotation == 0) return page;
-    ocr::Page turned =
-        TRY(ocr::find_page_rows(preprocess::rotate_image_by_right_angle(picture.color, rotation)));
-    if (TRY(sample_confidence(reader, turned)) < upright + clear_gain) return page;
-    turned.back = turn_back(turned.back, rotation, picture.color);
+    if (rotation == 0) return rows;
+    PageRows turned{
+        TRY(ocr::find_page_rows(preprocess::rotate_image_by_right_angle(picture.color, rotation)))};
+    if (TRY(sample_confidence(reader, turned, task)) < upright + clear_gain) return rows;
+    turned.page.back = turn_back(turned.page.back, rotation, picture.color);
+    // What was read lies where it stood in the turned picture.
+    std::ranges::fill(turned.lines, std::nullopt);
     return turned;
 }
 
@@ -201,9 +228,10 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const PagePicture& pi
                                                            const Task& task) const {
     if (std::min(picture.gray.width(), picture.gray.height()) < least_side) return {};
     try {
-        const ocr::Page page = TRY(find_rows(*reader_, picture, task));
+        PageRows rows = TRY(find_rows(*reader_, picture, task));
         TRY(task.go_on());
-        std::vector<RawOcrLine> lines = TRY(read_rows(*reader_, page, task));
+        std::vector<RawOcrLine> lines = TRY(read_all_rows(*reader_, rows, task));
+        const ocr::Page& page = rows.page;
         drop_dotted_rules(lines, page);
         if (is_page(picture)) {
             add_rules_below(lines, page);
