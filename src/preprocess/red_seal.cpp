@@ -4,6 +4,7 @@
 #include <numbers>
 #include <opencv2/imgproc.hpp>
 
+#include "base/gray.h"
 #include "base/numbers.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/page_sketch.h"
@@ -91,7 +92,7 @@ bool belongs_to_red_title(std::span<const PixelRect> marks, std::size_t mark, in
 }
 
 std::vector<RedSeal> find_red_seals(const PageSketch& sketch) {
-    if (sketch.width() < shrink || sketch.height() < shrink) return {};
+    if (sketch.width() < shrink || sketch.height() < shrink || is_gray(sketch.color)) return {};
     cv::Mat page, joined, labels, stats, centers;
     cv::resize(mat_view(sketch.color), page, {sketch.width() / shrink, sketch.height() / shrink}, 0, 0,
                cv::INTER_AREA);

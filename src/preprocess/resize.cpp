@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <span>
 
 #include "base/numbers.h"
+#include "base/wide_loops.h"
 #include "preprocess/transform.h"
 
 namespace lumora::preprocess {
@@ -68,6 +70,10 @@ std::vector<Source> sources_of(std::uint32_t from, std::uint32_t to, ResizeFilte
     return sources;
 }
 
+LUMORA_WIDE_LOOPS void add_weighted(float weight, const std::uint8_t* row, std::span<float> sums) {
+    for (std::size_t x = 0; x < sums.size(); ++x) sums[x] += weight * row[x];
+}
+
 }  // namespace
 
 RgbImage resize_rgb_image(const RgbImage& image, std::uint32_t width, std::uint32_t height,
@@ -82,9 +88,8 @@ RgbImage resize_rgb_image(const RgbImage& image, std::uint32_t width, std::uint3
     for (std::uint32_t y = 0; y < height; ++y) {
         std::ranges::fill(blended, 0.0f);
         for (std::size_t i = 0; i < rows[y].weights.size(); ++i) {
-            const float weight = rows[y].weights[i];
             const std::uint8_t* old = image.row(static_cast<std::uint32_t>(rows[y].first) + i).data();
-            for (std::size_t x = 0; x < blended.size(); ++x) blended[x] += weight * old[x];
+            add_weighted(rows[y].weights[i], old, blended);
         }
         std::uint8_t* out = resized.row(y).data();
         for (const Source& column : columns) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/wide_loops.h"
+
 namespace lumora::table {
 namespace {
 
@@ -80,7 +82,7 @@ void whiten_red_edges(const RgbImage& image, const std::vector<std::uint8_t>& re
 }
 
 // Ink is black, or clearly darker than the mean of its row or of its column nearby.
-std::vector<std::uint8_t> find_ink(const std::vector<std::uint8_t>& grey, int w, int h) {
+LUMORA_WIDE_LOOPS std::vector<std::uint8_t> find_ink(const std::vector<std::uint8_t>& grey, int w, int h) {
     constexpr int always = 145, never = 214, contrast = 20;
     std::vector<std::uint8_t> ink(grey.size());
     std::vector<std::uint16_t> column_sums(w);

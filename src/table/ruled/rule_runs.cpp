@@ -4,6 +4,7 @@
 #include <cstring>
 #include <tuple>
 
+#include "base/wide_loops.h"
 #include "table/ruled/dash_chains.h"
 
 namespace lumora::table {
@@ -85,7 +86,8 @@ bool lies_in_filled_area(const std::vector<std::uint8_t>& ink, int width, int he
 constexpr int block_width = 16;
 
 // Mean grey of the paper in blocks of 16 pixels of each row; white where little paper shows.
-std::vector<std::uint16_t> paper_blocks(const std::vector<std::uint8_t>& grey, int width, int height) {
+LUMORA_WIDE_LOOPS std::vector<std::uint16_t> paper_blocks(const std::vector<std::uint8_t>& grey, int width,
+                                                          int height) {
     constexpr int darkest_paper = 115, min_pixels = 5;
     const int blocks = width / block_width;
     std::vector<std::uint16_t> values(std::size_t(blocks) * height);

@@ -1,6 +1,7 @@
 #include "table/ruled/rules.h"
 
 #include <algorithm>
+#include <opencv2/core.hpp>
 
 #include "table/ruled/broken_sides.h"
 #include "table/ruled/rule_filters.h"
@@ -11,17 +12,9 @@ namespace {
 
 // Columns become rows: walking down columns of a page is slow.
 std::vector<std::uint8_t> transposed(const std::vector<std::uint8_t>& plane, int width, int height) {
-    constexpr int tile = 32;
     std::vector<std::uint8_t> result(plane.size());
-    for (int y0 = 0; y0 < height; y0 += tile) {
-        const int y1 = std::min(y0 + tile, height);
-        for (int x0 = 0; x0 < width; x0 += tile) {
-            const int x1 = std::min(x0 + tile, width);
-            for (int x = x0; x < x1; ++x)
-                for (int y = y0; y < y1; ++y)
-                    result[std::size_t(x) * height + y] = plane[std::size_t(y) * width + x];
-        }
-    }
+    cv::Mat turned(width, height, CV_8U, result.data());
+    cv::transpose(cv::Mat(height, width, CV_8U, const_cast<std::uint8_t*>(plane.data())), turned);
     return result;
 }
 
