@@ -276,7 +276,7 @@ Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(const PagePict
                                                                   std::uint64_t page_index,
                                                                   const Task& task) const {
     std::vector<Line> lines = TRY(recognize_with_superscripts(picture, page_index, task));
-    preprocess::flag_bold_words(picture.color, lines);
+    preprocess::flag_bold_words(picture.color, lines, task);
     return lines;
 }
 

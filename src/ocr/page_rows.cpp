@@ -230,15 +230,16 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture) {
     const preprocess::Slant slant = cell            ? preprocess::Slant{}
                                     : picture.slant ? *picture.slant
                                                     : find_slant(ink);
-    int zoom = usual_height(find_blobs(ink)) < small_letter ? 2 : 1;
+    std::vector<Blob> pieces = find_blobs(ink);
+    int zoom = usual_height(pieces) < small_letter ? 2 : 1;
     if (std::uint64_t{width} * height * 5 > max_image_pixels) zoom = 1;
     if (std::abs(slant.skew) > 0.1 || slant.fan != 0 || zoom > 1) {
         StraightPage straight = TRY(straighten(page.grey, slant, zoom, page.paper));
         page.grey = std::move(straight.grey), page.back = straight.back;
         ink = find_ink(page.grey);
+        pieces = find_blobs(ink);
     }
-    const int letter = page.letter =
-        cell ? cell_letter_height(find_blobs(ink)) : usual_height(find_blobs(ink));
+    const int letter = page.letter = cell ? cell_letter_height(pieces) : usual_height(pieces);
     const auto dark_areas = invert_dark_areas(page.grey, letter, page.paper);
     if (!dark_areas.empty()) ink = find_ink(page.grey);
     lift_strokes(page.grey, ink, letter, page.paper);

@@ -288,15 +288,16 @@ void choose_words(std::span<std::vector<Word>* const> lines, float Evidence::*ev
 }
 
 // The words of each line with their styles.
-std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<const Line> lines) {
+std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<const Line> lines,
+                                           const Task& task) {
     std::vector<std::vector<Word>> words(lines.size());
     std::vector<Box> boxes;
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-        boxes.push_back(polygon_box(lines[i].polygon));
-        if (!is_level(lines[i])) continue;
+    for (const Line& line : lines) boxes.push_back(polygon_box(line.polygon));
+    task.for_each(lines.size(), [&](std::size_t i) {
+        if (!is_level(lines[i])) return;
         words[i] = words_of(lines[i]);
         weigh_words(image, words[i]);
-    }
+    });
     std::vector<bool> taken(lines.size());
     for (const std::size_t first : order_from_top(boxes)) {
         std::vector<std::vector<Word>*> paragraph;
@@ -321,8 +322,8 @@ std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<cons
 
 }  // namespace
 
-void flag_bold_words(const RgbImage& image, std::span<Line> lines) {
-    const std::vector<std::vector<Word>> words = judge_lines(image, lines);
+void flag_bold_words(const RgbImage& image, std::span<Line> lines, const Task& task) {
+    const std::vector<std::vector<Word>> words = judge_lines(image, lines, task);
     for (std::size_t i = 0; i < lines.size(); ++i) {
         for (const Word& word : words[i]) {
             if (!word.index) continue;
@@ -333,8 +334,8 @@ void flag_bold_words(const RgbImage& image, std::span<Line> lines) {
     }
 }
 
-void tag_line_styles(const RgbImage& image, std::span<Line> lines) {
-    const std::vector<std::vector<Word>> words = judge_lines(image, lines);
+void tag_line_styles(const RgbImage& image, std::span<Line> lines, const Task& task) {
+    const std::vector<std::vector<Word>> words = judge_lines(image, lines, task);
     for (std::size_t i = 0; i < lines.size(); ++i) {
         std::size_t all = 0, bold = 0, italic = 0;
         for (const Word& word : words[i]) {

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "base/image.h"
+#include "base/task.h"
 #include "store/records.h"
 
 // Bold and italic, told from the ink. A doubtful word stays plain.
@@ -10,9 +11,9 @@ namespace lumora::preprocess {
 
 // Marks single words with `word-bold:` and `word-italic:` flags, by the boxes in the line's word
 // records.
-void flag_bold_words(const RgbImage& image, std::span<Line> lines);
+void flag_bold_words(const RgbImage& image, std::span<Line> lines, const Task& task = {});
 
 // Marks whole lines as `bold` or `italic`, once each.
-void tag_line_styles(const RgbImage& image, std::span<Line> lines);
+void tag_line_styles(const RgbImage& image, std::span<Line> lines, const Task& task = {});
 
 }  // namespace lumora::preprocess
