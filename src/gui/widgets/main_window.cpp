@@ -81,7 +81,7 @@ MainWindow::MainWindow(EditorState& state, PagePictures& pictures, const AddComm
         canvas_->bring_into_view(polygon_box(table.polygon));
     };
     canvas_->on_zoom = [this] {
-        status_->show_zoom(canvas_->zoom_factor());
+        if (!canvas_->isHidden()) status_->show_zoom(canvas_->zoom_factor());  // else its size means nothing
         regions_->follow_page();
     };
     canvas_->on_text_picked = [this] {
