@@ -24,7 +24,7 @@ class BlankPagesDialog : public ToolDialog {
         : ToolDialog(window, state, "Trang nghi trắng"),
           document_id_(state.tab()->id),
           preview_(state.tool_tasks()) {
-        set_description(to_qstring(state.tab()->title));
+        set_description(short_title(state.tab()->title));
         review_ = new QWidget;
         content().addWidget(review_, 1);
         make_review();
@@ -91,7 +91,7 @@ class BlankPagesDialog : public ToolDialog {
         set_description(QString("%1 trang nghi trắng · Đã quét %2 trang · %3")
                             .arg(found_.candidates.size())
                             .arg(found_.slots.size())
-                            .arg(to_qstring(state().tab()->title)));
+                            .arg(short_title(state().tab()->title)));
         for (const auto& page : found_.candidates) {
             auto* item = new QListWidgetItem(QIcon(QPixmap::fromImage(to_qimage(page.thumbnail))),
                                              QString("Trang %1").arg(page.page_index + 1), list_);

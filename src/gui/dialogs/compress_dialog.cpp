@@ -48,7 +48,7 @@ class CompressDialog : public ToolDialog {
           is_changed_(state.tab()->has_unsaved_changes()),
           previews_(state.tool_tasks()) {
         QString description =
-            QString("%1 · %2 trang").arg(to_qstring(document_->title)).arg(document_->slots.size());
+            QString("%1 · %2 trang").arg(short_title(document_->title)).arg(document_->slots.size());
         std::error_code unknown;
         const std::uint64_t size = std::filesystem::file_size(document_->source_path, unknown);
         if (!is_changed_ && !unknown) description += " · Tệp nguồn · " + size_text(size);

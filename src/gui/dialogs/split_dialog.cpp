@@ -23,7 +23,7 @@ class SplitDialog : public ToolDialog {
     SplitDialog(QWidget& window, EditorState& state)
         : ToolDialog(window, state, "Tách PDF"), session_(state) {
         set_description(
-            QString("%1 · %2 trang").arg(to_qstring(state.tab()->title)).arg(session_.pages().size()));
+            QString("%1 · %2 trang").arg(short_title(state.tab()->title)).arg(session_.pages().size()));
         content().addWidget(make_rule_page());
         content().addWidget(make_plan_page(), 1);
         content().addWidget(saved_ = make_label({}, "title"));

@@ -64,7 +64,7 @@ void open_export_dialog(QWidget& window, EditorState& state) {
     column->setSpacing(8);
     column->addWidget(make_label("Xuất Kết Quả Nhận Diện", "heading"), 0, Qt::AlignHCenter);
     column->addWidget(make_label(QString("Tài liệu: %1 (Tổng %2 trang)")
-                                     .arg(to_qstring(state.tab()->title))
+                                     .arg(short_title(state.tab()->title))
                                      .arg(state.page_count()),
                                  "dim"),
                       0, Qt::AlignHCenter);
