@@ -9,6 +9,7 @@
 #include "document/page_numbers.h"
 #include "document/text_area.h"
 #include "postprocess/text_cleaner.h"
+#include "store/line_flags.h"
 
 namespace lumora::document {
 namespace {
@@ -18,6 +19,35 @@ void drop_pictures(std::vector<layout::PageBlock>& blocks) {
                   [](const auto& block) { return std::holds_alternative<layout::ImageBlock>(block); });
     for (layout::PageBlock& block : blocks)
         if (auto* section = std::get_if<layout::ColumnSection>(&block)) drop_pictures(section->blocks);
+}
+
+// A document is set in one typeface: that of most of its lines. The others are measured as if they were
+// set in it, too.
+layout::Typeface settle_typeface(std::vector<Page>& pages) {
+    std::size_t sans = 0, all = 0;
+    for (const Page& page : pages) {
+        all += page.lines.size();
+        sans += static_cast<std::size_t>(
+            std::ranges::count_if(page.lines, [](const Line& line) { return has_flag(line, flag::sans); }));
+    }
+    const bool is_sans = 2 * sans > all;
+    for (Page& page : pages)
+        for (Line& line : page.lines) {
+            if (is_sans)
+                add_flag(line, flag::sans);
+            else
+                remove_flag(line, flag::sans);
+        }
+    return is_sans ? layout::Typeface::Sans : layout::Typeface::Serif;
+}
+
+void set_typeface(std::vector<layout::PageBlock>& blocks, layout::Typeface typeface) {
+    layout::for_each_block(blocks, [&](layout::PageBlock& block) {
+        if (auto* entry = std::get_if<layout::ParagraphEntry>(&block)) entry->paragraph.typeface = typeface;
+        if (auto* columns = std::get_if<layout::TwoColumnBlock>(&block))
+            for (layout::BlockColumn& column : columns->columns)
+                for (layout::ParagraphBlock& paragraph : column.paragraphs) paragraph.typeface = typeface;
+    });
 }
 
 // Scans that no PDF describes lie on A4.
@@ -35,6 +65,7 @@ JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry>
     std::vector<PageGeometry> geometry(source_geometry.begin(), source_geometry.end());
     while (geometry.size() < pages.size()) geometry.push_back(scanned_paper(pages, geometry.size()));
     JoinedDocument document;
+    document.typeface = settle_typeface(pages);
     document.running = take_running_text(pages, geometry);
     strip_running_page_numbers(pages, geometry);
     document.source = repair_ipa_in_lines(std::move(pages));
@@ -55,6 +86,7 @@ JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry>
         options.has_page_image = has_picture && has_picture(i);
         synthesized.push_back(layout::synthesize_page_blocks(source[i], options));
         if (!options.has_page_image) drop_pictures(synthesized.back().blocks);
+        set_typeface(synthesized.back().blocks, document.typeface);
         print.emplace_back(source[i], geometry[i].width);
     }
     settle_font_sizes(synthesized, print);

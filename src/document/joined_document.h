@@ -17,6 +17,7 @@ namespace lumora::document {
 struct JoinedDocument {
     std::vector<Page> source;  // what the entries point into
     std::vector<PageEntry> pages;
+    layout::Typeface typeface = layout::Typeface::Serif;
     RunningText running;
     std::vector<Footnote> footnotes;  // in the order of the pages
 };

@@ -8,7 +8,7 @@ namespace {
 
 // With the blank behind it.
 std::int32_t marker_width(const layout::ParagraphBlock& block) {
-    const float ems = text_width_in_ems(block.list_marker.value_or("•") + " ");
+    const float ems = text_width_in_ems(block.list_marker.value_or("•") + " ", {}, block.typeface);
     return to_integer<std::int32_t>(ems * static_cast<float>(block.font_size) * 11);
 }
 

@@ -24,17 +24,18 @@ PrintSizes::PrintSizes(const Page& page, std::uint32_t paper_width) {
     points_a_pixel_ = static_cast<float>(paper_width) / 20 / static_cast<float>(page.width);
     for (const Line& line : page.lines) {
         const layout::TextStyle style = line_style(line);
+        const layout::Typeface typeface = line_typeface(line);
         float ems = 0, pixels = 0;
         for (const WordSpan& word : collect_word_spans(line)) {
             if (!can_be_measured(word.text)) continue;
-            ems += text_width_in_ems(word.text, style) - side_bearings;
+            ems += text_width_in_ems(word.text, style, typeface) - side_bearings;
             pixels += word.box().width();
         }
         lines_.push_back({polygon_box(line.polygon),
                           polygon_center(line.polygon),
                           ems,
                           ems > 0 ? pixels * points_a_pixel_ / ems : 0,
-                          {line_width_in_ems(line), text_width_in_ems(first_part(line.text), style),
+                          {line_width_in_ems(line), text_width_in_ems(first_part(line.text), style, typeface),
                            count_characters(trim(line.text))}});
     }
 }

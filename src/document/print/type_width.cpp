@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "base/text.h"
+#include "store/line_flags.h"
 
 namespace lumora::document {
 namespace {
@@ -53,7 +54,28 @@ constexpr Face bold_italic = {
     43,
     53};
 
-const Face& face_of(TextStyle style) {
+// Arial, as wide in italic.
+constexpr Face sans = {
+    {278, 278, 355, 556, 556, 889, 667, 191, 333, 333, 389, 584, 278, 333,  278, 278, 556, 556, 556,
+     556, 556, 556, 556, 556, 556, 556, 278, 278, 584, 584, 584, 556, 1015, 667, 667, 722, 722, 667,
+     611, 778, 722, 278, 500, 667, 556, 833, 722, 778, 667, 778, 722, 667,  611, 722, 667, 944, 667,
+     667, 611, 278, 278, 278, 469, 556, 333, 556, 556, 500, 556, 556, 278,  556, 556, 222, 222, 500,
+     222, 833, 556, 556, 556, 556, 333, 500, 278, 556, 500, 722, 500, 500,  500, 334, 260, 334, 584},
+    100,
+    113,
+    132};
+constexpr Face sans_bold = {
+    {278, 333, 474, 556, 556, 889, 722, 238, 333, 333, 389, 584, 278, 333, 278, 278, 556, 556, 556,
+     556, 556, 556, 556, 556, 556, 556, 333, 333, 584, 584, 584, 611, 975, 722, 722, 722, 722, 667,
+     611, 778, 722, 278, 556, 722, 611, 833, 722, 778, 667, 778, 722, 667, 611, 722, 667, 944, 667,
+     667, 611, 333, 278, 333, 584, 556, 333, 556, 611, 556, 611, 556, 333, 611, 611, 278, 278, 556,
+     278, 889, 611, 611, 611, 611, 389, 556, 333, 611, 556, 778, 556, 556, 500, 389, 280, 389, 584},
+    100,
+    113,
+    108};
+
+const Face& face_of(TextStyle style, layout::Typeface typeface) {
+    if (typeface == layout::Typeface::Sans) return style.bold ? sans_bold : sans;
     if (style.bold) return style.italic ? bold_italic : bold;
     return style.italic ? italic : upright;
 }
@@ -85,9 +107,9 @@ std::uint32_t horn_width(const Face& face, char32_t letter) {
 
 }  // namespace
 
-float text_width_in_ems(std::string_view text, TextStyle style) {
+float text_width_in_ems(std::string_view text, TextStyle style, layout::Typeface typeface) {
     constexpr char32_t horn = U'\u031B';
-    const Face& face = face_of(style);
+    const Face& face = face_of(style, typeface);
     const std::string plain = to_nfd(text);
     std::uint32_t thousandths = 0;
     char32_t letter = 0;
@@ -113,15 +135,20 @@ layout::TextStyle line_style(const Line& line) {
     return layout::count_bold_lines(alone);
 }
 
+layout::Typeface line_typeface(const Line& line) {
+    return has_flag(line, flag::sans) ? layout::Typeface::Sans : layout::Typeface::Serif;
+}
+
 float line_width_in_ems(const Line& line) {
     const std::string_view text = trim(line.text);
     const Line* const lines[] = {&line};
     const std::vector<layout::TextRun> runs = layout::build_paragraph_runs(lines, text.size());
-    if (runs.empty()) return text_width_in_ems(text, line_style(line));
+    const layout::Typeface typeface = line_typeface(line);
+    if (runs.empty()) return text_width_in_ems(text, line_style(line), typeface);
     float width = 0;
     std::size_t start = 0;
     for (const layout::TextRun& run : runs) {
-        width += text_width_in_ems(text.substr(start, run.end - start), {run.bold, run.italic});
+        width += text_width_in_ems(text.substr(start, run.end - start), {run.bold, run.italic}, typeface);
         start = run.end;
     }
     return width;

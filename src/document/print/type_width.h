@@ -6,12 +6,14 @@
 #include "layout/paragraphs/text_runs.h"
 #include "store/records.h"
 
-// How wide Times New Roman sets a text, in ems: points at a size of one point.
+// How wide Times New Roman sets a text, or Arial one without serifs, in ems: points at a size of one
+// point.
 namespace lumora::document {
 
 inline constexpr float blank_width_in_ems = 0.25f;
 
-[[nodiscard]] float text_width_in_ems(std::string_view text, layout::TextStyle style = {});
+[[nodiscard]] float text_width_in_ems(std::string_view text, layout::TextStyle style = {},
+                                      layout::Typeface typeface = layout::Typeface::Serif);
 
 // What a single line takes, in twips, for a size in half-points.
 [[nodiscard]] constexpr float single_line_height(std::uint64_t size) {
@@ -20,6 +22,8 @@ inline constexpr float blank_width_in_ems = 0.25f;
 
 // That of a whole line; single words may stand out of it.
 [[nodiscard]] layout::TextStyle line_style(const Line& line);
+
+[[nodiscard]] layout::Typeface line_typeface(const Line& line);
 
 // With the bold and italic words that the line has on paper.
 [[nodiscard]] float line_width_in_ems(const Line& line);

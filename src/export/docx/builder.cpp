@@ -78,8 +78,8 @@ std::vector<std::uint32_t> column_widths(const layout::TwoColumnBlock& block, st
         for (const layout::ParagraphBlock& p : block.columns[i].paragraphs) {
             if (p.line_count != 1 || block.kind == layout::TwoColumnKind::SideBySide) continue;
             const bool bold = p.bold || std::ranges::any_of(p.runs, &layout::TextRun::bold);
-            const float width = text_width_in_ems(p.text) * slack * (bold ? bold_is_wider : 1) *
-                                static_cast<float>(p.font_size) * 10;
+            const float width = text_width_in_ems(p.text, {}, p.typeface) * slack *
+                                (bold ? bold_is_wider : 1) * static_cast<float>(p.font_size) * 10;
             least[i] = std::max(least[i], to_integer<std::uint32_t>(width) + 2 * column_padding(block));
         }
     }
@@ -501,7 +501,9 @@ class BodyBuilder {
 Result<Document> build_docx_document(std::vector<Page> pages, std::span<const PageGeometry> geometry,
                                      const PageImages& images, const PageProgress& progress) {
     document::JoinedDocument joined = document::join_pages(std::move(pages), geometry, images.has_stored);
+    const bool sans = joined.typeface == layout::Typeface::Sans;
     Document document = TRY(BodyBuilder(std::move(joined.pages), images).build(progress));
+    if (sans) document.font = "Arial";
     set_running_text(document, joined.running);
     set_footnotes(document, joined.footnotes);
     return document;

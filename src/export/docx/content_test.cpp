@@ -11,6 +11,7 @@
 #include "export/docx/typeset/numbering.h"
 #include "export/docx/typeset/paragraph.h"
 #include "postprocess/word_records.h"
+#include "store/line_flags.h"
 
 // Pages to documents: the parts that decide what a reader sees.
 namespace lumora::docx {
@@ -341,6 +342,21 @@ TEST(DocxDocument, TakesSizesFromTheWidthOfThePrint) {
     };
     EXPECT_EQ(size_at(0), 28u);
     EXPECT_EQ(size_at(document.body.size() - 1), 22u);
+}
+
+TEST(DocxDocument, SetsATypeWithoutSerifsInItsOwnWidths) {
+    const char* const text = "Quyết định này có hiệu lực kể từ ngày ký";
+    std::vector<Line> lines;
+    for (int i = 0; i < 5; ++i) {
+        const float width = text_width_in_ems(text, {}, layout::Typeface::Sans) * 12 * 300 / 72;
+        const float y = 500 + 200.0f * static_cast<float>(i);
+        lines.push_back(line_at(text, {300, y, 300 + width, y + 50}));
+        add_flag(lines.back(), flag::sans);
+    }
+    remove_flag(lines.front(), flag::sans);  // a document has one type, that of most lines
+    const Document document = build_docx_document({page_with(0, lines)}, {}, {}).value();
+    EXPECT_EQ(document.font, "Arial");
+    EXPECT_EQ(std::get<Paragraph>(document.body.at(0)).runs.at(0).style.size, 24u);
 }
 
 TEST(DocxDocument, BreaksLinesWhereThePaperDoes) {

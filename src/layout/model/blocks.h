@@ -30,6 +30,8 @@ struct TextStyle {
     bool operator==(const TextStyle&) const = default;
 };
 
+enum class Typeface : std::uint8_t { Serif, Sans };
+
 enum class Alignment : std::uint8_t { Left, Center, Right, Justify };
 
 using wording::ListKind;
@@ -72,6 +74,7 @@ struct ParagraphBlock {
     bool bold = false;
     bool italic = false;
     bool keep_with_next = false;
+    Typeface typeface = Typeface::Serif;  // the same in the whole document
     Alignment alignment = Alignment::Left;
     ListKind list_kind = ListKind::None;  // None exactly when it is no list item
 };

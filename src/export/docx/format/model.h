@@ -206,6 +206,7 @@ struct Note {
 };
 
 struct Document {
+    std::string font = "Times New Roman";
     std::vector<std::variant<Paragraph, Table>> body;
     Section section;  // of what follows the last section end in the body
     std::vector<ListKind> list_kinds;

@@ -16,18 +16,17 @@ constexpr std::string_view relation_types =
     "http://schemas.openxmlformats.org/officeDocument/2006/relationships/";
 constexpr std::string_view part_types = "application/vnd.openxmlformats-officedocument.wordprocessingml.";
 
-void write_fonts(XmlWriter& xml) {
+void write_fonts(XmlWriter& xml, const std::string& font) {
     xml.open("w:rFonts");
-    for (const char* slot : {"w:ascii", "w:hAnsi", "w:eastAsia", "w:cs"})
-        xml.attribute(slot, "Times New Roman");
+    for (const char* slot : {"w:ascii", "w:hAnsi", "w:eastAsia", "w:cs"}) xml.attribute(slot, font);
     xml.close();
 }
 
-std::string styles_xml() {
+std::string styles_xml(const std::string& font) {
     XmlWriter xml;
     xml.open("w:styles").attribute("xmlns:w", word_namespace);
     xml.open("w:docDefaults").open("w:rPrDefault").open("w:rPr");
-    write_fonts(xml);
+    write_fonts(xml, font);
     xml.open("w:lang").attribute("w:val", "vi-VN").attribute("w:eastAsia", "en-US").close();
     xml.close().close();
     xml.open("w:pPrDefault").open("w:pPr").flag("w:widowControl").close().close().close();
@@ -37,7 +36,7 @@ std::string styles_xml() {
         .attribute("w:default", 1)
         .attribute("w:styleId", "Normal");
     xml.value("w:name", "Normal").flag("w:qFormat").open("w:rPr");
-    write_fonts(xml);
+    write_fonts(xml, font);
     xml.close().close();
 
     // Direct formatting gives headings their look; the styles make them known as such.
@@ -266,7 +265,7 @@ Result<> write_package(const Document& document, const std::filesystem::path& pa
         {"_rels/.rels", package_relations.take()},
         {"word/document.xml", document_xml(document)},
         {"word/_rels/document.xml.rels", relations.take()},
-        {"word/styles.xml", styles_xml()},
+        {"word/styles.xml", styles_xml(document.font)},
         {"word/numbering.xml", numbering_xml(document)},
         {"word/settings.xml", settings_xml(document)},
     };

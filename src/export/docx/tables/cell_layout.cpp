@@ -41,7 +41,7 @@ CellLayout::CellLayout(const Box& cell, std::vector<Line> lines) : cell_(cell), 
             rows_.push_back({box,
                              std::string(trim(line.text)),
                              line_width_in_ems(line),
-                             text_width_in_ems(first_part(line.text), line_style(line)),
+                             text_width_in_ems(first_part(line.text), line_style(line), line_typeface(line)),
                              {{0, box.x0 - cell_.x0}}});
             row_center = box.center().y;
         } else {

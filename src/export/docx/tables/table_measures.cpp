@@ -27,7 +27,8 @@ struct ColumnSamples {
             layout::TextStyle style = line_style(line);
             style.bold |= head;
             for (const std::string_view word : split_words(line.text))
-                longest_word = std::max(longest_word, text_width_in_ems(word, style) * em);
+                longest_word =
+                    std::max(longest_word, text_width_in_ems(word, style, line_typeface(line)) * em);
         }
     }
 };

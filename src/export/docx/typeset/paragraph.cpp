@@ -99,7 +99,8 @@ void append_text_with_tabs(Paragraph& paragraph, const layout::ParagraphBlock& b
         at = end;
     };
     const auto width_of = [&](std::size_t begin, std::size_t end) {
-        return text_width_in_ems(text.substr(begin, end - begin), {style.bold, style.italic}) *
+        return text_width_in_ems(text.substr(begin, end - begin), {style.bold, style.italic},
+                                 block.typeface) *
                static_cast<float>(style.size) * 10;
     };
     float x = static_cast<float>(block.left_indent + block.first_line_indent) -

@@ -1,0 +1,110 @@
+#include "preprocess/typeface.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <opencv2/imgproc.hpp>
+#include <optional>
+#include <vector>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "preprocess/opencv_view.h"
+#include "store/line_flags.h"
+
+namespace lumora::preprocess {
+namespace {
+
+// How long the stretches of ink in the rows of a picture are.
+std::vector<float> stretches(const cv::Mat& ink) {
+    constexpr int shortest = 2, longest = 19;
+    std::vector<float> lengths;
+    for (int y = 0; y < ink.rows; ++y) {
+        const auto* const row = ink.ptr<uchar>(y);
+        for (int x = 0, length = 0; x <= ink.cols; ++x) {
+            if (x < ink.cols && row[x]) {
+                ++length;
+                continue;
+            }
+            if (length >= shortest && length <= longest) lengths.push_back(static_cast<float>(length));
+            length = 0;
+        }
+    }
+    std::ranges::sort(lengths);
+    return lengths;
+}
+
+float mean(std::span<const float> values) {
+    return std::accumulate(values.begin(), values.end(), 0.0f) / static_cast<float>(values.size());
+}
+
+// The thin strokes of a line against its stems: serifs and the joints of letters are thin, and a type
+// without serifs has one width for all strokes.
+std::optional<float> evenness(const RgbImage& image, const Box& box) {
+    constexpr int height = 80, most_width = 1600;
+    constexpr std::size_t fewest = 50;
+    PixelRect rect = pixels_of(box, image.width(), image.height());
+    if (rect.height < 14 || rect.width < 100) return std::nullopt;
+    const double scale = double{height} / static_cast<double>(rect.height);
+    const int width = std::min(static_cast<int>(rect.width), static_cast<int>(most_width / scale));
+    cv::Mat ink;
+    cv::cvtColor(mat_view(image)(cv::Rect(rect.x, rect.y, width, rect.height)), ink, cv::COLOR_RGB2GRAY);
+    cv::resize(ink, ink, {}, scale, scale, cv::INTER_CUBIC);
+    std::vector<uchar> levels(ink.begin<uchar>(), ink.end<uchar>());
+    const auto level = [&](std::size_t percent) {
+        const auto at = levels.begin() + static_cast<std::ptrdiff_t>((levels.size() - 1) * percent / 100);
+        std::ranges::nth_element(levels, at);
+        return int{*at};
+    };
+    cv::threshold(ink, ink, (level(95) + level(1)) / 2.0, 255, cv::THRESH_BINARY_INV);
+    const std::vector<float> stems = stretches(ink);
+    const std::vector<float> strokes = stretches(ink.t());
+    if (stems.size() < fewest || strokes.size() < fewest) return std::nullopt;
+    const std::size_t share = stems.size() * 3 / 10;
+    return mean(std::span(strokes).first(strokes.size() * 2 / 5)) /
+           mean(std::span(stems).subspan(share, stems.size() - 2 * share));
+}
+
+// Of a typewriter: long lines are as wide as they have letters.
+bool has_one_width(std::span<const Line* const> lines) {
+    constexpr std::size_t long_line = 40, fewest = 4;
+    constexpr float slack = 0.006f;
+    std::vector<float> widths;
+    for (const Line* line : lines)
+        if (const std::size_t letters = count_characters(line->text); letters >= long_line)
+            widths.push_back(polygon_box(line->polygon).width() / static_cast<float>(letters));
+    if (widths.size() < fewest) return false;
+    const float usual = percentile(widths, 0.5);
+    const auto alike =
+        std::ranges::count_if(widths, [&](float width) { return std::abs(width - usual) <= slack * usual; });
+    return 4 * alike >= 3 * std::ssize(widths);
+}
+
+bool tells_typeface(const Line& line) {
+    constexpr std::size_t fewest_letters = 12;
+    const std::size_t letters = count_letters(line.text);
+    return line.score >= 0.9f && letters >= fewest_letters && 5 * letters >= 3 * count_characters(line.text);
+}
+
+}  // namespace
+
+void tag_sans_lines(const RgbImage& image, std::span<Line> lines) {
+    constexpr std::size_t fewest = 6, most = 16;
+    constexpr float surely_sans = 0.57f, may_be_sans = 0.53f;
+    std::vector<const Line*> telling;
+    for (const Line& line : lines)
+        if (tells_typeface(line)) telling.push_back(&line);
+    std::vector<float> found;
+    const std::size_t count = std::min(telling.size(), most);
+    for (std::size_t i = 0; i < count; ++i) {
+        if (const auto own = evenness(image, polygon_box(telling[i * telling.size() / count]->polygon)))
+            found.push_back(*own);
+    }
+    if (found.size() < fewest) return;
+    const auto sans = std::ranges::count_if(found, [&](float own) { return own >= may_be_sans; });
+    if (percentile(found, 0.5) < surely_sans || 4 * sans < 3 * std::ssize(found)) return;
+    if (has_one_width(telling)) return;
+    for (Line& line : lines) add_flag(line, flag::sans);
+}
+
+}  // namespace lumora::preprocess
