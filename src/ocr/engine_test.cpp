@@ -8,6 +8,7 @@
 #include "postprocess/word_records.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/transform.h"
+#include "store/image_file.h"
 
 namespace lumora {
 namespace {
@@ -266,6 +267,18 @@ TEST(OneOcrEngine, ReadsAPagePhotographedAtAnAngle) {
         EXPECT_NEAR(lines->back().polygon[3].x, start[0].x, 15);
         EXPECT_NEAR(lines->back().polygon[3].y, start[0].y, 15);
     }
+}
+
+// Seal and signature are as black as the print that they run through.
+TEST(OneOcrEngine, ReadsASignersNameUnderASealOnAPhotocopy) {
+    RgbImage copy = load_image_with_limits(EXAMPLE_SCAN).value();
+    cv::Mat pixels = preprocess::mat_view(copy), grey;
+    cv::cvtColor(pixels, grey, cv::COLOR_RGB2GRAY);
+    grey.convertTo(grey, -1, 1.8, -70);
+    cv::cvtColor(grey, pixels, cv::COLOR_GRAY2RGB);
+    const Texts lines = read(copy);
+    ASSERT_FALSE(lines.empty());
+    EXPECT_TRUE(lines.back().ends_with("Trần Hữu Khoan")) << lines.back();
 }
 
 TEST(OneOcrEngine, FindsNoTextInAPhotograph) {

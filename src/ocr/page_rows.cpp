@@ -242,7 +242,7 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture) {
     const int letter = page.letter = cell ? cell_letter_height(pieces) : usual_height(pieces);
     const auto dark_areas = invert_dark_areas(page.grey, letter, page.paper);
     if (!dark_areas.empty()) ink = find_ink(page.grey);
-    lift_strokes(page.grey, ink, letter, page.paper);
+    page.strokes = TRY(lift_strokes(page.grey, ink, letter, page.paper));
     const Rules rules = erase_rules(page.grey, ink, letter, page.paper);
     std::vector<Blob> upright = rules.upright;
     page.blobs = find_blobs(ink);

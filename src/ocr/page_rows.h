@@ -26,7 +26,8 @@ struct Gap {
 struct Page {
     GrayImage grey;
     GrayImage ink;
-    GrayImage paint;  // see CleanPage; as large as the given picture, like `back` leads to
+    GrayImage paint;    // see CleanPage; as large as the given picture, like `back` leads to
+    GrayImage strokes;  // 255 where a pen or a black seal was taken off; empty where none was
     std::vector<Blob> blobs;
     std::vector<Row> rows;
     Rules rules;      // that were erased

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
-#include <numbers>
+#include <opencv2/imgproc.hpp>
 #include <vector>
 
 #include "ocr/ink.h"
+#include "ocr/print_finder.h"
+#include "preprocess/opencv_view.h"
 
 namespace lumora::ocr {
 namespace {
@@ -94,106 +95,17 @@ std::vector<std::uint8_t> find_long_strokes(const Piece& piece, int reach) {
     return found;
 }
 
-// How far the ink reaches through each pixel, along its row or its column, whichever is less.
-std::vector<int> measure_thickness(const Piece& piece) {
-    std::vector<int> thickness(piece.ink.size());
-    const auto measure = [&](int lines, int length, auto&& at, auto&& take) {
-        for (int line = 0; line < lines; ++line)
-            for (int i = 0; i < length; ++i) {
-                if (!piece.ink[at(line, i)]) continue;
-                const int first = i;
-                while (i < length && piece.ink[at(line, i)]) ++i;
-                for (int k = first; k < i; ++k) take(thickness[at(line, k)], i - first);
-            }
-    };
-    const std::size_t w = piece.width;
-    measure(
-        piece.height, piece.width, [&](int line, int i) { return line * w + i; },
-        [](int& value, int run) { value = run; });
-    measure(
-        piece.width, piece.height, [&](int line, int i) { return i * w + line; },
-        [](int& value, int run) { value = std::min(value, run); });
-    return thickness;
-}
-
-// Takes off `strokes` what is thicker than they are: there they cross a letter. True where most of them are
-// straight and level or upright: those are rules.
-bool leave_letters(const Piece& piece, std::vector<std::uint8_t>& strokes, int letter) {
-    const std::vector<int> thickness = measure_thickness(piece);
-    std::vector<int> own;
-    for (std::size_t i = 0; i < strokes.size(); ++i)
-        if (strokes[i]) own.push_back(thickness[i]);
-    if (own.empty()) return true;
-    std::ranges::nth_element(own, own.begin() + std::ssize(own) / 2);
-    const int usual = own[own.size() / 2];
-    std::size_t straight = 0;
-    for (int y = 0; y < piece.height; ++y)
-        for (int x = 0; x < piece.width; ++x) {
-            const int first = x;
-            while (x < piece.width && piece.ink[std::size_t(y) * piece.width + x]) ++x;
-            if (x - first > 4 * letter) straight += x - first;
-        }
-    for (int x = 0; x < piece.width; ++x)
-        for (int y = 0; y < piece.height; ++y) {
-            const int first = y;
-            while (y < piece.height && piece.ink[std::size_t(y) * piece.width + x]) ++y;
-            if (y - first > 4 * letter) straight += y - first;
-        }
-    for (std::size_t i = 0; i < strokes.size(); ++i)
-        if (5 * thickness[i] > 8 * usual) strokes[i] = 0;
-    return 3 * straight > own.size();
-}
-
-// Tells which pieces are letters: those that stand side by side, or that a word of the page runs into.
-class Words {
-  public:
-    Words(const std::vector<Blob>& pieces, const std::vector<Blob>& page, int letter)
-        : pieces_(pieces), page_(page), letter_(letter) {}
-
-    [[nodiscard]] bool hold(const Blob& piece) const {
-        if (piece.height() * 10 < 9 * letter_) return false;
-        return in_word(piece, pieces_) || std::ranges::any_of(page_, [&](const Blob& b) {
-                   const int shared = std::min(piece.bottom, b.bottom) - std::max(piece.top, b.top);
-                   return is_letter(b) && shared * 10 > 8 * b.height() && apart(piece, b) >= 0 &&
-                          apart(piece, b) * 2 < letter_ && in_word(b, page_);
-               });
-    }
-
-    // Whether the piece lies in the row of a word: what is left of a letter there must not be lost.
-    [[nodiscard]] bool pass(const Blob& piece) const {
-        const auto level = [&](const Blob& b, const std::vector<Blob>& blobs) {
-            const int shared = std::min(piece.bottom, b.bottom) - std::max(piece.top, b.top);
-            return is_letter(b) && shared * 2 > b.height() && apart(piece, b) >= 0 &&
-                   apart(piece, b) < 4 * letter_ && in_word(b, blobs);
-        };
-        return std::ranges::any_of(pieces_, [&](const Blob& b) { return level(b, pieces_); }) ||
-               std::ranges::any_of(page_, [&](const Blob& b) { return level(b, page_); });
-    }
-
-  private:
-    [[nodiscard]] bool is_letter(const Blob& b) const {
-        return b.height() * 10 > 9 * letter_ && b.height() * 10 < 24 * letter_ &&
-               b.width() * 10 > 3 * letter_ && b.width() < 3 * letter_;
-    }
-    static int apart(const Blob& a, const Blob& b) { return std::max(a.left - b.right, b.left - a.right); }
-
-    [[nodiscard]] bool in_word(const Blob& a, const std::vector<Blob>& blobs) const {
-        return is_letter(a) && std::ranges::any_of(blobs, [&](const Blob& b) {
-                   return is_letter(b) && std::abs(a.bottom - b.bottom) * 5 < letter_ &&
-                          std::abs(a.height() - b.height()) * 4 < letter_ && apart(a, b) >= 0 &&
-                          apart(a, b) < letter_;
-               });
-    }
-
-    const std::vector<Blob>& pieces_;
-    const std::vector<Blob>& page_;
-    int letter_;
-};
-
-void take_off(GrayImage& ink, const Piece& piece) {
-    for (int y = 0; y < piece.height; ++y)
-        for (int x = 0; x < piece.width; ++x)
-            if (piece.ink[std::size_t(y) * piece.width + x]) ink.row(y + piece.top)[x + piece.left] = 0;
+// Drawn rules are long too, but straight and level or upright, give or take a pixel.
+cv::Mat find_rules(const cv::Mat& ink, int letter) {
+    const int length = 8 * letter;
+    cv::Mat level, upright;
+    cv::dilate(ink, level, cv::Mat::ones(3, 1, CV_8U));
+    cv::morphologyEx(level, level, cv::MORPH_OPEN, cv::Mat::ones(1, length, CV_8U));
+    cv::dilate(ink, upright, cv::Mat::ones(1, 3, CV_8U));
+    cv::morphologyEx(upright, upright, cv::MORPH_OPEN, cv::Mat::ones(length, 1, CV_8U));
+    cv::Mat rules = level | upright;
+    cv::dilate(rules, rules, cv::Mat::ones(3, 3, CV_8U));
+    return rules;
 }
 
 // A large letter of a title has others beside it.
@@ -205,124 +117,146 @@ bool is_title(const Blob& blob, const std::vector<Blob>& page) {
     });
 }
 
-// Of a seal; radius 0: none.
-struct Ring {
-    double x = 0, y = 0, radius = 0;
-    [[nodiscard]] bool holds(const Blob& b) const {
-        return std::hypot((b.left + b.right) / 2.0 - x, (b.top + b.bottom) / 2.0 - y) < radius;
+bool may_hold_strokes(const Blob& blob, int letter) {
+    const int w = blob.width(), h = blob.height();
+    return std::min(w, h) * 2 >= 3 * letter && std::max(w, h) >= 4 * letter && std::max(w, h) < 45 * letter &&
+           std::int64_t{blob.area} * 2 < std::int64_t{w} * h;
+}
+
+// Where long strokes run that are no rules.
+cv::Rect find_strokes(const GrayImage& ink, const Blob& blob, int letter) {
+    Piece piece(ink, blob);
+    std::vector<std::uint8_t> strokes = find_long_strokes(piece, letter * 8 / 5);
+    cv::Mat found(piece.height, piece.width, CV_8U, strokes.data()), labels, stats, centres;
+    const int least = 6 * letter;  // pixels
+    if (cv::countNonZero(found) < least) return {};
+    const cv::Mat rules = find_rules(cv::Mat(piece.height, piece.width, CV_8U, piece.ink.data()), letter);
+    const bool ruled = cv::countNonZero(rules) > 0;
+    found.setTo(0, rules);
+    const int count = cv::connectedComponentsWithStats(found, labels, stats, centres);
+    cv::Rect area;
+    int pixels = 0;
+    for (int i = 1; i < count; ++i) {
+        const int* s = stats.ptr<int>(i);
+        const cv::Rect part(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH],
+                            s[cv::CC_STAT_HEIGHT]);
+        if (std::max(part.width, part.height) < letter) continue;
+        area |= part;
+        pixels += s[cv::CC_STAT_AREA];
     }
+    if (pixels < least) return {};
+    return ruled ? area + cv::Point(piece.left, piece.top)
+                 : cv::Rect(blob.left, blob.top, blob.width(), blob.height());
+}
+
+// Strokes that cross each other are looked at together.
+void join_overlapping(std::vector<cv::Rect>& areas) {
+    for (std::size_t i = 0; i < areas.size(); ++i)
+        for (std::size_t k = i + 1; k < areas.size(); ++k)
+            if ((areas[i] & areas[k]).area() > 0) {
+                areas[i] |= areas[k];
+                areas.erase(areas.begin() + static_cast<std::ptrdiff_t>(k));
+                i = static_cast<std::size_t>(-1);
+                break;
+            }
+}
+
+// The ink of one area that is no print.
+class StrokeInk {
+  public:
+    StrokeInk(const GrayImage& ink, const GrayImage& print, const cv::Rect& area, int letter)
+        : ink_(ink), print_(print), area_(area), letter_(letter) {}
+
+    // Pieces of usual size go or stay as a whole.
+    [[nodiscard]] cv::Mat choose(const std::vector<Blob>& blobs) const {
+        constexpr int more_likely = 128;
+        cv::Mat chosen = cv::Mat::zeros(area_.size(), CV_8U);
+        for (const Blob& blob : blobs) {
+            const cv::Rect box(blob.left, blob.top, blob.width(), blob.height());
+            if ((box & area_).empty()) continue;
+            const bool large = std::min(box.width, box.height) * 2 >= 3 * letter_;
+            if (!large && (box & area_) != box) continue;
+            const Piece piece(ink_, blob);
+            if (!large && is_print(piece, blob)) continue;
+            for_ink(piece, [&](cv::Point at, int chance) {
+                if (!large || chance < more_likely) chosen.at<uchar>(at) = 255;
+            });
+        }
+        return chosen;
+    }
+
+  private:
+    template <typename Act>
+    void for_ink(const Piece& piece, Act act) const {
+        for (int y = 0; y < piece.height; ++y)
+            for (int x = 0; x < piece.width; ++x)
+                if (const cv::Point at(x + piece.left - area_.x, y + piece.top - area_.y);
+                    piece.ink[std::size_t(y) * piece.width + x] && cv::Rect({}, area_.size()).contains(at))
+                    act(at, print_.row(at.y)[at.x]);
+    }
+
+    [[nodiscard]] bool is_print(const Piece& piece, const Blob& blob) const {
+        constexpr int surely_none = 90;
+        std::int64_t sum = 0;
+        for_ink(piece, [&](cv::Point, int chance) { sum += chance; });
+        return sum > std::int64_t{blob.area} * surely_none || is_mark(blob);
+    }
+
+    // Dots and tones alone say little: they belong to the letter above or below them.
+    [[nodiscard]] bool is_mark(const Blob& blob) const {
+        constexpr int likely = 150;
+        if (std::max(blob.width(), blob.height()) * 4 > 3 * letter_) return false;
+        const cv::Rect column = cv::Rect(blob.left - area_.x, blob.top - letter_ * 2 / 3 - area_.y,
+                                         blob.width(), blob.height() + letter_ * 4 / 3) &
+                                cv::Rect({}, area_.size());
+        const cv::Rect own(blob.left - area_.x, blob.top - area_.y, blob.width(), blob.height());
+        int sum = 0, count = 0;
+        for (int y = column.y; y < column.br().y; ++y)
+            for (int x = column.x; x < column.br().x; ++x)
+                if (!own.contains({x, y}) && ink_.row(y + area_.y)[x + area_.x])
+                    sum += print_.row(y)[x], ++count;
+        return count > 0 && sum > likely * count;
+    }
+
+    const GrayImage& ink_;
+    const GrayImage& print_;
+    const cv::Rect& area_;
+    int letter_;
 };
-
-// The circle through three points.
-Ring circle_through(const Pixel& a, const Pixel& b, const Pixel& c) {
-    const double bx = b.x - a.x, by = b.y - a.y, cx = c.x - a.x, cy = c.y - a.y;
-    const double cross = 2 * (bx * cy - by * cx);
-    if (std::abs(cross) < 1) return {};
-    const double bb = bx * bx + by * by, cc = cx * cx + cy * cy;
-    const double x = (cy * bb - by * cc) / cross, y = (bx * cc - cx * bb) / cross;
-    return {a.x + x, a.y + y, std::hypot(x, y)};
-}
-
-Ring find_ring(const std::vector<Pixel>& strokes, int letter) {
-    constexpr std::size_t samples = 600;
-    constexpr int trials = 400, sectors = 36, least_sectors = 28;
-    std::vector<Pixel> points;
-    for (std::size_t i = 0; i < strokes.size(); i += std::max<std::size_t>(1, strokes.size() / samples))
-        points.push_back(strokes[i]);
-    if (points.size() < 100) return {};
-    std::uint32_t random = 1;
-    const auto any = [&] {
-        random = random * 1664525 + 1013904223;
-        return points[(random >> 8) % points.size()];
-    };
-    Ring best;
-    int most = least_sectors - 1;
-    for (int trial = 0; trial < trials; ++trial) {
-        const Ring ring = circle_through(any(), any(), any());
-        if (ring.radius < 3 * letter || ring.radius > 14 * letter) continue;
-        std::array<bool, sectors> seen{};
-        for (const Pixel& p : points)
-            if (std::abs(std::hypot(p.x - ring.x, p.y - ring.y) - ring.radius) < 0.15 * letter)
-                seen[static_cast<std::size_t>((std::atan2(p.y - ring.y, p.x - ring.x) + std::numbers::pi) *
-                                              (sectors - 1) / (2 * std::numbers::pi))] = true;
-        const int count = static_cast<int>(std::ranges::count(seen, true));
-        if (count > most || (count == most && ring.radius > best.radius)) most = count, best = ring;
-    }
-    return best;
-}
-
-// Takes off what stands inside a seal, but not the words that run into it.
-void erase_seal(const Ring& ring, GrayImage& grey, GrayImage& ink, int letter, int paper) {
-    std::vector<Blob> inside, words;
-    for (const Blob& b : find_blobs(ink)) {
-        const bool may_be_letter = b.height() * 10 > 9 * letter && b.height() * 10 < 24 * letter;
-        if (ring.holds(b))
-            inside.push_back(b);
-        else if (may_be_letter && std::abs((b.left + b.right) / 2.0 - ring.x) < 2 * ring.radius)
-            words.push_back(b);
-    }
-    for (bool more = true; more;) {  // letter by letter from the ring inwards
-        more = false;
-        std::erase_if(inside, [&](const Blob& b) {
-            const bool runs_in =
-                b.height() * 10 > 9 * letter && std::ranges::any_of(words, [&](const Blob& w) {
-                    const int away = std::max(w.left - b.right, b.left - w.right);
-                    return std::min(std::abs(w.bottom - b.bottom), std::abs(w.top - b.top)) * 4 < letter &&
-                           away * 10 < 13 * letter;
-                });
-            if (runs_in) words.push_back(b), more = true;
-            return runs_in;
-        });
-    }
-    for (const Blob& b : inside) {
-        const bool mark = std::ranges::any_of(words, [&](const Blob& w) {
-            return b.left < w.right && w.left < b.right && b.top < w.bottom + letter / 2 &&
-                   w.top < b.bottom + letter;
-        });
-        if (!mark) erase(grey, ink, b, paper);
-    }
-}
 
 }  // namespace
 
-void lift_strokes(GrayImage& grey, GrayImage& ink, int letter, int paper) {
+Result<GrayImage> lift_strokes(GrayImage& grey, GrayImage& ink, int letter, int paper) {
     const std::vector<Blob> blobs = find_blobs(ink);
-    std::vector<Ring> rings;
-    for (const Blob& blob : blobs) {
-        const int w = blob.width(), h = blob.height();
-        if (std::min(w, h) < 2 * letter || std::max(w, h) < 4 * letter || std::max(w, h) > 45 * letter ||
-            std::int64_t{blob.area} * 3 > std::int64_t{w} * h || is_title(blob, blobs))
-            continue;
-        const Piece piece(ink, blob);
-        std::vector<std::uint8_t> strokes = find_long_strokes(piece, letter * 8 / 5);
-        if (leave_letters(piece, strokes, letter)) continue;
-        GrayImage rest = *GrayImage::create(piece.width, piece.height);
-        std::vector<Pixel> lifted;
-        for (int y = 0; y < piece.height; ++y)
-            for (int x = 0; x < piece.width; ++x) {
-                const std::size_t i = std::size_t(y) * piece.width + x;
-                rest.row(y)[x] = piece.ink[i] && !strokes[i];
-                if (strokes[i]) lifted.push_back({x + piece.left, y + piece.top});
-            }
-        std::vector<Blob> pieces = find_blobs(rest);
-        for (Blob& b : pieces) {
-            b.left += piece.left, b.right += piece.left, b.seed += piece.left;
-            b.top += piece.top, b.bottom += piece.top;
-        }
-        const Ring ring = find_ring(lifted, letter);
-        const Words words(pieces, blobs, letter);
-        const auto is_scrap = [&](const Blob& b) {
-            return b.height() * 2 > letter && !words.hold(b) && !words.pass(b);
-        };
-        if (ring.radius > 0)
-            rings.push_back(ring);
-        else if (std::ranges::none_of(pieces, [&](const Blob& b) { return words.hold(b); }))
-            continue;
-        for (const Pixel& p : lifted) ink.row(p.y)[p.x] = 0;
-        for (const Blob& b : pieces)
-            if (is_scrap(b)) take_off(ink, Piece(ink, b));
+    std::vector<cv::Rect> areas;
+    for (const Blob& blob : blobs)
+        if (may_hold_strokes(blob, letter) && !is_title(blob, blobs))
+            if (const cv::Rect strokes = find_strokes(ink, blob, letter); !strokes.empty())
+                areas.push_back(strokes);
+    if (areas.empty()) return {};
+    join_overlapping(areas);
+    const auto finder = TRY(PrintFinder::shared());
+    GrayImage lifted = TRY(GrayImage::create(ink.width(), ink.height()));
+    cv::Mat all_ink = preprocess::mat_view(ink), all_grey = preprocess::mat_view(grey);
+    cv::Mat all_lifted = preprocess::mat_view(lifted);
+    all_lifted.setTo(0);
+    for (const cv::Rect& strokes : areas) {
+        const int margin = 2 * letter;  // the letters that they cut are seen whole
+        const cv::Rect area = cv::Rect(strokes.x - margin, strokes.y - margin, strokes.width + 2 * margin,
+                                       strokes.height + 2 * margin) &
+                              cv::Rect({}, all_ink.size());
+        const GrayImage print =
+            TRY(finder->find(grey, {area.x, area.y, area.width, area.height}, letter, paper));
+        const cv::Mat chosen = StrokeInk(ink, print, area, letter).choose(blobs);
+        all_lifted(area) |= chosen;
+        all_ink(area).setTo(0, chosen);
+        // Their blurred rim goes too, but not that of print.
+        cv::Mat rim, kept;
+        cv::dilate(chosen, rim, cv::Mat::ones(5, 5, CV_8U));
+        cv::dilate(all_ink(area), kept, cv::Mat::ones(3, 3, CV_8U));
+        all_grey(area).setTo(paper, rim & ~kept);
     }
-    for (const Ring& ring : rings) erase_seal(ring, grey, ink, letter, paper);
+    return lifted;
 }
 
 }  // namespace lumora::ocr

@@ -15,5 +15,6 @@ lumora_model_\name\()_end:
     model layout, "pp-doclayout-s.onnx"
     model table, "slanet_plus.onnx"
     model lines, "line-reader-8bit.onnx"
+    model print, "print-finder.onnx"
 
     .section .note.GNU-stack, "", %progbits

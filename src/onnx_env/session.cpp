@@ -19,6 +19,7 @@ extern "C" {
 extern const char lumora_model_layout[], lumora_model_layout_end[];
 extern const char lumora_model_table[], lumora_model_table_end[];
 extern const char lumora_model_lines[], lumora_model_lines_end[];
+extern const char lumora_model_print[], lumora_model_print_end[];
 }
 
 namespace lumora {
@@ -40,6 +41,7 @@ const Model models[] = {
     {"pp-doclayout-s", lumora_model_layout, lumora_model_layout_end},
     {"slanet_plus", lumora_model_table, lumora_model_table_end},
     {"line-reader", lumora_model_lines, lumora_model_lines_end},
+    {"print-finder", lumora_model_print, lumora_model_print_end},
 };
 
 // The library would report its use to its makers, and leave a log in the temporary folder for each run.
