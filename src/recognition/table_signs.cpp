@@ -3,22 +3,28 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/text.h"
 #include "table/cells/cell_lines.h"
 
 namespace lumora::recognition {
 namespace {
 
-// How many texts stand in each row.
+// How many texts stand in each row. Lines of prose beside each other, as in a newspaper, are one.
 std::vector<std::size_t> count_texts(std::span<const Line> lines, float row_tolerance) {
+    constexpr std::size_t prose = 25;  // letters
     std::vector<std::size_t> rows;
     float row_y = 0;
+    bool is_prose = false;
     for (const Line& line : lines) {
         const float y = polygon_center(line.polygon).y;
-        if (rows.empty() || y - row_y > row_tolerance) {
+        const bool begins = rows.empty() || y - row_y > row_tolerance;
+        if (begins) {
             rows.push_back(0);
             row_y = y;
         }
-        ++rows.back();
+        const bool is_long = count_letters(line.text) >= prose;
+        if (begins || !is_prose || !is_long) ++rows.back();
+        is_prose = is_long && (begins || is_prose);
     }
     return rows;
 }

@@ -13,6 +13,7 @@ TEST(TableSigns, TellRunningTextFromWhatMayBeATable) {
         std::vector<std::vector<float>> rows;  // where the texts of each row begin
         bool ruled;
         TableSigns expected;
+        const char* text = "chữ";
     };
     const std::vector<float> one{20}, two{20, 220}, three{20, 150, 280};
     const Case cases[] = {
@@ -22,6 +23,7 @@ TEST(TableSigns, TellRunningTextFromWhatMayBeATable) {
         {"letterhead", {two, two, two, one, one}, false, TableSigns::Some},
         {"three columns below prose", {one, one, one, three, three}, false, TableSigns::Columns},
         {"names and offices", {two, two, two, two, one}, false, TableSigns::Columns},
+        {"newspaper", {two, two, two, two}, false, TableSigns::None, "Sách quá hạn được nhắc bằng tin nhắn"},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
@@ -29,7 +31,7 @@ TEST(TableSigns, TellRunningTextFromWhatMayBeATable) {
         for (std::size_t row = 0; row < c.rows.size(); ++row)
             for (const float x : c.rows[row]) {
                 const auto y = static_cast<float>(20 + 30 * row);
-                page.text("chữ", {x, y, x + 100, y + 20});
+                page.text(c.text, {x, y, x + 100, y + 20});
                 page.fill(static_cast<int>(x), static_cast<int>(y), static_cast<int>(x) + 2,
                           static_cast<int>(y) + 20, table::testing::black);
             }
