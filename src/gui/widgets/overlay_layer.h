@@ -70,7 +70,7 @@ class OverlayLayer {
     std::shared_ptr<const Page> page_;  // null unless the picture is the one that was recognised
     bool is_placed_ = false;            // it is known where the page lies on the picture
     QTransform to_picture_;             // from fractions of the page to pixels of the shown picture
-    double aspect_ = 0.7;
+    QSizeF paper_;                      // of the page in the written PDF, in points
     SlotPointer covered_slot_;
     std::vector<Cover> covers_;
     bool free_ = false;  // the drag does not snap to words

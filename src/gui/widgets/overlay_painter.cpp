@@ -11,16 +11,10 @@
 namespace lumora::gui {
 namespace {
 
-constexpr double a4_width = 595;
 constexpr double highlight_strength = 0.42;
 
-QSizeF size_in_points(double aspect) {
-    return aspect < 1 ? QSizeF(a4_width, a4_width / aspect) : QSizeF(a4_width * aspect, a4_width);
-}
-
 QTransform points_to_screen(const OverlayPainter::Sheet& sheet) {
-    const QSizeF size = size_in_points(sheet.aspect);
-    return QTransform::fromScale(1 / size.width(), 1 / size.height()) * sheet.to_screen;
+    return QTransform::fromScale(1 / sheet.size.width(), 1 / sheet.size.height()) * sheet.to_screen;
 }
 
 QRectF in_points(const NormRect& rect, const QSizeF& page) {
@@ -32,25 +26,44 @@ QColor color_of(RgbColor color) {
     return {color.r, color.g, color.b};
 }
 
-// In the letters of the PDF. Drawn ten times as large, since the toolkit rounds font sizes.
-void draw_text(QPainter& painter, const QRectF& area, int alignment, const std::string& text, float size,
-               RgbColor color, bool bold = false) {
-    QFont font("DejaVu Sans");
-    font.setPixelSize(static_cast<int>(std::lround(size * 10)));
-    font.setBold(bold);
-    painter.save();
-    painter.scale(0.1, 0.1);
-    painter.setFont(font);
-    painter.setPen(color_of(color));
-    painter.drawText(QRectF(area.topLeft() * 10, area.size() * 10), alignment | Qt::TextDontClip,
-                     to_qstring(text));
-    painter.restore();
+// A line in the letters of the PDF. Drawn ten times as large, since the toolkit rounds font sizes.
+class TextLine {
+  public:
+    TextLine(const std::string& text, float size, bool bold = false)
+        : text_(to_qstring(text)), font_("DejaVu Sans") {
+        font_.setPixelSize(static_cast<int>(std::lround(size * 10)));
+        font_.setBold(bold);
+    }
+    [[nodiscard]] double width() const { return QFontMetricsF(font_).horizontalAdvance(text_) / 10; }
+
+    // `start`: on the baseline.
+    void draw(QPainter& painter, QPointF start, RgbColor color) const {
+        painter.save();
+        painter.translate(start);
+        painter.scale(0.1, 0.1);
+        painter.setFont(font_);
+        painter.setPen(color_of(color));
+        painter.drawText(QPointF(), text_);
+        painter.restore();
+    }
+
+  private:
+    QString text_;
+    QFont font_;
+};
+
+void draw_date(QPainter& painter, const QRectF& box, const DateFrame& date) {
+    const float size = std::clamp(0.42f * static_cast<float>(box.height()), 7.0f, 18.0f);
+    const TextLine line(date.label, size);
+    line.draw(painter,
+              {box.left() + std::max(4.0, box.width() - line.width()) / 2, box.center().y() + 0.36 * size},
+              date.color);
 }
 
 }  // namespace
 
 void OverlayPainter::paint_marks(QPainter& painter, const Sheet& sheet, const std::vector<TextMark>& marks) {
-    const QSizeF page = size_in_points(sheet.aspect);
+    const QSizeF& page = sheet.size;
     painter.save();
     painter.setTransform(points_to_screen(sheet), true);
     for (const TextMark& mark : marks)
@@ -96,7 +109,7 @@ QImage OverlayPainter::picture_of(std::uint64_t document_id, const SignaturePlac
 
 void OverlayPainter::paint_signatures(QPainter& painter, const Sheet& sheet, std::uint64_t document_id,
                                       const std::vector<SignaturePlacement>& signatures) {
-    const QSizeF page = size_in_points(sheet.aspect);
+    const QSizeF& page = sheet.size;
     for (const SignaturePlacement& signature : signatures) {
         const QRectF place = in_points(signature.rect, page);
         const bool lies = signature.rotation % 2 == 1;
@@ -113,15 +126,14 @@ void OverlayPainter::paint_signatures(QPainter& painter, const Sheet& sheet, std
                                           pixels.toSize().expandedTo({24, 24}).boundedTo({4000, 4000})));
         const auto* stamp = std::get_if<VectorStampKind>(&signature.payload);
         if (const auto* date = stamp ? std::get_if<DateFrame>(stamp) : nullptr)
-            draw_text(painter, box, Qt::AlignCenter, date->label,
-                      std::clamp(0.42f * static_cast<float>(size.height()), 7.0f, 18.0f), date->color);
+            draw_date(painter, box, *date);
         painter.restore();
     }
 }
 
 void OverlayPainter::paint_decorations(QPainter& painter, const Sheet& sheet, const Arrangement& document,
                                        std::size_t index) {
-    const QSizeF page = size_in_points(sheet.aspect);
+    const QSizeF& page = sheet.size;
     painter.save();
     painter.setTransform(points_to_screen(sheet), true);
     const auto& watermark = document.watermark;
@@ -131,8 +143,9 @@ void OverlayPainter::paint_decorations(QPainter& painter, const Sheet& sheet, co
         painter.translate(page.width() / 2, page.height() / 2);
         painter.rotate(-watermark->angle_deg);
         painter.setOpacity(std::clamp(watermark->opacity, 0.05f, 1.0f));
-        draw_text(painter, {-1, -1, 2, 2}, Qt::AlignCenter, watermark->text,
-                  std::clamp(watermark->font_size, 10.0f, 140.0f), watermark->color, true);
+        const float size = std::clamp(watermark->font_size, 10.0f, 140.0f);
+        const TextLine line(watermark->text, size, true);
+        line.draw(painter, {-line.width() / 2, 0.35 * size}, watermark->color);
         painter.restore();
     }
     const auto& numbers = document.page_numbers;
@@ -141,14 +154,16 @@ void OverlayPainter::paint_decorations(QPainter& painter, const Sheet& sheet, co
     if (text) {
         using enum PageNumberPosition;
         const double margin = std::clamp(numbers->margin_pt, 8.0f, 72.0f);
-        const bool top = numbers->position == TopRight || numbers->position == TopCenter;
-        const bool center = numbers->position == BottomCenter || numbers->position == TopCenter;
-        const auto side = center                            ? Qt::AlignHCenter
-                          : numbers->position == BottomLeft ? Qt::AlignLeft
-                                                            : Qt::AlignRight;
-        draw_text(painter, QRectF({}, page).adjusted(margin, margin, -margin, -margin),
-                  static_cast<int>((top ? Qt::AlignTop : Qt::AlignBottom) | side), *text,
-                  std::clamp(numbers->font_size, 7.0f, 32.0f), numbers->color);
+        const float size = std::clamp(numbers->font_size, 7.0f, 32.0f);
+        const TextLine line(*text, size);
+        const double free = page.width() - line.width();
+        const PageNumberPosition place = numbers->position;
+        const double x = place == BottomLeft                           ? margin
+                         : place == BottomCenter || place == TopCenter ? std::max(margin, free / 2)
+                                                                       : std::max(margin, free - margin);
+        const bool top = place == TopRight || place == TopCenter;
+        line.draw(painter, {x, std::min(top ? margin + 0.8 * size : page.height(), page.height() - margin)},
+                  numbers->color);
     }
     painter.restore();
 }

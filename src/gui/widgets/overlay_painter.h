@@ -11,14 +11,13 @@ class QPainter;
 
 namespace lumora::gui {
 
-// Draws what lies over a page as the PDF will show it, but for covered areas. Sizes in points are those
-// of a page whose shorter side is that of A4.
+// Draws what lies over a page as the PDF will show it, but for covered areas.
 class OverlayPainter {
   public:
-    // `to_screen` leads from fractions of the page; `aspect` is the page's width by its height.
+    // `to_screen` leads from fractions of the page; `size` is that of the page in points.
     struct Sheet {
         QTransform to_screen;
-        double aspect = 0.7;
+        QSizeF size;
     };
 
     void paint_marks(QPainter& painter, const Sheet& sheet, const std::vector<TextMark>& marks);
