@@ -153,7 +153,7 @@ QWidget* StartWindow::make_left_column() {
 }
 
 void StartWindow::offer_capture(const CaptureEntries& entries) {
-    auto* take = with_look(new QPushButton(glyph_icon(0xE10E), "  Chụp màn hình"), "start-second");
+    auto* take = capture_ = with_look(new QPushButton, "start-second");
     auto* key = with_look(new QPushButton(glyph_icon(0xE2D8), {}), "start-second");
     key->setFixedWidth(40);
     const auto name = [=, label = entries.key] {
@@ -171,6 +171,7 @@ void StartWindow::offer_capture(const CaptureEntries& entries) {
     row->addWidget(key);
     left_column_->insertLayout(left_column_->indexOf(drop_hint_), row);
     left_column_->insertSpacing(left_column_->indexOf(drop_hint_), 12);
+    fit_left_column();
 }
 
 void StartWindow::refresh(unsigned changed) {
@@ -196,9 +197,18 @@ void StartWindow::show_recent_files() {
 
 void StartWindow::resizeEvent(QResizeEvent* event) {
     QWidget::resizeEvent(event);
+    fit_left_column();
+}
+
+void StartWindow::fit_left_column() {
     const bool narrow = width() < narrow_window;
+    const int margin = narrow ? 16 : 24;
     left_->setFixedWidth(narrow ? narrow_left_width : left_width);
+    left_column_->setContentsMargins(margin, 32, margin, 24);
     update_button_->set_narrow(narrow);
+    if (!capture_) return;
+    capture_->setIcon(narrow ? QIcon() : glyph_icon(0xE10E));
+    capture_->setText(narrow ? "Chụp màn hình" : "  Chụp màn hình");
 }
 
 void StartWindow::highlight_drop(bool over) {

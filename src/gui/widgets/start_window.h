@@ -9,6 +9,7 @@
 #include "gui/widgets/update_button.h"
 
 class QLabel;
+class QPushButton;
 class QVBoxLayout;
 
 namespace lumora::gui {
@@ -34,6 +35,7 @@ class StartWindow : public QWidget {
 
   private:
     QWidget* make_left_column();
+    void fit_left_column();
     void show_recent_files();
     void highlight_drop(bool over);
 
@@ -41,6 +43,7 @@ class StartWindow : public QWidget {
     UpdateButton* update_button_ = new UpdateButton;
     QWidget* left_;
     QVBoxLayout* left_column_ = nullptr;
+    QPushButton* capture_ = nullptr;  // where the desktop can be captured
     QLabel* drop_hint_;
     QLabel* opening_;
     QVBoxLayout* recent_;

@@ -1,4 +1,4 @@
-#include "gui/system/replaced_text.h"
+#include "gui/system/input_methods.h"
 
 #include <gtest/gtest.h>
 
@@ -10,8 +10,8 @@
 namespace lumora::gui {
 namespace {
 
-TEST(ReplacedText, InputMethodsDontSeeWhatTypingReplaces) {
-    hide_selections_from_input_methods(*qApp);
+TEST(InputMethods, DontSeeWhatTypingReplaces) {
+    get_words_whole(*qApp);
     const auto ask = [](QWidget& field) {
         QInputMethodQueryEvent query(Qt::ImSurroundingText | Qt::ImCursorPosition | Qt::ImAnchorPosition);
         QCoreApplication::sendEvent(&field, &query);
@@ -30,6 +30,27 @@ TEST(ReplacedText, InputMethodsDontSeeWhatTypingReplaces) {
     QTextEdit lines("Một<br>Bánh");
     lines.selectAll();
     EXPECT_EQ(ask(lines), "|");
+}
+
+TEST(InputMethods, HandAWordOverOnce) {
+    get_words_whole(*qApp);
+    QLineEdit first, second;
+    const auto send = [](QWidget& field, const QString& composing, const QString& word) {
+        QInputMethodEvent event(composing, {});
+        event.setCommitString(word);
+        QCoreApplication::sendEvent(&field, &event);
+    };
+    send(first, "Việt", {});
+    send(first, {}, "Việt");
+    send(second, {}, {});
+    send(second, {}, "Việt");  // the same one, late
+    EXPECT_EQ(first.text().toStdString(), "Việt");
+    EXPECT_EQ(second.text().toStdString(), "");
+    send(second, "Việt", {});  // typed again
+    send(second, {}, "Việt");
+    EXPECT_EQ(second.text().toStdString(), "Việt");
+    for (const char* letter : {"a", "a"}) send(second, {}, letter);  // never composed
+    EXPECT_EQ(second.text().toStdString(), "Việtaa");
 }
 
 }  // namespace
