@@ -37,6 +37,13 @@ Result<> check_image_dimensions(std::uint64_t width, std::uint64_t height) {
 template <int Channels>
 Result<PixelImage<Channels>> PixelImage<Channels>::create(std::uint64_t width, std::uint64_t height,
                                                           std::uint8_t fill) {
+    PixelImage image = TRY(create_unset(width, height));
+    std::ranges::fill(image.bytes(), fill);
+    return image;
+}
+
+template <int Channels>
+Result<PixelImage<Channels>> PixelImage<Channels>::create_unset(std::uint64_t width, std::uint64_t height) {
     TRY(check_image_dimensions(width, height));
     PixelImage image;
     image.width_ = static_cast<std::uint32_t>(width);
@@ -45,7 +52,6 @@ Result<PixelImage<Channels>> PixelImage<Channels>::create(std::uint64_t width, s
     image.bytes_.reset(new (std::nothrow) std::uint8_t[size]);
     if (!image.bytes_) return fail("Không đủ bộ nhớ cho ảnh");
     prefer_large_pages(image.bytes_.get(), size);
-    std::fill_n(image.bytes_.get(), size, fill);
     return image;
 }
 
@@ -73,7 +79,7 @@ RgbImage cut_out(const RgbImage& image, const PixelRect& rect) {
     const std::uint32_t x1 = within(std::int64_t{rect.x} + rect.width, image.width());
     const std::uint32_t y1 = within(std::int64_t{rect.y} + rect.height, image.height());
     if (x1 <= x0 || y1 <= y0) return {};
-    RgbImage part = std::move(*RgbImage::create(x1 - x0, y1 - y0));
+    RgbImage part = std::move(*RgbImage::create_unset(x1 - x0, y1 - y0));
     for (std::uint32_t y = 0; y < part.height(); ++y)
         std::ranges::copy(image.row(y0 + y).subspan(std::size_t{x0} * 3, part.stride()), part.row(y).begin());
     return part;
@@ -81,7 +87,7 @@ RgbImage cut_out(const RgbImage& image, const PixelRect& rect) {
 
 GrayImage to_gray(const RgbImage& image) {
     if (image.empty()) return {};
-    GrayImage gray = std::move(*GrayImage::create(image.width(), image.height()));
+    GrayImage gray = std::move(*GrayImage::create_unset(image.width(), image.height()));
     write_levels(image.data(), gray.bytes());
     return gray;
 }

@@ -33,6 +33,10 @@ class PixelImage {
     [[nodiscard]] static Result<PixelImage> create(std::uint64_t width, std::uint64_t height,
                                                    std::uint8_t fill = 255);
 
+    // The same with whatever the memory holds, for callers that write every byte: filling a page first
+    // takes as long as a pass over it.
+    [[nodiscard]] static Result<PixelImage> create_unset(std::uint64_t width, std::uint64_t height);
+
     [[nodiscard]] PixelImage clone() const;
 
     [[nodiscard]] std::uint32_t width() const { return width_; }

@@ -1,29 +1,15 @@
 #pragma once
 
-#include <vector>
-
 #include "base/image.h"
+#include "preprocess/blobs.h"
 
 namespace lumora::ocr {
 
-// A connected piece of ink: a letter, a part of one, or dust. Right and bottom lie one
-// pixel outside.
-struct Blob {
-    int left = 0, top = 0, right = 0, bottom = 0;
-    int area = 0;        // pixels of ink
-    int seed = 0;        // where the ink of its top row begins
-    int dots = 0;        // of a leader, which counts as one piece; 0: no leader
-    bool drawn = false;  // the leader is a line instead of dots
-
-    [[nodiscard]] int width() const { return right - left; }
-    [[nodiscard]] int height() const { return bottom - top; }
-};
+using preprocess::Blob;
+using preprocess::find_blobs;
 
 // Whether a bar is the sign of a raised digit right behind it, as in 10⁻³.
 [[nodiscard]] bool is_raised_minus(const Blob& bar, const Blob& digit, int baseline, int height);
-
-// Pieces of the pixels that are not 0; pixels that touch at a corner belong together.
-[[nodiscard]] std::vector<Blob> find_blobs(const GrayImage& ink);
 
 // Takes a piece off both pictures: its pixels and their blurred rim, but not the rim of other
 // ink.

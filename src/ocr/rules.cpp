@@ -14,9 +14,7 @@ using preprocess::mat_view;
 constexpr double rule_length = 3.5;  // usual letters; a shorter stroke may belong to a heading
 
 GrayImage blank_like(const GrayImage& picture) {
-    GrayImage result = picture.clone();
-    std::ranges::fill(result.bytes(), std::uint8_t{0});
-    return result;
+    return std::move(*GrayImage::create(picture.width(), picture.height(), 0));
 }
 
 // Runs of ink of at least `length` pixels from left to right. A pixel of slack above and below

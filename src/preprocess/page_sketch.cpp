@@ -29,7 +29,7 @@ PageSketch sketch_page(const RgbImage& image) {
         sketch.shrink = 1;
         sketch.color = image.clone();
     } else {
-        auto small = RgbImage::create(image.width() / shrink, image.height() / shrink);
+        auto small = RgbImage::create_unset(image.width() / shrink, image.height() / shrink);
         if (!small) return {};
         sketch.color = std::move(*small);
         // Whole blocks only: the last few rows and columns of the page fall away.
@@ -43,7 +43,7 @@ PageSketch sketch_page(const RgbImage& image) {
 }
 
 GrayImage find_ink(const GrayImage& gray, double contrast) {
-    auto ink = GrayImage::create(gray.width(), gray.height());
+    auto ink = GrayImage::create_unset(gray.width(), gray.height());
     if (!ink) return {};
     const int window = static_cast<int>(std::max({gray.width() / 50, gray.height() / 50, 25U})) | 1;
     cv::Mat out = mat_view(*ink);

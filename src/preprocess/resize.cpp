@@ -79,7 +79,7 @@ LUMORA_WIDE_LOOPS void add_weighted(float weight, const std::uint8_t* row, std::
 RgbImage resize_rgb_image(const RgbImage& image, std::uint32_t width, std::uint32_t height,
                           ResizeFilter filter) {
     if (image.width() == width && image.height() == height) return image.clone();
-    auto created = RgbImage::create(width, height);
+    auto created = RgbImage::create_unset(width, height);
     if (image.empty() || !created) return {};
     RgbImage resized = std::move(*created);
     const std::vector<Source> columns = sources_of(image.width(), width, filter);

@@ -16,8 +16,9 @@ namespace {
 
 constexpr float least_skew = 0.1f;  // degrees; below it sampling anew costs more than it mends
 
-RgbImage blank_canvas(int width, int height) {
-    auto canvas = RgbImage::create(static_cast<std::uint64_t>(width), static_cast<std::uint64_t>(height));
+RgbImage unset_canvas(int width, int height) {
+    auto canvas =
+        RgbImage::create_unset(static_cast<std::uint64_t>(width), static_cast<std::uint64_t>(height));
     return canvas ? std::move(*canvas) : RgbImage{};
 }
 
@@ -27,7 +28,7 @@ RgbImage rotate_image_by_right_angle(const RgbImage& image, int degrees) {
     const int turn = (degrees % 360 + 360) % 360;
     if (image.empty() || (turn != 90 && turn != 180 && turn != 270)) return image.clone();
     const auto width = static_cast<int>(image.width()), height = static_cast<int>(image.height());
-    RgbImage turned = turn == 180 ? blank_canvas(width, height) : blank_canvas(height, width);
+    RgbImage turned = turn == 180 ? unset_canvas(width, height) : unset_canvas(height, width);
     if (turned.empty()) return image.clone();
     cv::Mat out = mat_view(turned);
     cv::rotate(mat_view(image), out,
@@ -50,7 +51,7 @@ RgbImage rotate_image_by_angle(const RgbImage& image, float degrees) {
         new_width = width;
         new_height = height;
     }
-    RgbImage turned = blank_canvas(static_cast<int>(new_width), static_cast<int>(new_height));
+    RgbImage turned = unset_canvas(static_cast<int>(new_width), static_cast<int>(new_height));
     if (turned.empty()) return image.clone();
     // From places in the new picture to places in the old one, around both centres.
     const double cx = (width - 1) / 2, cy = (height - 1) / 2;

@@ -100,6 +100,22 @@ TEST(Rotate, FreeAnglesTurnClockwiseAndKeepTheWholePage) {
     EXPECT_EQ(rotate_image_by_angle(large, 2).width(), 5000u);
 }
 
+TEST(Rotate, GreyPagesTurnLikeColouredOnes) {
+    RgbImage gray = white(120, 80);
+    for (std::uint32_t y = 0; y < 80; ++y)
+        for (std::uint32_t x = 0; x < 120; ++x) {
+            const auto level = static_cast<std::uint8_t>((x * x + 7 * y) % 251);
+            paint(gray, x, y, {level, level, level});
+        }
+    RgbImage colored = gray.clone();
+    paint(colored, 0, 0, red);
+    const RgbImage turned = rotate_image_by_angle(gray, 2.3f),
+                   expected = rotate_image_by_angle(colored, 2.3f);
+    ASSERT_EQ(turned.width(), expected.width());
+    for (std::uint32_t y = 10; y < turned.height(); ++y)
+        EXPECT_TRUE(std::ranges::equal(turned.row(y), expected.row(y))) << y;
+}
+
 TEST(Rotate, SmallSkewLeavesThePageAlone) {
     const auto width_after = [](int rotation, float skew) {
         return apply_page_rotation_and_skew(white(300, 100), rotation, skew).width();

@@ -197,7 +197,7 @@ Result<RgbImage> read_image(const ReadBytes& read, std::uint32_t size) {
     TRY(check_image_dimensions(width, height));
     if (size - image_header_bytes != std::uint64_t{width} * height * 3)
         return fail("Sai kích thước dữ liệu ảnh PDF");
-    RgbImage image = TRY(RgbImage::create(width, height));
+    RgbImage image = TRY(RgbImage::create_unset(width, height));
     TRY(read_exactly(read, image.bytes()));
     return image;
 }

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <vector>
+
+#include "base/image.h"
+
+namespace lumora::preprocess {
+
+// A connected piece of ink: a letter, a part of one, or dust. Right and bottom lie one
+// pixel outside.
+struct Blob {
+    int left = 0, top = 0, right = 0, bottom = 0;
+    int area = 0;        // pixels of ink
+    int seed = 0;        // where the ink of its top row begins
+    int dots = 0;        // of a leader, which counts as one piece; 0: no leader
+    bool drawn = false;  // the leader is a line instead of dots
+
+    [[nodiscard]] int width() const { return right - left; }
+    [[nodiscard]] int height() const { return bottom - top; }
+};
+
+// Pieces of the pixels that are not 0; pixels that touch at a corner belong together.
+[[nodiscard]] std::vector<Blob> find_blobs(const GrayImage& ink);
+
+// The same within an area of the picture; places count from its corner.
+[[nodiscard]] std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area);
+
+}  // namespace lumora::preprocess
