@@ -22,6 +22,10 @@ class Drawing {
         cv::putText(pixels, text, {x, baseline}, cv::FONT_HERSHEY_COMPLEX, size, {}, size > 1.3 ? 3 : 2,
                     cv::LINE_AA);
     }
+    void write_large(const char* text, int x, int baseline) {
+        cv::Mat pixels = preprocess::mat_view(image);
+        cv::putText(pixels, text, {x, baseline}, cv::FONT_HERSHEY_COMPLEX, 9, {180, 0, 0}, 22, cv::LINE_AA);
+    }
     void rule(int x0, int y0, int x1, int y1) {
         cv::Mat pixels = preprocess::mat_view(image);
         cv::line(pixels, {x0, y0}, {x1, y1}, {}, 3);
@@ -72,6 +76,14 @@ TEST(OneOcrEngine, GivesTableCellsAndColumnsAsLinesOfTheirOwn) {
     page.write("Pencil", 80, 320);
     page.write("-", 420, 320);
     EXPECT_EQ(read(page.image), (Texts{"Contract number 25", "Hanoi", "Paper", "1250", "Pencil", "-"}));
+}
+
+TEST(OneOcrEngine, ReadsAPostersTitleAndTheLinesBesideIt) {
+    Drawing page(1600, 1100);
+    page.write("School of trade", 500, 100);
+    page.write_large("THE HALL", 60, 480);
+    page.write("Open from nine to five", 500, 700);
+    EXPECT_EQ(read(page.image), (Texts{"School of trade", "THE HALL", "Open from nine to five"}));
 }
 
 TEST(OneOcrEngine, KeepsDotsThatAwaitWritingAndDropsDottedRules) {

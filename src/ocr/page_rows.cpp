@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "ocr/columns.h"
 #include "ocr/dust.h"
+#include "ocr/large_print.h"
 #include "ocr/leaders.h"
 #include "ocr/row_grouping.h"
 #include "ocr/rules.h"
@@ -20,32 +21,43 @@ constexpr double edge_share = 0.008;  // of the page's width, left and right
 constexpr double least_letter = 6.5;  // pixels; lower ones cannot be read, and dust reaches 6
 constexpr int least_page = 400;       // pixels a side; less is a cell or a cut-out
 
-// Height of the page's usual letters, small ones for prose, in pixels.
-int usual_height(const std::vector<Blob>& blobs) {
-    std::vector<int> heights;
+// Height of the page's usual letters, small ones for prose, in pixels. `page` is the length of its longer
+// side.
+int usual_height(const std::vector<Blob>& blobs, int page) {
+    constexpr int large = 40;  // no more such letters fit one above the other: some 30 points on A4
+    std::vector<int> heights, dots;
     for (const Blob& b : blobs) {
         const bool dash = b.height() > 2 * b.width() && b.area * 10 > 9 * b.width() * b.height();
-        if (b.height() >= 8 && b.height() < 150 && b.width() < 3 * b.height() && !dash)
-            heights.push_back(b.height());
+        if (b.height() < 8 || b.height() >= 150 || b.width() >= 3 * b.height() || dash) continue;
+        const bool dot = b.area * 10 > 7 * b.width() * b.height() && 2 * b.width() < 3 * b.height();
+        (dot ? dots : heights).push_back(b.height());
+    }
+    const auto middle_of_ink = [](std::vector<int>& sorted) {
+        std::ranges::sort(sorted);
+        double all = 0, below = 0;
+        for (const int height : sorted) all += height * height;
+        for (const int height : sorted)
+            if ((below += height * height) * 2 >= all) return height;
+        return 0;
+    };
+    // A poster's title has more ink than the lines below it, but these have more letters.
+    for (int title = middle_of_ink(heights); title * large > page; title = middle_of_ink(heights)) {
+        const auto end = std::ranges::partition_point(heights, [&](int h) { return h * 5 < title * 2; });
+        if (end - heights.begin() < heights.end() - end + 3) break;
+        heights.erase(end, heights.end());
+        std::erase_if(dots, [&](int height) { return height * 5 >= title * 2; });
     }
     // A form can hold more dots than letters, so the height that half of the ink belongs to
     // tells first what is a dot.
-    std::ranges::sort(heights);
-    double all = 0, below = 0;
-    for (const int height : heights) all += height * height;
-    int middle = 0;
-    for (const int height : heights)
-        if ((below += height * height) * 2 >= all) {
-            middle = height;
-            break;
-        }
+    heights.insert(heights.end(), dots.begin(), dots.end());
+    const int middle = middle_of_ink(heights);
     std::erase_if(heights, [&](int height) { return height * 5 < middle * 2; });
     return std::max(10, percentile(std::move(heights), 0.5));
 }
 
 // A cell may hold nothing but "-" or "III", which say little of how high its letters are.
-int cell_letter_height(const std::vector<Blob>& blobs) {
-    int height = usual_height(blobs);
+int cell_letter_height(const std::vector<Blob>& blobs, int page) {
+    int height = usual_height(blobs, page);
     if (height > 10) return height;
     for (const Blob& b : blobs) height = std::max({height, b.height(), b.width() * 8 / 5});
     return height;
@@ -217,7 +229,7 @@ std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, doubl
     return gaps;
 }
 
-Result<Page> find_page_rows(const preprocess::PagePicture& picture) {
+Result<Page> find_page_rows(const preprocess::PagePicture& picture, const TextTest& is_text) {
     Page page;
     const std::uint32_t width = picture.gray.width(), height = picture.gray.height();
     CleanPage clean = clean_page(picture);
@@ -230,8 +242,9 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture) {
     const preprocess::Slant slant = cell            ? preprocess::Slant{}
                                     : picture.slant ? *picture.slant
                                                     : find_slant(ink);
+    const auto side = static_cast<int>(std::max(width, height));
     std::vector<Blob> pieces = find_blobs(ink);
-    int zoom = usual_height(pieces) < small_letter ? 2 : 1;
+    int zoom = usual_height(pieces, side) < small_letter ? 2 : 1;
     if (std::uint64_t{width} * height * 5 > max_image_pixels) zoom = 1;
     if (std::abs(slant.skew) > 0.1 || slant.fan != 0 || zoom > 1) {
         StraightPage straight = TRY(straighten(page.grey, slant, zoom, page.paper));
@@ -239,9 +252,15 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture) {
         ink = find_ink(page.grey);
         pieces = find_blobs(ink);
     }
-    const int letter = page.letter = cell ? cell_letter_height(pieces) : usual_height(pieces);
+    const int letter = page.letter =
+        cell ? cell_letter_height(pieces, side) : usual_height(pieces, side * zoom);
+    // Bold titles would pass for dark areas, but some stand in such areas.
+    if (!cell && is_text) take_large_print(page, is_text);
     const auto dark_areas = invert_dark_areas(page.grey, letter, page.paper);
-    if (!dark_areas.empty()) ink = find_ink(page.grey);
+    if (!dark_areas.empty()) {
+        ink = find_ink(page.grey);
+        if (!cell && is_text) take_large_print(page, is_text);
+    }
     page.strokes = TRY(lift_strokes(page.grey, ink, letter, page.paper));
     const Rules rules = erase_rules(page.grey, ink, letter, page.paper);
     std::vector<Blob> upright = rules.upright;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "ocr/clean_page.h"
@@ -30,15 +31,21 @@ struct Page {
     GrayImage strokes;  // 255 where a pen or a black seal was taken off; empty where none was
     std::vector<Blob> blobs;
     std::vector<Row> rows;
-    Rules rules;      // that were erased
-    int letter = 0;   // usual height of its letters: small ones in prose
-    int paper = 255;  // grey level of the blank page
-    Projection back;  // from its pixels to those of the given picture
+    Rules rules;              // that were erased
+    int letter = 0;           // usual height of its letters: small ones in prose
+    int paper = 255;          // grey level of the blank page
+    Projection back;          // from its pixels to those of the given picture
+    std::vector<Page> large;  // rows of very large print, which were taken off this page
 };
 
+// Whether a page that may be a title or a drawing reads as text.
+using TextTest = std::function<Result<bool>(const Page& page)>;
+
 // Finds where text stands: one row for each line of a column or table cell, in reading
-// order. The picture must be upright, give or take some 5 degrees.
-[[nodiscard]] Result<Page> find_page_rows(const preprocess::PagePicture& picture);
+// order. The picture must be upright, give or take some 5 degrees. Very large print is sought with `is_text`
+// only.
+[[nodiscard]] Result<Page> find_page_rows(const preprocess::PagePicture& picture,
+                                          const TextTest& is_text = {});
 
 // The blanks between a row's pieces of ink that are wider than `least`, from left to right.
 [[nodiscard]] std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, double least);

@@ -78,16 +78,40 @@ RedSeal measure_seal(const cv::Mat& page, const cv::Mat& red, const std::vector<
     return seal;
 }
 
+// Whether most of the ink lies in strokes thicker than those of stamps. Emblems and bars are no strokes.
+bool has_thick_strokes(const cv::Mat& ink, int page) {
+    const int side = std::max(3, page / 140), inked = cv::countNonZero(ink);
+    if (10 * inked > 6 * ink.rows * ink.cols) return false;
+    cv::Mat thick;
+    cv::morphologyEx(ink, thick, cv::MORPH_OPEN, cv::Mat::ones(side, side, CV_8U));
+    return 2 * cv::countNonZero(thick) > inked;
+}
+
+// Whether ink lies at a corner of its frame, where a round stamp has none.
+bool reaches_corners(const cv::Mat& ink) {
+    const int x = ink.cols / 5, y = ink.rows / 5, deep = std::max(1, std::min(ink.rows, ink.cols) / 25);
+    cv::Mat ends = ink.clone();
+    ends(cv::Rect(x, 0, ink.cols - 2 * x, ink.rows)).setTo(0);
+    ends(cv::Rect(0, y, ink.cols, ink.rows - 2 * y)).setTo(0);
+    ends(cv::Rect(deep, deep, ink.cols - 2 * deep, ink.rows - 2 * deep)).setTo(0);
+    return cv::countNonZero(ends) > 0;
+}
+
 }  // namespace
 
-bool belongs_to_red_title(std::span<const PixelRect> marks, std::size_t mark, int page_side) {
+bool belongs_to_red_title(const cv::Mat& red, std::span<const PixelRect> marks, std::size_t mark) {
     const PixelRect& own = marks[mark];
-    if (14 * own.height > page_side) return false;  // seals can stand side by side too
+    const int page = std::max(red.rows, red.cols);
+    const cv::Mat ink = red(cv::Rect(own.x, own.y, own.width, own.height));
+    const bool thick = has_thick_strokes(ink, page);
+    if (thick && reaches_corners(ink)) return true;
+    if (14 * own.height > page && !thick) return false;  // seals can stand side by side too
     return std::ranges::any_of(marks, [&](const PixelRect& other) {
         const int low = std::min(own.height, other.height), high = std::max(own.height, other.height);
         const int shared = std::min(own.y + own.height, other.y + other.height) - std::max(own.y, other.y);
         const int gap = std::max(own.x, other.x) - std::min(own.x + own.width, other.x + other.width);
-        return &other != &own && 3 * low > 2 * high && 4 * shared > 3 * low && gap >= -low / 5 && gap < high;
+        const bool alike = thick ? 2 * low > high : 3 * low > 2 * high;  // capitals can bear two marks
+        return &other != &own && alike && 4 * shared > 3 * low && gap >= -low / 5 && gap < high;
     });
 }
 
@@ -105,8 +129,7 @@ std::vector<RedSeal> find_red_seals(const PageSketch& sketch) {
     const int count = cv::connectedComponentsWithStats(joined, labels, stats, centers);
     const std::vector<PixelRect> marks = component_boxes(stats);
     for (int i = 1; i < count; ++i) {
-        if (belongs_to_red_title(marks, static_cast<std::size_t>(i - 1), std::max(page.rows, page.cols)))
-            continue;
+        if (belongs_to_red_title(red, marks, static_cast<std::size_t>(i - 1))) continue;
         const int* s = stats.ptr<int>(i);
         const cv::Rect box(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH],
                            s[cv::CC_STAT_HEIGHT]);

@@ -8,6 +8,10 @@
 #include "base/geometry.h"
 #include "base/image.h"
 
+namespace cv {
+class Mat;
+}
+
 namespace lumora::preprocess {
 
 struct PageSketch;
@@ -16,9 +20,9 @@ struct PageSketch;
     return red > 80 && red - green > 22 && red - blue > 22;
 }
 
-// Whether one of the red marks of a page is a part of a large red title, and no stamp: beside it stands
-// another of its height. `page_side`: the longer side of the page.
-[[nodiscard]] bool belongs_to_red_title(std::span<const PixelRect> marks, std::size_t mark, int page_side);
+// Whether one of the marks in a picture of the page's red ink is a part of a large red title, and no stamp.
+[[nodiscard]] bool belongs_to_red_title(const cv::Mat& red, std::span<const PixelRect> marks,
+                                        std::size_t mark);
 
 // A red stamp on a page: where it lies, in pixels of the sketch, and how to see through it.
 struct RedSeal {

@@ -45,12 +45,14 @@ TEST(RedSeal, TextUnderAnOpaqueSealIsBridged) {
 
 // "G" is as round as a stamp.
 TEST(RedSeal, LettersOfARedTitleStay) {
-    const std::vector<PixelRect> title{{100, 200, 90, 100}, {205, 195, 80, 105}, {330, 200, 300, 100}};
-    const std::vector<PixelRect> seals{{100, 2000, 300, 300}, {420, 2000, 300, 300}, {900, 2050, 40, 60}};
-    for (std::size_t i = 0; i < 3; ++i) {
-        EXPECT_TRUE(belongs_to_red_title(title, i, 3508));
-        EXPECT_FALSE(belongs_to_red_title(seals, i, 3508));
+    for (const int size : {100, 160, 260}) {
+        RgbImage page = white_page(2480, 3508);
+        write(page, "GOC", 200, 900, size, size / 6, 0xdc1e28);
+        EXPECT_TRUE(find_red_seals(sketch_page(page)).empty()) << size;
     }
+    RgbImage page = white_page(2480, 3508);
+    draw_seal(page, 700, 2600, 200), draw_seal(page, 1150, 2600, 200);
+    EXPECT_EQ(find_red_seals(sketch_page(page)).size(), 2u);
 }
 
 TEST(RedSeal, OtherRedStays) {
