@@ -4,6 +4,7 @@
 #include <span>
 
 #include "store/json.h"
+#include "store/table_marks.h"
 #include "store/word_flags.h"
 
 namespace lumora {
@@ -134,12 +135,21 @@ void visit(auto& v, RecordOf<TableCell> auto& r) {
     v.field("status", r.status);
 }
 
+void visit_html(Writer& writer, const Table& table) {
+    writer.field("html", stored_table_html(table));
+}
+
+void visit_html(Reader& reader, Table& table) {
+    reader.field("html", table.html);
+    read_table_marks(table);
+}
+
 void visit(auto& v, RecordOf<Table> auto& r) {
     v.field("id", r.id);
     v.field("polygon", r.polygon);
     v.field("rows", r.rows);
     v.field("cols", r.cols);
-    v.field("html", r.html);
+    visit_html(v, r);
     v.field("cells", r.cells);
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <limits>
 
 namespace lumora {
@@ -32,6 +33,42 @@ TEST(RecordJson, GivesBackWhatWasWritten) {
     page.layout_regions.push_back({"r", "seal", LayoutRole::Seal, {}, 0.5f});
     const Document document{"id", "/a/b.pdf", "00", 9, {}, {page}};
     EXPECT_EQ(document_from_json(to_json(document, JsonStyle::Indented)).value(), document);
+}
+
+TEST(RecordJson, StoresSourceAndFrameOfATable) {
+    struct Case {
+        const char* id;
+        const char* html;
+        TableSource source;
+        TableFrame frame;
+        const char* read_html;
+    };
+    constexpr TableFrame grid = TableFrame::Grid, box = TableFrame::Box, half = TableFrame::HalfBordered,
+                         none = TableFrame::Borderless;
+    const Case cases[] = {
+        {"p0-t01", "<table></table>", TableSource::Ruled, grid, "<table></table>"},
+        {"p0-t01", "<table data-frame='box'></table>", TableSource::Ruled, box, "<table></table>"},
+        {"p0-tbl-bdless-1", "<table data-frame='half-bordered' border='1'></table>", TableSource::Unruled,
+         half, "<table border='1'></table>"},
+        {"p0-tbl-slanet-2", "<table></table>", TableSource::Model, grid, "<table></table>"},
+        {"t", "<table border='1' data-frame='borderless'></table>", TableSource::Ruled, none,
+         "<table border='1' data-frame='borderless'></table>"},
+    };
+    const auto quoted = [](std::string html) {
+        std::ranges::replace(html, '\'', '"');
+        return html;
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.html);
+        Page page;
+        page.tables.push_back({.id = c.id, .html = quoted(c.html)});  // as an older file holds it
+        const std::string stored = to_json(page, JsonStyle::Compact);
+        const Page read = page_from_json(stored).value();
+        EXPECT_EQ(read.tables[0].source, c.source);
+        EXPECT_EQ(read.tables[0].frame, c.frame);
+        EXPECT_EQ(read.tables[0].html, quoted(c.read_html));
+        EXPECT_EQ(to_json(read, JsonStyle::Compact), stored);
+    }
 }
 
 TEST(RecordJson, ReadsForgivingly) {

@@ -77,6 +77,7 @@ struct Line {
     std::vector<WordRecord> words;            // by their place in the line; may end early
     std::optional<std::uint64_t> word_count;  // that the recognition reported
     std::optional<Box> rule_below;            // the short rule drawn below the line
+    bool is_part = false;                     // of a line that layout cut in two; such lines aren't stored
     bool operator==(const Line&) const = default;
 };
 
@@ -94,13 +95,30 @@ struct TableCell {
     bool operator==(const TableCell&) const = default;
 };
 
+// How a table was found.
+enum class TableSource : std::uint8_t {
+    Ruled,    // by its drawn rules, or the user marked it
+    Unruled,  // by its columns of text
+    Model,
+};
+
+// How the outline of a table is drawn.
+enum class TableFrame : std::uint8_t {
+    Grid,          // an ordinary ruled table, or unknown
+    Box,           // one frame around text
+    HalfBordered,  // without rules but for one along its top or bottom
+    Borderless,
+};
+
 struct Table {
     std::string id;
     Polygon polygon;
     std::uint64_t rows = 0;
     std::uint64_t cols = 0;
-    std::string html;  // structure without texts, with the frame style
+    std::string html;  // structure without texts
     std::vector<TableCell> cells;
+    TableSource source = TableSource::Ruled;
+    TableFrame frame = TableFrame::Grid;
     bool operator==(const Table&) const = default;
 };
 

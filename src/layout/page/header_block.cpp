@@ -60,7 +60,7 @@ ParagraphBlock right_paragraph(const LineView& line, std::uint64_t column_width)
         paragraph.bold = true;
     }
     // A line that was cut in two carries the style of neither part.
-    if (line.line->id.ends_with("_split")) {
+    if (line.line->is_part) {
         paragraph.bold |= style.bold;
         paragraph.italic |= style.italic;
     }

@@ -150,7 +150,7 @@ void join_row_pieces(std::vector<Line>& lines) {
 Line make_split_line(const Line& parent, std::string_view text, const Box& box, std::size_t first_word,
                      std::size_t words) {
     Line part = parent;
-    part.id += "_split";
+    part.is_part = true;
     part.text = part.auto_text = text;
     part.polygon = box_polygon(box);
     const std::vector<WordRecord> records = take_word_records(part);

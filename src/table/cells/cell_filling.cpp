@@ -7,14 +7,12 @@
 #include "base/text.h"
 #include "preprocess/line_ink.h"
 #include "table/cells/cell_lines.h"
-#include "table/record/frame_style.h"
 
 namespace lumora::table {
 
 bool is_cell_ocr_eligible(const Table& table) {
-    const FrameStyle frame = parse_frame_style(table.html);
-    if (frame == FrameStyle::HalfBordered || frame == FrameStyle::Borderless) return false;
-    return !table.id.contains(borderless_id_mark) && !table.id.contains(model_id_mark);
+    return table.source == TableSource::Ruled &&
+           (table.frame == TableFrame::Grid || table.frame == TableFrame::Box);
 }
 
 void fill_cells_from_cell_ocr_lines(const RgbImage& processed, const RgbImage* oriented_raw,

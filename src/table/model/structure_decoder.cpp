@@ -103,7 +103,8 @@ class GridBuilder {
                      .rows = rows,
                      .cols = columns_,
                      .html = std::move(html),
-                     .cells = std::move(cells_)};
+                     .cells = std::move(cells_),
+                     .source = TableSource::Model};
     }
 
   private:

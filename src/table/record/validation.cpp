@@ -9,7 +9,6 @@
 #include "base/geometry.h"
 #include "base/numbers.h"
 #include "base/text.h"
-#include "table/record/frame_style.h"
 #include "table/record/regions.h"
 #include "wording/exam_text.h"
 #include "wording/folding.h"
@@ -195,7 +194,7 @@ struct Evidence {
 TableVerdict judge_wired(const Evidence& evidence) {
     const auto& [table, cells, columns, has_regions, cover, heading] = evidence;
     const bool has_prompt = count_of(cells, &CellTraits::prompt) > 0;
-    if (parse_frame_style(table.html) == FrameStyle::Box) {
+    if (table.frame == TableFrame::Box) {
         if (has_prompt) return {"wired_exam_box_rejected", 12, false};
         return {"wired_framed_box", 82, true};
     }
@@ -297,7 +296,7 @@ TableVerdict validate_table_candidate(const Table& table, bool wired, std::span<
     const bool has_text = std::ranges::any_of(table.cells, [](const TableCell& cell) {
         return count_characters(trim(cell.text)) >= shortest_word;
     });
-    const bool may_be_picture = !has_text || parse_frame_style(table.html) == FrameStyle::Box;
+    const bool may_be_picture = !has_text || table.frame == TableFrame::Box;
     if (wired && may_be_picture && is_picture(table, has_text, regions)) return {"picture", 10, false};
     if (cells.empty()) return {"geometry_only", wired ? 80u : 50u, true};
     clear_section_titles(cells);

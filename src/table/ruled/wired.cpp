@@ -11,7 +11,6 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "table/cells/matcher.h"
-#include "table/record/frame_style.h"
 #include "table/record/validation.h"
 #include "table/ruled/grid_lines.h"
 #include "table/ruled/rule_filters.h"
@@ -399,9 +398,9 @@ Table build_table(const WiredGrid& grid, const WiredRules& page, std::span<const
                 .polygon = box_polygon(grid_box(grid)),
                 .rows = grid.rows.size() - 1,
                 .cols = grid.columns.size() - 1,
-                .html = single_column ? set_table_frame_attribute(built.html, FrameStyle::Box)
-                                      : std::move(built.html),
-                .cells = std::move(built.cells)};
+                .html = std::move(built.html),
+                .cells = std::move(built.cells),
+                .frame = single_column ? TableFrame::Box : TableFrame::Grid};
     std::vector<Line> texts(lines.begin(), lines.end());
     drop_dotted_rules(texts, {&table, 1});
     match_lines_to_table_cells(table, texts);

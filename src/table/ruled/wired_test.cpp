@@ -127,7 +127,7 @@ TEST(WiredTables, FrameAroundTextIsABox) {
         .text("để thực hiện.", {340, 700, 700, 740});
     const std::vector<Table> tables = find_tables(page);
     ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables[0].html, "<table data-frame=\"box\"><tr><td></td></tr></table>");
+    EXPECT_EQ(tables[0].frame, TableFrame::Box);
     EXPECT_EQ(cell_texts(tables[0]),
               std::vector<std::string>{"Kính gửi các đơn vị trực thuộc để thực hiện."});
 }

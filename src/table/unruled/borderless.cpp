@@ -9,7 +9,6 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "table/model/placement.h"
-#include "table/record/frame_style.h"
 #include "table/record/validation.h"
 #include "table/unruled/borderless_blocks.h"
 #include "table/unruled/borderless_columns.h"
@@ -183,13 +182,14 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
 
     const Box box{grid.column_bounds.front(), grid.row_bounds.front(), grid.column_bounds.back(),
                   grid.row_bounds.back()};
-    const FrameStyle style = has_rule_near_table_edge(page.rules, box, text_height) ? FrameStyle::HalfBordered
-                                                                                    : FrameStyle::Borderless;
     Table table{.id = fmt::format("p{}-tbl-bdless-{}", page.index, number),
                 .polygon = box_polygon(box),
                 .rows = grid.rows.size(),
                 .cols = grid.column_count(),
-                .html = set_table_frame_attribute(build_grid_html(grid), style)};
+                .html = build_grid_html(grid),
+                .source = TableSource::Unruled,
+                .frame = has_rule_near_table_edge(page.rules, box, text_height) ? TableFrame::HalfBordered
+                                                                                : TableFrame::Borderless};
     table.cells = build_table_cells(grid, table.id);
     return table;
 }

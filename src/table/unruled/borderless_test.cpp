@@ -156,7 +156,8 @@ TEST(BorderlessTables, BalanceSheet) {
     EXPECT_EQ(table.id, "p0-tbl-bdless-1");
     EXPECT_EQ(table.rows, 10u);
     EXPECT_EQ(table.cols, 5u);
-    EXPECT_TRUE(table.html.starts_with("<table data-frame=\"borderless\">"));
+    EXPECT_EQ(table.source, TableSource::Unruled);
+    EXPECT_EQ(table.frame, TableFrame::Borderless);
     EXPECT_EQ(row_texts(table, 0), (Texts{"TÀI SẢN", "Mã số", "Thuyết minh", "Số cuối năm", "Số đầu năm"}));
     EXPECT_EQ(row_texts(table, 1),
               (Texts{"A. Tài sản ngắn hạn", "100", "", "812.345.678.901", "745.120.334.556"}));
@@ -169,13 +170,13 @@ TEST(BorderlessTables, IncomeStatement) {
         const char* name;
         float scale;
         float rule_end;
-        const char* frame;
+        TableFrame frame;
     };
-    const Case cases[] = {{"300 dpi", 1, 2290, "half-bordered"},
-                          {"short rule", 1, 1040, "borderless"},
-                          {"250 dpi", 250 / 300.0f, 2290, "half-bordered"},
-                          {"200 dpi", 200 / 300.0f, 2290, "half-bordered"},
-                          {"150 dpi", 150 / 300.0f, 2290, "half-bordered"}};
+    const Case cases[] = {{"300 dpi", 1, 2290, TableFrame::HalfBordered},
+                          {"short rule", 1, 1040, TableFrame::Borderless},
+                          {"250 dpi", 250 / 300.0f, 2290, TableFrame::HalfBordered},
+                          {"200 dpi", 200 / 300.0f, 2290, TableFrame::HalfBordered},
+                          {"150 dpi", 150 / 300.0f, 2290, TableFrame::HalfBordered}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto tables = income_statement(c.scale, c.rule_end).tables();
@@ -184,10 +185,10 @@ TEST(BorderlessTables, IncomeStatement) {
         EXPECT_EQ(table.rows, 9u);
         EXPECT_EQ(table.cols, 5u);
         const std::string start =
-            "<table data-frame=\"" + std::string(c.frame) +
-            "\"><tr><td rowspan=\"2\"></td><td rowspan=\"2\"></td><td rowspan=\"2\"></td>"
+            "<table><tr><td rowspan=\"2\"></td><td rowspan=\"2\"></td><td rowspan=\"2\"></td>"
             "<td></td><td></td></tr><tr><td></td><td></td></tr>";
         EXPECT_EQ(table.html.substr(0, start.size()), start);
+        EXPECT_EQ(table.frame, c.frame);
         EXPECT_EQ(text_at(table, 0, 2), "Thuyết minh");
         EXPECT_EQ(text_at(table, 6, 0),
                   "Trong đó chi phí nguyên liệu trực tiếp, và các khoản chi phí nhân công");

@@ -15,7 +15,6 @@
 #include "export/docx/typeset/paragraph.h"
 #include "store/line_flags.h"
 #include "table/cells/cell_lines.h"
-#include "table/record/frame_style.h"
 #include "table/ruled/pixel_style.h"
 
 namespace lumora::docx {
@@ -24,7 +23,6 @@ namespace {
 using namespace document;
 
 using table::EdgeRuleStyle;
-using table::FrameStyle;
 
 std::uint64_t rows_of(const TableCell& cell) {
     return std::max<std::uint64_t>(cell.row_span, 1);
@@ -90,10 +88,8 @@ class TableBuilder {
           header_rows_(part.block->header_rows),
           picture_(picture),
           styles_known_(std::ranges::any_of(part.page->lines, has_known_style)) {
-        frame_ = source_.id.find(table::borderless_id_mark) != std::string::npos
-                     ? FrameStyle::Borderless
-                     : table::parse_frame_style(source_.html);
-        if (frame_ == FrameStyle::Borderless && !page_.table_structure_edited)
+        frame_ = source_.source == TableSource::Unruled ? TableFrame::Borderless : source_.frame;
+        if (frame_ == TableFrame::Borderless && !page_.table_structure_edited)
             split_ = split_stacked_rows(page_, source_);
         if (split_) limit_header_to_first_row();
         if (!is_box() && !first_row_is_text_header(source_.cells)) header_rows_ = 0;
@@ -114,7 +110,7 @@ class TableBuilder {
             if (!picture_) result.borders = Border{"single", 2, "000000"};
         } else {
             result.margins = {0, measures_.side_margin, 0, measures_.side_margin};
-            result.grid_style = frame_ != FrameStyle::Borderless;
+            result.grid_style = frame_ != TableFrame::Borderless;
         }
         const std::uint64_t repeated = repeated_rows();
         for (std::uint64_t r = 0; r < source_.rows; ++r) {
@@ -135,7 +131,7 @@ class TableBuilder {
     }
 
   private:
-    bool is_box() const { return frame_ == FrameStyle::Box; }
+    bool is_box() const { return frame_ == TableFrame::Box; }
 
     void limit_header_to_first_row() {
         std::uint64_t tallest = 1;
@@ -379,19 +375,19 @@ class TableBuilder {
             result.fill = style.shading.value_or("");
             const auto border = [&](EdgeRuleStyle edge) {
                 // Faint rules of a grid are lost on some scans; a grid has them all.
-                const bool grid = frame_ == FrameStyle::None || frame_ == FrameStyle::HalfBordered;
+                const bool grid = frame_ == TableFrame::Grid || frame_ == TableFrame::HalfBordered;
                 return printed_border(grid && edge == EdgeRuleStyle::None ? EdgeRuleStyle::Thin : edge);
             };
             result.borders = {first ? border(style.top) : Border{}, border(style.left),
                               last ? border(style.bottom) : Border{}, border(style.right)};
-        } else if (frame_ == FrameStyle::None || frame_ == FrameStyle::HalfBordered) {
+        } else if (frame_ == TableFrame::Grid || frame_ == TableFrame::HalfBordered) {
             result.fill = cell.row_idx < header_rows_ ? "F2F4F8" : is_wide ? "F8FAFC" : "";
         }
         user_rules_.apply(cell, first, last, result.borders);
     }
 
     std::uint64_t repeated_rows() const {
-        const bool grid = frame_ != FrameStyle::Borderless && !is_box();
+        const bool grid = frame_ != TableFrame::Borderless && !is_box();
         if (!grid || source_.rows == 0) return 0;
         return std::min(source_.rows - 1, header_rows_);
     }
@@ -403,7 +399,7 @@ class TableBuilder {
     lumora::Table source_;
     std::uint64_t header_rows_;
     const TablePicture* picture_;
-    FrameStyle frame_ = FrameStyle::None;
+    TableFrame frame_ = TableFrame::Grid;
     bool split_ = false;
     std::vector<const TableCell*> owner_;
     std::vector<CellLayout> layouts_;                // by cell

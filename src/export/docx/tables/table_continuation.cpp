@@ -5,7 +5,6 @@
 #include "base/text.h"
 #include "export/docx/tables/column_widths.h"
 #include "table/record/continuation.h"
-#include "table/record/frame_style.h"
 #include "wording/number_text.h"
 #include "wording/sentence.h"
 
@@ -142,12 +141,9 @@ std::optional<TableContinuation> table_continues_previous_page(const PageEntry& 
         below->top <= 0.25f * static_cast<float>(next.page->height);
     if (!at_the_break || upper.rows == 0 || lower.rows == 0) return std::nullopt;
     const auto is_borderless = [](const lumora::Table& table) {
-        return table.id.contains(table::borderless_id_mark) ||
-               table::parse_frame_style(table.html) == table::FrameStyle::Borderless;
+        return table.source == TableSource::Unruled || table.frame == TableFrame::Borderless;
     };
-    const auto is_box = [](const lumora::Table& table) {
-        return table::parse_frame_style(table.html) == table::FrameStyle::Box;
-    };
+    const auto is_box = [](const lumora::Table& table) { return table.frame == TableFrame::Box; };
     if (is_box(upper) || is_box(lower) || is_borderless(upper) != is_borderless(lower)) return std::nullopt;
     if (difference(above->width_twips, below->width_twips) > previous.text_width() / 20 ||
         !same_columns(upper, lower))

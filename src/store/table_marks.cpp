@@ -1,0 +1,44 @@
+#include "store/table_marks.h"
+
+#include <string_view>
+#include <utility>
+
+namespace lumora {
+namespace {
+
+// In the order in which they are looked for.
+constexpr std::pair<TableFrame, std::string_view> attributes[] = {
+    {TableFrame::Box, " data-frame=\"box\""},
+    {TableFrame::HalfBordered, " data-frame=\"half-bordered\""},
+    {TableFrame::Borderless, " data-frame=\"borderless\""},
+};
+
+constexpr std::string_view tag = "<table";
+
+}  // namespace
+
+std::string stored_table_html(const Table& table) {
+    std::string html = table.html;
+    for (const auto& [frame, attribute] : attributes) {
+        if (frame != table.frame || html.contains("data-frame=")) continue;
+        if (!html.starts_with(tag)) html = "<table>" + html + "</table>";
+        html.insert(tag.size(), attribute);
+    }
+    return html;
+}
+
+void read_table_marks(Table& table) {
+    table.source = table.id.contains("-tbl-bdless-") ? TableSource::Unruled
+                   : table.id.contains("-slanet-")   ? TableSource::Model
+                                                     : TableSource::Ruled;
+    for (const auto& [frame, attribute] : attributes) {
+        const std::size_t at = table.html.find(attribute);
+        if (at == table.html.npos) continue;
+        table.frame = frame;
+        // Elsewhere it stays, so that stored files come out as they were.
+        if (at == tag.size() && table.html.starts_with(tag)) table.html.erase(at, attribute.size());
+        return;
+    }
+}
+
+}  // namespace lumora

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+
+#include "store/records.h"
+
+// How a table was found is stored in its id, how it is framed in its HTML, as the attribute data-frame. Only
+// the records' JSON (and tests) need these forms; everybody else reads Table::source and Table::frame.
+namespace lumora {
+
+// The HTML as it is stored.
+[[nodiscard]] std::string stored_table_html(const Table& table);
+
+// Sets source and frame of a table by its id and stored HTML, and takes the attribute off the HTML.
+void read_table_marks(Table& table);
+
+}  // namespace lumora
