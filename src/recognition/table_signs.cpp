@@ -9,24 +9,12 @@
 namespace lumora::recognition {
 namespace {
 
-// How many texts stand in each row. Lines of prose beside each other, as in a newspaper, are one.
-std::vector<std::size_t> count_texts(std::span<const Line> lines, float row_tolerance) {
+// How many texts stand in a row. Lines of prose that open it side by side, as in a newspaper, are one.
+std::size_t count_texts(const std::vector<Line>& row) {
     constexpr std::size_t prose = 25;  // letters
-    std::vector<std::size_t> rows;
-    float row_y = 0;
-    bool is_prose = false;
-    for (const Line& line : lines) {
-        const float y = polygon_center(line.polygon).y;
-        const bool begins = rows.empty() || y - row_y > row_tolerance;
-        if (begins) {
-            rows.push_back(0);
-            row_y = y;
-        }
-        const bool is_long = count_letters(line.text) >= prose;
-        if (begins || !is_prose || !is_long) ++rows.back();
-        is_prose = is_long && (begins || is_prose);
-    }
-    return rows;
+    const auto is_short = [](const Line& line) { return count_letters(line.text) < prose; };
+    const auto columns = static_cast<std::size_t>(std::ranges::find_if(row, is_short) - row.begin());
+    return row.size() - (columns > 1 ? columns - 1 : 0);
 }
 
 // Whether an edge, dark to its right, goes straight down for `least` pixels.
@@ -52,9 +40,9 @@ bool has_vertical_edge(const GrayImage& picture, int least) {
 
 TableSigns find_table_signs(const GrayImage& picture, std::span<const Line> lines) {
     const float row_tolerance = table::estimate_row_tolerance(lines);  // half a line's height
-    const std::vector<std::size_t> rows = count_texts(lines, row_tolerance);
+    const auto rows = table::group_lines_into_rows({lines.begin(), lines.end()}, row_tolerance);
     const auto with = [&](std::size_t texts) {
-        return std::ranges::count_if(rows, [=](std::size_t count) { return count >= texts; });
+        return std::ranges::count_if(rows, [=](const auto& row) { return count_texts(row) >= texts; });
     };
     // Two columns are a letterhead or signatures, unless nearly all rows have them.
     if (with(3) >= 2 || (with(2) >= 4 && 5 * with(2) >= 4 * std::ssize(rows))) return TableSigns::Columns;

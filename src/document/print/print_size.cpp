@@ -1,8 +1,10 @@
 #include "document/print/print_size.h"
 
 #include <algorithm>
+#include <span>
 
 #include "base/numbers.h"
+#include "base/rows.h"
 #include "base/text.h"
 #include "document/print/type_width.h"
 #include "postprocess/word_records.h"
@@ -73,18 +75,17 @@ std::optional<float> PrintSizes::line_distance_in(const Box& box) const {
 }
 
 std::vector<PrintSizes::SetLine> PrintSizes::lines_of(const Box& box) const {
-    std::vector<MeasuredLine> pieces = lines_in(box);
-    std::ranges::stable_sort(pieces, TotalOrder{}, [](const MeasuredLine& line) { return line.center.y; });
+    const auto joins = [](const std::vector<MeasuredLine>& row, const MeasuredLine& piece) {
+        return piece.center.y <= row.front().center.y + row.front().box.height() / 2;
+    };
     std::vector<SetLine> lines;
-    for (auto begin = pieces.begin(); begin != pieces.end();) {
-        const float row_end = begin->center.y + begin->box.height() / 2;
-        const auto end = std::find_if(begin, pieces.end(),
-                                      [&](const MeasuredLine& line) { return line.center.y > row_end; });
-        std::stable_sort(begin, end, [](const auto& a, const auto& b) { return a.box.x0 < b.box.x0; });
-        SetLine& line = lines.emplace_back(begin->set);
-        while (++begin != end) {
-            line.width += blank_width_in_ems + begin->set.width;
-            line.characters += 1 + begin->set.characters;
+    for (const auto& row : group_into_rows(
+             lines_in(box), [](const MeasuredLine& piece) { return piece.center.y; },
+             [](const MeasuredLine& piece) { return piece.box.x0; }, joins)) {
+        SetLine& line = lines.emplace_back(row.front().set);
+        for (const MeasuredLine& piece : std::span(row).subspan(1)) {
+            line.width += blank_width_in_ems + piece.set.width;
+            line.characters += 1 + piece.set.characters;
         }
     }
     return lines;

@@ -12,15 +12,14 @@ namespace lumora::layout {
 bool is_date_line(const LineView& line, float page_width) {
     if (!names_date(line)) return false;
     const Box& box = line.box;
-    return box.x0 > 0.4f * page_width && box.x1 > 0.75f * page_width &&
-           0.55f * page_width > std::max(box.width(), 0.0f);
+    return box.x0 > 0.4f * page_width && box.x1 > 0.75f * page_width && box.width() < 0.55f * page_width;
 }
 
 bool is_standalone_heading_line(const LineView& line, const LineView* next, float page_width) {
     if (line.text.empty()) return false;
     if (wording::breaks_off(line.text) || (next && next->begins_lower)) return false;
 
-    const float width = std::max(line.box.width(), 0.0f);
+    const float width = line.box.width();
     const float right_margin = std::max(page_width - line.box.x1, 0.0f);
     const bool centered = 0.7f * page_width > width && is_centered(line.center_x(), page_width) &&
                           line.box.x0 > 0.14f * page_width && right_margin > 0.14f * page_width;

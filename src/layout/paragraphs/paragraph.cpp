@@ -63,7 +63,7 @@ ParagraphBlock contents_entry(const ParagraphFlow& flow, const PlacedLine& line,
 bool is_centered_heading(const ParagraphFlow& flow, std::size_t i, const SynthesisContext& context) {
     const LineView& line = flow.line(i);
     const std::optional<LayoutRole> role = flow.lines[i].place.role;
-    const float width = std::max(line.box.width(), 0.0f);
+    const float width = line.box.width();
     if (context.in_column) {
         const float column_center = (context.left_x + context.right_x) / 2;
         return (role == LayoutRole::Title || role == LayoutRole::Heading) && line.words <= 10 &&

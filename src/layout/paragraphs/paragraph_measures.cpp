@@ -15,7 +15,7 @@ std::vector<float> sorted(std::vector<float> values) {
 }
 
 std::uint64_t size_for_height(float height, float body_height) {
-    const float ratio = clamp_to(std::max(height, 0.0f) / body_height, 0.72f, 1.75f);
+    const float ratio = clamp_to(height / body_height, 0.72f, 1.75f);
     if (ratio >= 0.88f && ratio <= 1.13f) return 24;
     return 2 * static_cast<std::uint64_t>(clamp_to(std::round(12 * ratio), 9.0f, 19.0f));
 }
@@ -68,7 +68,7 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
       twips_per_px(context.twips_per_px) {
     std::vector<float> heights, lefts, right_edges;
     for (const LineView* line : lines) {
-        heights.push_back(std::max(line->height(), 0.0f));
+        heights.push_back(line->height());
         lefts.push_back(line->box.x0);
         right_edges.push_back(line->box.x1);
     }

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "base/numbers.h"
+#include "base/rows.h"
 
 namespace lumora::layout {
 namespace {
@@ -42,7 +43,7 @@ class PageCutter {
         std::vector<float> heights;
         float left = boxes_[subset.front()].x0, right = boxes_[subset.front()].x1;
         for (const std::size_t i : subset) {
-            heights.push_back(std::max(boxes_[i].height(), 0.0f));
+            heights.push_back(boxes_[i].height());
             left = std::min(left, boxes_[i].x0);
             right = std::max(right, boxes_[i].x1);
         }
@@ -86,9 +87,7 @@ class PageCutter {
         if (subset.size() < 4) return {};
         Positions sorted = subset;
         sort_by(sorted, &Box::y0, &Box::x0);
-        const auto narrow = [&](std::size_t i) {
-            return !(std::max(boxes_[i].width(), 0.0f) >= m.full_width);
-        };
+        const auto narrow = [&](std::size_t i) { return !(boxes_[i].width() >= m.full_width); };
         const auto first = std::ranges::find_if(sorted, narrow);
         const auto last = std::find_if(sorted.rbegin(), std::make_reverse_iterator(first), narrow).base();
         const bool peels = first != sorted.begin() || last != sorted.end();
@@ -99,20 +98,14 @@ class PageCutter {
     }
 
     void append_visual_lines(Positions subset, float line_height, Positions& result) const {
-        sort_by(subset, &Box::y0, &Box::x0);
-        for (auto begin = subset.begin(); begin != subset.end();) {
-            const Box& anchor = boxes_[*begin];
-            const auto end = std::find_if(begin + 1, subset.end(), [&](std::size_t i) {
-                const Box& box = boxes_[i];
-                const float smaller = std::min(std::max(box.height(), 1.0f), std::max(anchor.height(), 1.0f));
-                const bool level = box.y0 - anchor.y0 <= 0.4f * line_height;
-                return !level && !(shared_length(anchor.y0, anchor.y1, box.y0, box.y1) >= 0.55f * smaller);
-            });
-            Positions line(begin, end);
-            sort_by(line, &Box::x0, &Box::y0);
-            result.insert(result.end(), line.begin(), line.end());
-            begin = end;
-        }
+        const auto joins = [&](const Positions& row, std::size_t i) {
+            const Box &first = boxes_[row.front()], &box = boxes_[i];
+            return box.y0 - first.y0 <= 0.4f * line_height || share_a_row(first, box, 0.55f);
+        };
+        for (const Positions& row : group_into_rows(
+                 std::move(subset), [&](std::size_t i) { return boxes_[i].y0; },
+                 [&](std::size_t i) { return boxes_[i].x0; }, joins))
+            result.insert(result.end(), row.begin(), row.end());
     }
 
     std::span<const Box> boxes_;

@@ -4,11 +4,6 @@
 
 namespace lumora::layout {
 
-bool share_a_row(const Box& a, const Box& b) {
-    const float smaller = std::min(std::max(a.height(), 1.0f), std::max(b.height(), 1.0f));
-    return shared_length(a.y0, a.y1, b.y0, b.y1) > 0.25f * smaller;
-}
-
 std::optional<float> find_column_gap(const LineList& lines, float min_gap, float page_width) {
     std::optional<float> split;
     float widest = min_gap, right = lines.front()->box.x1;
@@ -37,17 +32,10 @@ std::vector<LineList> split_at_gaps(LineList lines, float least_gap) {
 }
 
 std::vector<Row> build_rows(LineList lines) {
-    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
     std::vector<Row> rows;
-    Box span;  // of the last row
-    for (const LineView* line : lines) {
-        const bool joins = !rows.empty() && share_a_row(span, line->box);
-        if (!joins) rows.emplace_back();
-        span = joins ? united(span, line->box) : line->box;
-        rows.back().lines.push_back(line);
-    }
-    for (Row& row : rows)
-        std::ranges::stable_sort(row.lines, {}, [](const LineView* line) { return line->box.x0; });
+    const auto box_of = [](const LineView* line) -> const Box& { return line->box; };
+    for (LineList& row : group_into_rows(std::move(lines), box_of))
+        rows.emplace_back().lines = std::move(row);
     return rows;
 }
 

@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "base/rows.h"
 #include "layout/lines/line_view.h"
 
 namespace lumora::layout {
@@ -21,9 +22,6 @@ struct Row {
         return box;
     }
 };
-
-// Whether two boxes overlap by more than a quarter of the lower one's height.
-[[nodiscard]] bool share_a_row(const Box& a, const Box& b);
 
 // The middle of the widest gap of at least `min_gap` in the middle half of the page. The
 // lines must be sorted by their left edges.

@@ -59,7 +59,7 @@ float min_score(LayoutRole role) {
 }
 
 float area(const Box& box) {
-    return std::max(box.width(), 0.0f) * std::max(box.height(), 0.0f);
+    return box.width() * box.height();
 }
 
 struct Candidate {
@@ -86,12 +86,11 @@ std::optional<Candidate> make_candidate(const Detection& row, float width, float
 bool same_object(const Box& a, const Box& b) {
     const float shared = shared_area(a, b);
     if (shared == 0) return false;
-    const float both = std::max(std::max(area(a), 1.0f) + std::max(area(b), 1.0f) - shared, 1.0f);
-    return shared / both > 0.5f;
+    return shared / (area(a) + area(b) - shared) > 0.5f;
 }
 
 bool lies_in_table(const Candidate& paragraph, const Candidate& table) {
-    return shared_area(paragraph.box, table.box) / std::max(area(paragraph.box), 1.0f) > 0.7f &&
+    return shared_area(paragraph.box, table.box) / area(paragraph.box) > 0.7f &&
            table.region.score >= paragraph.region.score - 0.1f;
 }
 

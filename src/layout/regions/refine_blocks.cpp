@@ -40,7 +40,7 @@ void add_motto_halves(RefineInput& input, const LineBlock& line, std::size_t mot
     const float width = input.page_width;
 
     const float share = clamp_to(left_length / std::max(left_length + right_length, 1.0f), 0.22f, 0.5f);
-    const float by_text = std::fmax(line.box.width(), 0.0f) * share * 0.92f + line.box.x0;
+    const float by_text = line.box.width() * share * 0.92f + line.box.x0;
     const float split = std::fmin(std::fmax(by_text, 0.42f * width), 0.55f * width);
     const float gap = std::max(0.055f * width, 80.0f);
 
@@ -90,7 +90,7 @@ Box box_of_blocks(const RefineInput& input, const BlockList& blocks) {
 }
 
 float box_area(const Box& box) {
-    return std::fmax(box.width(), 0.0f) * std::fmax(box.height(), 0.0f);
+    return box.width() * box.height();
 }
 
 }  // namespace lumora::layout

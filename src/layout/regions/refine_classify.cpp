@@ -21,7 +21,7 @@ void set_class(BlockGroup& group, std::string_view label, LayoutRole role) {
 void classify_block_group(const RefineInput& input, BlockGroup& group) {
     const float width = input.page_width, height = input.page_height;
     const Box& box = group.box;
-    const float box_width = std::fmax(box.width(), 0.0f);
+    const float box_width = box.width();
     const std::size_t lines = group.blocks.size();
     if (lines <= 2 && box.y0 > 0.9f * height) return set_class(group, "footer", LayoutRole::Footer);
     if (lines <= 2 && box.y1 < 0.08f * height) return set_class(group, "header", LayoutRole::Header);
@@ -30,7 +30,7 @@ void classify_block_group(const RefineInput& input, BlockGroup& group) {
     float width_sum = 0;
     for (const std::size_t block : group.blocks) {
         texts.push_back(input.blocks[block].text);
-        width_sum += std::fmax(input.blocks[block].box.width(), 0.0f);
+        width_sum += input.blocks[block].box.width();
     }
     const std::string joined = join(texts, " ");
     const TextFacts text = make_text_facts(joined);

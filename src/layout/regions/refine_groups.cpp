@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/numbers.h"
+#include "base/rows.h"
 
 namespace lumora::layout {
 namespace {
@@ -41,11 +42,7 @@ std::optional<float> find_gutter(const RefineInput& input, const BlockList& memb
 bool stand_side_by_side(const RefineInput& input, const BlockList& left, const BlockList& right) {
     return std::ranges::any_of(left, [&](std::size_t l) {
         const Box& a = box_of(input, l);
-        return std::ranges::any_of(right, [&](std::size_t r) {
-            const Box& b = box_of(input, r);
-            const float smaller = std::min(std::fmax(a.height(), 1.0f), std::fmax(b.height(), 1.0f));
-            return shared_length(a.y0, a.y1, b.y0, b.y1) > 0.25f * smaller;
-        });
+        return std::ranges::any_of(right, [&](std::size_t r) { return share_a_row(a, box_of(input, r)); });
     });
 }
 
@@ -115,29 +112,16 @@ std::vector<BlockGroup> merge_doubles(std::vector<BlockGroup> groups) {
     return accepted;
 }
 
-// Blocks that lie on one height, cut where the space between two of them is wide.
+// The blocks of each row, cut where the space between two of them is wide.
 std::vector<BlockList> split_into_pieces(const RefineInput& input, BlockList unassigned) {
-    sort_blocks(input, unassigned, &Box::y0);
-    std::vector<BlockList> bands;
-    float top = 0, bottom = 0;
-    for (const std::size_t block : unassigned) {
-        const Box& box = box_of(input, block);
-        const float smaller = std::max(std::min(bottom - top, std::fmax(box.height(), 1.0f)), 1.0f);
-        const bool joins = !bands.empty() && shared_length(box.y0, box.y1, top, bottom) > 0.25f * smaller;
-        if (!joins) bands.emplace_back();
-        top = joins ? std::fmin(top, box.y0) : box.y0;
-        bottom = joins ? std::fmax(bottom, box.y1) : box.y1;
-        bands.back().push_back(block);
-    }
-
     const float widest_gap = std::max(2 * input.typical_height, 0.04f * input.page_width);
     std::vector<BlockList> pieces;
-    for (BlockList& band : bands) {
-        sort_blocks(input, band, &Box::x0);
+    const auto box_in_page = [&](std::size_t block) -> const Box& { return box_of(input, block); };
+    for (const BlockList& row : group_into_rows(std::move(unassigned), box_in_page)) {
         float right = 0;
-        for (const std::size_t block : band) {
+        for (const std::size_t block : row) {
             const Box& box = box_of(input, block);
-            const bool joins = block != band.front() && box.x0 - right < widest_gap;
+            const bool joins = block != row.front() && box.x0 - right < widest_gap;
             if (!joins) pieces.emplace_back();
             right = joins ? std::fmax(right, box.x1) : box.x1;
             pieces.back().push_back(block);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
+#include "base/rows.h"
 #include "base/text.h"
 
 namespace lumora::table {
@@ -63,25 +64,20 @@ float estimate_row_tolerance(std::span<const Line> lines) {
     return clamp_to(heights[heights.size() / 2] / 2, 6.0f, 24.0f);
 }
 
+std::vector<std::vector<Line>> group_lines_into_rows(std::vector<Line> lines, float tolerance) {
+    const auto center_x = [](const Line& line) { return polygon_center(line.polygon).x; };
+    const auto center_y = [](const Line& line) { return polygon_center(line.polygon).y; };
+    return group_into_rows(std::move(lines), center_y, center_x,
+                           [&](const std::vector<Line>& row, const Line& line) {
+                               return center_y(line) - center_y(row.front()) <= tolerance;
+                           });
+}
+
 void sort_lines_into_rows(std::vector<Line>& lines, float tolerance) {
-    struct Entry {
-        Point center;
-        std::size_t index;
-    };
-    std::vector<Entry> order;
-    for (std::size_t i = 0; i < lines.size(); ++i) order.push_back({polygon_center(lines[i].polygon), i});
-    std::ranges::stable_sort(order, TotalOrder{}, [](const Entry& e) { return e.center.y; });
-    for (auto row = order.begin(); row != order.end();) {
-        const float top = row->center.y;
-        const auto next = std::find_if(row + 1, order.end(),
-                                       [&](const Entry& e) { return !(e.center.y - top <= tolerance); });
-        std::stable_sort(row, next,
-                         [](const Entry& a, const Entry& b) { return TotalOrder{}(a.center.x, b.center.x); });
-        row = next;
-    }
     std::vector<Line> sorted;
     sorted.reserve(lines.size());
-    for (const Entry& e : order) sorted.push_back(std::move(lines[e.index]));
+    for (auto& row : group_lines_into_rows(std::move(lines), tolerance))
+        std::ranges::move(row, std::back_inserter(sorted));
     lines = std::move(sorted);
 }
 

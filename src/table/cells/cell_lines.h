@@ -15,8 +15,11 @@ namespace lumora::table {
 // lines, 6 to 24 pixels.
 [[nodiscard]] float estimate_row_tolerance(std::span<const Line> lines);
 
-// Reading order: rows from top to bottom, each from left to right. A line belongs to a row
-// when its centre lies at most `tolerance` pixels below that of the row's first line.
+// Rows from top to bottom, each from left to right. A line belongs to a row when its centre lies
+// at most `tolerance` pixels below that of the row's first line.
+[[nodiscard]] std::vector<std::vector<Line>> group_lines_into_rows(std::vector<Line> lines, float tolerance);
+
+// The same as reading order.
 void sort_lines_into_rows(std::vector<Line>& lines, float tolerance);
 
 // What the ids of lines that were read inside a cell begin with.

@@ -8,6 +8,7 @@
 #include <map>
 
 #include "base/numbers.h"
+#include "base/rows.h"
 #include "base/text.h"
 #include "wording/exam_text.h"
 #include "wording/folding.h"
@@ -139,19 +140,17 @@ std::vector<Slot> place_tokens(const TokenRow& row, const ColumnGrid& columns) {
 // Line by line, each from left to right.
 GridCell join_pieces(std::vector<Piece> pieces) {
     if (pieces.empty()) return {};
-    std::ranges::stable_sort(pieces, TotalOrder{}, &Piece::y0);
-    for (auto line = pieces.begin(); line != pieces.end();) {
-        const auto end =
-            std::find_if(line, pieces.end(), [&](const Piece& piece) { return piece.y0 - line->y0 > 12; });
-        std::stable_sort(line, end, [](const Piece& a, const Piece& b) { return TotalOrder{}(a.x0, b.x0); });
-        line = end;
-    }
+    const auto count = static_cast<float>(pieces.size());
+    const auto joins = [](const std::vector<Piece>& line, const Piece& piece) {
+        return piece.y0 - line.front().y0 <= 12;
+    };
     GridCell cell{.score = 0};
-    for (const Piece& piece : pieces) {
-        if (!cell.text.empty()) cell.text += ' ';
-        cell.text += piece.text;
-        cell.score += piece.score / static_cast<float>(pieces.size());
-    }
+    for (const auto& line : group_into_rows(std::move(pieces), &Piece::y0, &Piece::x0, joins))
+        for (const Piece& piece : line) {
+            if (!cell.text.empty()) cell.text += ' ';
+            cell.text += piece.text;
+            cell.score += piece.score / count;
+        }
     return cell;
 }
 

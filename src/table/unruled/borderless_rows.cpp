@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "base/numbers.h"
+#include "base/rows.h"
 #include "base/text.h"
 #include "postprocess/word_records.h"
 #include "wording/number_text.h"
@@ -121,19 +122,12 @@ void drop_duplicates(std::vector<Token>& tokens) {
 }
 
 std::vector<TokenRow> cut_into_rows(std::vector<Token> tokens) {
-    std::vector<TokenRow> rows;
-    Token first;  // the token that opened the row
-    for (Token& token : tokens) {
-        const float reach = 0.65f * std::max(first.box.height(), token.box.height());
-        if (rows.empty() || !(std::abs(token.center_y - first.center_y) < reach)) {
-            rows.emplace_back();
-            first = token;
-        }
-        rows.back().push_back(std::move(token));
-    }
-    for (TokenRow& row : rows)
-        std::ranges::stable_sort(row, TotalOrder{}, [](const Token& token) { return token.box.x0; });
-    return rows;
+    const auto joins = [](const TokenRow& row, const Token& token) {
+        const Token& first = row.front();
+        return token.center_y - first.center_y < 0.65f * std::max(first.box.height(), token.box.height());
+    };
+    return group_into_rows(
+        std::move(tokens), &Token::center_y, [](const Token& token) { return token.box.x0; }, joins);
 }
 
 // "•" and "Tiền mặt" become one piece.

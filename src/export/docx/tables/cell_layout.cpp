@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 
 #include "base/numbers.h"
 #include "base/text.h"
@@ -30,27 +31,29 @@ bool begins_capital(std::string_view text) {
 
 }  // namespace
 
-CellLayout::CellLayout(const Box& cell, std::vector<Line> lines) : cell_(cell), lines_(std::move(lines)) {
-    std::erase_if(lines_, [](const Line& line) { return is_blank(line.text); });
-    const float tolerance = table::estimate_row_tolerance(lines_);
-    table::sort_lines_into_rows(lines_, tolerance);
-    float row_center = 0;
-    for (const Line& line : lines_) {
-        const Box box = polygon_box(line.polygon);
-        if (rows_.empty() || box.center().y - row_center > tolerance) {
-            rows_.push_back({box,
-                             std::string(trim(line.text)),
-                             line_width_in_ems(line),
-                             text_width_in_ems(first_part(line.text), line_style(line), line_typeface(line)),
-                             {{0, box.x0 - cell_.x0}}});
-            row_center = box.center().y;
-        } else {
-            if (box.x0 - rows_.back().box.x1 > 1.5f * box.height())
-                rows_.back().pieces.push_back({without_spaces(rows_.back().text).size(), box.x0 - cell_.x0});
-            rows_.back().box = united(rows_.back().box, box);
-            rows_.back().text.append(1, ' ').append(trim(line.text));
-            rows_.back().width += blank_width_in_ems + line_width_in_ems(line);
-        }
+CellLayout::Row::Row(const Line& first, float cell_left)
+    : box(polygon_box(first.polygon)),
+      text(trim(first.text)),
+      width(line_width_in_ems(first)),
+      first_word(text_width_in_ems(first_part(first.text), line_style(first), line_typeface(first))),
+      pieces{{0, box.x0 - cell_left}} {}
+
+void CellLayout::Row::add(const Line& line, float cell_left) {
+    const Box own = polygon_box(line.polygon);
+    if (own.x0 - box.x1 > 1.5f * own.height())
+        pieces.push_back({without_spaces(text).size(), own.x0 - cell_left});
+    box = united(box, own);
+    text.append(1, ' ').append(trim(line.text));
+    width += blank_width_in_ems + line_width_in_ems(line);
+}
+
+CellLayout::CellLayout(const Box& cell, std::vector<Line> lines) : cell_(cell) {
+    std::erase_if(lines, [](const Line& line) { return is_blank(line.text); });
+    const float tolerance = table::estimate_row_tolerance(lines);
+    for (std::vector<Line>& row : table::group_lines_into_rows(std::move(lines), tolerance)) {
+        rows_.emplace_back(row.front(), cell_.x0);
+        for (const Line& line : std::span(row).subspan(1)) rows_.back().add(line, cell_.x0);
+        std::ranges::move(row, std::back_inserter(lines_));
     }
     if (rows_.empty()) return;
     std::vector<float> heights;

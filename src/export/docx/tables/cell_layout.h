@@ -64,6 +64,9 @@ class CellLayout {
         std::string text;
         float width = 0, first_word = 0;  // as Times New Roman sets them, in ems
         std::vector<Piece> pieces;        // that stand far from each other
+
+        Row(const Line& first, float cell_left);
+        void add(const Line& line, float cell_left);  // the next one to the right
     };
     [[nodiscard]] bool begins_paragraph(std::size_t row) const;
     [[nodiscard]] bool fills_width() const;

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "base/geometry.h"
+#include "base/numbers.h"
+
+// What stands side by side on a page is one row.
+namespace lumora {
+
+// The rows from top to bottom, each from left to right. `top` and `left` tell the place of an item, and
+// `joins(row, item)` whether it goes on with the row above it.
+template <typename Item, typename Top, typename Left, typename Joins>
+[[nodiscard]] std::vector<std::vector<Item>> group_into_rows(std::vector<Item> items, Top top, Left left,
+                                                             Joins joins) {
+    std::ranges::stable_sort(items, TotalOrder{}, top);
+    std::vector<std::vector<Item>> rows;
+    for (Item& item : items) {
+        if (rows.empty() || !joins(std::as_const(rows.back()), std::as_const(item))) rows.emplace_back();
+        rows.back().push_back(std::move(item));
+    }
+    for (std::vector<Item>& row : rows) std::ranges::stable_sort(row, TotalOrder{}, left);
+    return rows;
+}
+
+// Whether two boxes overlap in height by more than `share` of the lower one's.
+[[nodiscard]] inline bool share_a_row(const Box& a, const Box& b, float share = 0.25f) {
+    return shared_length(a.y0, a.y1, b.y0, b.y1) > share * std::min(a.height(), b.height());
+}
+
+// The rows of items that each share a row with all that stands in it so far.
+template <typename Item, typename BoxOf>
+[[nodiscard]] std::vector<std::vector<Item>> group_into_rows(std::vector<Item> items, BoxOf box_of) {
+    const auto joins = [&](const std::vector<Item>& row, const Item& item) {
+        Box all = box_of(row.front());
+        for (const Item& other : row) all = united(all, box_of(other));
+        return share_a_row(all, box_of(item));
+    };
+    return group_into_rows(
+        std::move(items), [&](const Item& item) { return box_of(item).y0; },
+        [&](const Item& item) { return box_of(item).x0; }, joins);
+}
+
+}  // namespace lumora
