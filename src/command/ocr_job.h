@@ -29,10 +29,10 @@ struct OcrJobOptions {
 [[nodiscard]] std::shared_ptr<void> prepare_ocr(CommandContext& context);
 
 // Starts to recognise pages of a stored document and gives the job's id at once. Follow it
-// with context.jobs->get_job_snapshot(id) until the status is no longer "running".
+// with context.jobs->get_job_snapshot(id) until the status is no longer Running.
 //
 // The options become those of the document. A page that fails keeps its message in its
-// record and does not stop the others; the job then ends "failed".
+// record and does not stop the others; the job then ends as Failed.
 [[nodiscard]] Result<std::string> start_ocr_job(CommandContext& context, std::string_view document_id,
                                                 OcrJobOptions job = {});
 

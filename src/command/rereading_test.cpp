@@ -42,7 +42,7 @@ class RereadingTest : public testing::Test {
 
     void recognize() {
         const std::string id = start_ocr_job(*context_, document_.doc_id).value();
-        while (context_->jobs->get_job_snapshot(id)->status == "running")
+        while (context_->jobs->get_job_snapshot(id)->status == JobStatus::Running)
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         ASSERT_EQ(page().tables.size(), 1u);
         ASSERT_EQ(page().tables[0].cells.size(), 12u);

@@ -63,9 +63,9 @@ TEST(SelectedPages, FollowTheOrderOfTheirPlaces) {
     arranged.slots.erase(arranged.slots.begin());
     const std::string id = start_export_job(*context, {document, arranged, "docx", folder / "job"}).value();
     JobSnapshot job;
-    while ((job = context->jobs->get_job_snapshot(id).value()).status == "running")
+    while ((job = context->jobs->get_job_snapshot(id).value()).status == JobStatus::Running)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    EXPECT_EQ(job.status, "done");
+    EXPECT_EQ(job.status, JobStatus::Done);
     EXPECT_EQ(job.done, 2u);
     EXPECT_EQ(job.picture_pages, 1u) << "the page that could not be read";
     EXPECT_EQ(job.output, folder / "job.docx");

@@ -2,10 +2,15 @@
 
 namespace lumora {
 
+std::string_view name_of(JobStatus status) {
+    constexpr std::string_view names[] = {"running", "done", "failed", "cancelled"};
+    return names[static_cast<std::size_t>(status)];
+}
+
 CancelFlag JobRegistry::create_job(const std::string& id, std::uint64_t total) {
     auto cancel = std::make_shared<std::atomic<bool>>(false);
     const std::lock_guard lock(mutex_);
-    jobs_[id] = {cancel, {.id = id, .status = "running", .total = total}};
+    jobs_[id] = {cancel, {.id = id, .status = JobStatus::Running, .total = total}};
     return cancel;
 }
 
@@ -36,14 +41,16 @@ void JobRegistry::finish_job(const std::string& id, bool success, std::string er
     const std::lock_guard lock(mutex_);
     const auto job = jobs_.find(id);
     if (job == jobs_.end()) return;
-    job->second.state.status = *job->second.cancel ? "cancelled" : success ? "done" : "failed";
+    job->second.state.status = *job->second.cancel ? JobStatus::Cancelled
+                               : success           ? JobStatus::Done
+                                                   : JobStatus::Failed;
     job->second.state.error = std::move(error);
 }
 
 bool JobRegistry::cancel_job(const std::string& id) {
     const std::lock_guard lock(mutex_);
     const auto job = jobs_.find(id);
-    if (job == jobs_.end() || job->second.state.status != "running") return false;
+    if (job == jobs_.end() || job->second.state.status != JobStatus::Running) return false;
     *job->second.cancel = true;
     return true;
 }
@@ -51,7 +58,7 @@ bool JobRegistry::cancel_job(const std::string& id) {
 void JobRegistry::cancel_all_jobs() {
     const std::lock_guard lock(mutex_);
     for (auto& [id, job] : jobs_)
-        if (job.state.status == "running") *job.cancel = true;
+        if (job.state.status == JobStatus::Running) *job.cancel = true;
 }
 
 CancelFlag JobRegistry::get_job_cancel_flag(const std::string& id) const {

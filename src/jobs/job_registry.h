@@ -8,15 +8,21 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace lumora {
 
 // Set once to ask a worker to stop; the worker looks at it between two items.
 using CancelFlag = std::shared_ptr<std::atomic<bool>>;
 
+enum class JobStatus : std::uint8_t { Running, Done, Failed, Cancelled };
+
+// In messages: "running", "done", "failed", "cancelled".
+[[nodiscard]] std::string_view name_of(JobStatus status);
+
 struct JobSnapshot {
     std::string id;
-    std::string status;  // "running", then "done", "failed" or "cancelled"
+    JobStatus status = JobStatus::Running;
     std::uint64_t done = 0;
     std::uint64_t total = 0;
     std::uint64_t current = 0;                      // index of the item being worked on
@@ -40,7 +46,7 @@ class JobRegistry {
 
     void report_output(const std::string& id, std::filesystem::path file, std::uint64_t picture_pages = 0);
 
-    // The last step of a job. One that was cancelled ends "cancelled", whatever `success` says.
+    // The last step of a job. One that was cancelled ends as Cancelled, whatever `success` says.
     void finish_job(const std::string& id, bool success, std::string error = {});
 
     // False when the job runs no longer.

@@ -9,9 +9,11 @@ TEST(JobRegistry, EndsAJobByItsFlagThenByItsSuccess) {
     struct Case {
         bool cancelled;
         bool success;
-        const char* status;
+        JobStatus status;
     };
-    for (const auto& c : {Case{false, true, "done"}, {false, false, "failed"}, {true, true, "cancelled"}}) {
+    for (const auto& c : {Case{false, true, JobStatus::Done},
+                          {false, false, JobStatus::Failed},
+                          {true, true, JobStatus::Cancelled}}) {
         JobRegistry jobs;
         const CancelFlag cancel = jobs.create_job("a", 5);
         jobs.update_job_progress("a", 2, 4);
@@ -19,7 +21,7 @@ TEST(JobRegistry, EndsAJobByItsFlagThenByItsSuccess) {
             EXPECT_TRUE(jobs.cancel_job("a"));
             EXPECT_TRUE(*cancel);
         }
-        EXPECT_EQ(jobs.get_job_snapshot("a")->status, "running");
+        EXPECT_EQ(jobs.get_job_snapshot("a")->status, JobStatus::Running);
         jobs.report_failure("a", 3, "hỏng");
         jobs.finish_job("a", c.success);
         EXPECT_EQ(jobs.get_job_snapshot("a"), (JobSnapshot{"a", c.status, 2, 5, 4, {{3, "hỏng"}}}));

@@ -23,7 +23,7 @@ struct RunningJob {
 using JobWork = std::function<Result<bool>(const RunningJob&)>;
 
 // Runs `work` on a thread of its own and gives the id of the job at once. Follow it with
-// context.jobs->get_job_snapshot(id) until the status is no longer "running". `name` begins the id;
+// context.jobs->get_job_snapshot(id) until the status is no longer Running. `name` begins the id;
 // `total` is the number of items that the work counts.
 [[nodiscard]] Result<std::string> start_job(CommandContext& context, std::string_view name,
                                             std::uint64_t total, JobWork work);

@@ -185,10 +185,11 @@ class PresetRun {
             TRY(command::start_ocr_job(context, document.doc_id, {.pages = pages, .options = options}));
         for (;;) {
             const auto job = context.jobs->get_job_snapshot(id);
-            if (job && job->status == "done") return {};
-            if (!job || job->status != "running") {
+            if (job && job->status == JobStatus::Done) return {};
+            if (!job || job->status != JobStatus::Running) {
                 TRY(check_cancel());
-                return fail("Pipeline OCR kết thúc với trạng thái " + (job ? job->status : "failed"));
+                return fail("Pipeline OCR kết thúc với trạng thái " +
+                            std::string(name_of(job ? job->status : JobStatus::Failed)));
             }
             if (cancel_) context.jobs->cancel_job(id);
             std::this_thread::sleep_for(std::chrono::milliseconds(50));

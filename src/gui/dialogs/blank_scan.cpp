@@ -13,7 +13,7 @@ Result<pdf_ops::BlankScanResult> scan_blank_pages(CommandContext& context, std::
         task.total = now->total;
         task.done = now->done;
         if (task.cancel) context.jobs->cancel_job(job.id);
-        if (now->status != "running") break;
+        if (now->status != JobStatus::Running) break;
         std::this_thread::sleep_for(std::chrono::milliseconds(30));
     }
     auto result = job.result->lock();

@@ -47,15 +47,15 @@ void EditorState::export_document(std::string_view format, const std::filesystem
 void EditorState::poll_exports() {
     std::erase_if(export_jobs_, [&](const std::string& id) {
         const auto job = context_.jobs->get_job_snapshot(id);
-        if (job && job->status == "running") return false;
+        if (job && job->status == JobStatus::Running) return false;
         // Whoever cancelled it too late has the file all the same.
-        if (job && (job->status == "done" || !job->output.empty()))
+        if (job && (job->status == JobStatus::Done || !job->output.empty()))
             notify(
                 NoticeKind::Success,
                 fmt::format("Đã xuất {} trang{}: {}", job->done,
                             job->picture_pages ? fmt::format(" ({} trang dạng ảnh)", job->picture_pages) : "",
                             job->output.filename().string()));
-        else if (job && job->status == "cancelled")
+        else if (job && job->status == JobStatus::Cancelled)
             notify(NoticeKind::Notice, "Đã hủy xuất tài liệu.");
         else
             notify(NoticeKind::Error, job ? job->error : "Không thể xuất tài liệu.");

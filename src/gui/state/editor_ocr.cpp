@@ -125,7 +125,7 @@ void EditorState::poll_ocr_job() {
     const auto job = context_.jobs->get_job_snapshot(ocr_.job_id);
     if (!job) return;
     const std::vector<std::uint64_t>& pages = ocr_.job->pages();
-    const bool ended = job->status != "running";
+    const bool ended = job->status != JobStatus::Running;
     // Pages are reported in their order: all before the current one have ended.
     const auto current = std::ranges::find(pages, job->current);
     if (current != pages.end()) ocr_.page_in_progress = PageRef{ocr_.job->project_id, job->current};

@@ -97,8 +97,8 @@ TEST_F(Pages, FindsBlankPagesAlsoAsAJob) {
     EXPECT_EQ(found.candidates[1].thumbnail.width(), 140u);
 
     const auto job = start_blank_page_detection_job(*context, slots).value();
-    while (context->jobs->get_job_snapshot(job.id)->status == "running") std::this_thread::yield();
-    EXPECT_EQ(context->jobs->get_job_snapshot(job.id)->status, "done");
+    while (context->jobs->get_job_snapshot(job.id)->status == JobStatus::Running) std::this_thread::yield();
+    EXPECT_EQ(context->jobs->get_job_snapshot(job.id)->status, JobStatus::Done);
     EXPECT_EQ((*job.result->lock())->value().is_blank, expected);
 
     auto missing = slots;
