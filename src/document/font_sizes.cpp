@@ -36,8 +36,7 @@ bool in_page_margin_region(const Page& page, const ParagraphBlock& paragraph) {
 
 // Notes and running heads: they may be smaller than the body, but never larger.
 bool is_side_text(const Page& page, const ParagraphBlock& paragraph) {
-    const bool compact = paragraph.line_spacing == 240 && paragraph.space_after == 40;
-    return compact || in_page_margin_region(page, paragraph);
+    return paragraph.in_margin || in_page_margin_region(page, paragraph);
 }
 
 // Half-points for a size in points.

@@ -75,6 +75,7 @@ struct ParagraphBlock {
     bool italic = false;
     bool keep_with_next = false;
     Typeface typeface = Typeface::Serif;  // the same in the whole document
+    bool in_margin = false;               // a running head or foot, or a page number
     Alignment alignment = Alignment::Left;
     ListKind list_kind = ListKind::None;  // None exactly when it is no list item
 };

@@ -47,6 +47,7 @@ ParagraphBlock margin_line(const ParagraphFlow& flow, const PlacedLine& line) {
         paragraph.alignment = Alignment::Right;
     paragraph.space_after = 40;
     paragraph.line_spacing = 240;
+    paragraph.in_margin = true;
     return paragraph;
 }
 
