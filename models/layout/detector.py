@@ -8,6 +8,7 @@ import torch
 from torch import nn
 
 from shared.drawing import CLASSES, SIDE
+from shared.network import Block, conv
 
 ROWS, COLUMNS = 120, 60
 # A distance is the expectation over these lengths in pixels, fine near the centre and coarse far from it.
@@ -20,23 +21,6 @@ def places():
         (torch.arange(ROWS) + 0.5) * SIDE / ROWS, (torch.arange(COLUMNS) + 0.5) * SIDE / COLUMNS, indexing="ij"
     )
     return torch.stack([x.flatten(), y.flatten()], 1)
-
-
-def conv(inputs, outputs, kernel=3, stride=1):
-    return nn.Sequential(
-        nn.Conv2d(inputs, outputs, kernel, stride, kernel // 2, bias=False),
-        nn.BatchNorm2d(outputs),
-        nn.ReLU(inplace=True),
-    )
-
-
-class Block(nn.Module):
-    def __init__(self, width):
-        super().__init__()
-        self.body = nn.Sequential(conv(width, width // 2, 1), conv(width // 2, width))
-
-    def forward(self, x):
-        return x + self.body(x)
 
 
 def stage(inputs, outputs, blocks):
