@@ -156,7 +156,7 @@ class BatchDialog : public ToolDialog {
             return button;
         };
         add_files_ = add(0xE3D4, "Thêm Tệp...", [this] {
-            choose_documents(*this, "Thêm Tệp", [this](const auto& files) { add_inputs(files); });
+            choose_documents(*this, state(), "Thêm Tệp", [this](const auto& files) { add_inputs(files); });
         });
         add(0xE256, "Thêm Thư mục...", [this] {
             choose_folder(*this, "Thêm Thư mục", {}, [this](const auto& folder) { add_inputs({folder}); });

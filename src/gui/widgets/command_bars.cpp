@@ -236,6 +236,7 @@ QWidget* make_tools_column(const CommandActions& actions, QToolButton& region) {
 
     auto* area = new QScrollArea;  // for low windows
     area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);  // else a click on a tool takes the keys from the page
     area->setWidgetResizable(true);
     area->setWidget(frame);
     area->setFixedWidth(theme::tools_column_width);

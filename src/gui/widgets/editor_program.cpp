@@ -65,7 +65,7 @@ MainWindow& EditorProgram::main_window() {
         main_window_->on_open = [this] { choose_files(*main_window_); };
         main_window_->on_files = [this](auto files) { apply_file_action(FileAction::Open, files); };
         main_window_->on_insert = [this](std::optional<std::size_t> position) {
-            choose_documents(*main_window_, "Chèn PDF / Ảnh", [this, position](auto files) {
+            choose_documents(*main_window_, state_, "Chèn PDF / Ảnh", [this, position](auto files) {
                 state_.insert_pages_from_files(std::move(files), position);
             });
         };
@@ -202,7 +202,7 @@ void EditorProgram::open_files(std::vector<std::filesystem::path> files) {
 }
 
 void EditorProgram::choose_files(QWidget& window) {
-    choose_documents(window, "Mở tệp", [this](auto files) { open_files(std::move(files)); });
+    choose_documents(window, state_, "Mở tệp", [this](auto files) { open_files(std::move(files)); });
 }
 
 void EditorProgram::refresh(unsigned changed) {

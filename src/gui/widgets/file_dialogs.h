@@ -8,9 +8,11 @@
 
 namespace lumora::gui {
 
-// The desktop's own dialog for one or more PDFs and pictures. The window stays alive behind it; a
-// cancelled dialog calls nothing.
-void choose_documents(QWidget& window, const QString& title,
+class EditorState;
+
+// The desktop's own dialog for one or more PDFs and pictures, in the folder of the last one. The window stays
+// alive behind it; a cancelled dialog calls nothing.
+void choose_documents(QWidget& window, const EditorState& state, const QString& title,
                       std::function<void(std::vector<std::filesystem::path>)> then);
 
 // An existing folder; `start`: where to begin, may be empty or not there yet.

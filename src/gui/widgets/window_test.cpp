@@ -10,6 +10,7 @@
 #include <QScrollArea>
 #include <QTest>
 #include <QTextEdit>
+#include <QToolButton>
 #include <algorithm>
 
 #include "gui/widgets/window_fixture.h"
@@ -101,6 +102,15 @@ TEST_F(WindowTest, EveryButtonAndFieldHasAName) {
                 << widget->metaObject()->className() << " in "
                 << widget->parentWidget()->metaObject()->className() << widget->toolTip().toStdString();
         }
+}
+
+TEST_F(WindowTest, AClickOnAToolLeavesTheKeysWithThePage) {
+    show(write_scan("a.png", {{"một dòng", 0.5f}}));
+    for (QToolButton* button : window().findChildren<QToolButton*>())
+        if (button->defaultAction() == window().actions()[Command::PanTool])
+            QTest::mouseClick(button, Qt::LeftButton);
+    EXPECT_EQ(state().display().tool, CanvasTool::Pan);
+    EXPECT_TRUE(canvas().hasFocus());
 }
 
 TEST_F(WindowTest, SearchesThePdfWithTheKeysAlone) {
