@@ -153,6 +153,20 @@ TEST(OneOcrEngine, FindsTickBoxes) {
     EXPECT_EQ(read(page.image), (Texts{"The parties have agreed", "☐ Yes", "☒ No"}));
 }
 
+// The boxes are higher than all letters and have more ink than most.
+TEST(OneOcrEngine, ReadsTheNamesInBoxes) {
+    Drawing page(1200, 900);
+    for (const int x : {60, 330, 600, 870}) {
+        for (const int side : {0, 140}) {
+            page.line(x + side, 100, x + side, 240);
+            page.line(x, 100 + side, x + 140, 100 + side);
+        }
+        page.write("Sales", x + 25, 180, 0.8);
+    }
+    page.write("The shops share one store", 60, 400, 0.8);
+    EXPECT_EQ(read(page.image), (Texts{"Sales", "Sales", "Sales", "Sales", "The shops share one store"}));
+}
+
 TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {
     Drawing page(1200, 800);
     const char* const entries[][2] = {{"Name", ": Long"}, {"Office", ": Hanoi"}, {"Phone", ": 3815 2290"}};

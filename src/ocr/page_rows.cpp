@@ -28,7 +28,8 @@ int usual_height(const std::vector<Blob>& blobs, int page) {
     std::vector<int> heights, dots;
     for (const Blob& b : blobs) {
         const bool dash = b.height() > 2 * b.width() && b.area * 10 > 9 * b.width() * b.height();
-        if (b.height() < 8 || b.height() >= 150 || b.width() >= 3 * b.height() || dash) continue;
+        const bool frame = b.area * 10 < b.width() * b.height();
+        if (b.height() < 8 || b.height() >= 150 || b.width() >= 3 * b.height() || dash || frame) continue;
         const bool dot = b.area * 10 > 7 * b.width() * b.height() && 2 * b.width() < 3 * b.height();
         (dot ? dots : heights).push_back(b.height());
     }

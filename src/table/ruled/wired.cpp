@@ -436,14 +436,14 @@ WiredTableResult detect_wired_tables(InkMaskImage mask, std::uint64_t page_index
     if (horizontal.size() < 2 || vertical.size() < 2) return result;
 
     for (RuleGroup& group : group_crossing_rules(horizontal, vertical)) {
-        const std::optional<WiredGrid> grid = find_grid(group, page, lines);
-        if (!grid) continue;
-        Table table =
-            build_table(*grid, page, lines, fmt::format("p{}-t{:02}", page_index, result.tables.size() + 1));
-        const bool sparse = !lines.empty() && is_sparse(table);
-        if (!sparse && validate_table_candidate(table, true, {}).accepted) {
-            result.tables.push_back(std::move(table));
-            continue;
+        if (const std::optional<WiredGrid> grid = find_grid(group, page, lines)) {
+            Table table = build_table(*grid, page, lines,
+                                      fmt::format("p{}-t{:02}", page_index, result.tables.size() + 1));
+            const bool sparse = !lines.empty() && is_sparse(table);
+            if (!sparse && validate_table_candidate(table, true, {}).accepted) {
+                result.tables.push_back(std::move(table));
+                continue;
+            }
         }
         std::erase_if(group.horizontal, is_shade_edge);
         add_long_rules(group.horizontal, std::max(page.width / 5, 150), result.free_horizontal_rules);

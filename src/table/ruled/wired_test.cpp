@@ -268,6 +268,12 @@ TEST(WiredTables, LeavesLongRulesOutsideTables) {
     EXPECT_TRUE(result.tables.empty());
     ASSERT_EQ(result.free_horizontal_rules.size(), 1u);
     EXPECT_NEAR(result.free_horizontal_rules[0].y, 300, 1);
+
+    // Strokes of tall letters that reach from rule to rule make no grid of them.
+    PageDrawer list(1200, 1000);
+    for (const int y : {300, 360}) list.horizontal(y, 100, 1100);
+    for (const int x : {200, 215}) list.vertical(x, 300, 360);
+    EXPECT_EQ(detect_wired_tables(build_red_ink_mask(list.image()), 0, {}).free_horizontal_rules.size(), 2u);
 }
 
 }  // namespace

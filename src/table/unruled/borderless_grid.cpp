@@ -420,6 +420,17 @@ void merge_continuation_rows(Grid& grid, std::span<const TokenRow> block, std::s
     grid = std::move(merged);
 }
 
+void drop_covered_rows(Grid& grid) {
+    for (std::size_t row = grid.rows.size(); row-- > 1;) {
+        if (std::ranges::any_of(grid.rows[row], &std::optional<GridCell>::has_value)) continue;
+        for (std::size_t above = 0; above < row; ++above)
+            for (auto& cell : grid.rows[above])
+                if (cell && above + cell->row_span > row) --cell->row_span;
+        grid.rows.erase(grid.rows.begin() + static_cast<std::ptrdiff_t>(row));
+        grid.row_bounds.erase(grid.row_bounds.begin() + static_cast<std::ptrdiff_t>(row));
+    }
+}
+
 std::string build_grid_html(const Grid& grid) {
     std::string html = "<table>";
     for (const GridRow& row : grid.rows) {

@@ -42,6 +42,9 @@ std::size_t merge_header_rows(Grid& grid);
 // text of the grid's rows.
 void merge_continuation_rows(Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row);
 
+// Takes out rows in which no cell begins: the other lines of a heading.
+void drop_covered_rows(Grid& grid);
+
 // A value in the row: an amount, a nil, a line code or a note reference.
 [[nodiscard]] bool row_has_value(const GridRow& row);
 

@@ -149,6 +149,26 @@ TEST(BorderlessTables, KeepsEmptyRowsBetweenRules) {
     EXPECT_EQ(row_texts(tables[0], 6), (Texts{"", "", "", ""}));
 }
 
+// Two lines of one offer are one row, and the sums below the last rule are no rows.
+TEST(BorderlessTables, RulesBetweenRowsEndTheTable) {
+    PageText page;
+    page.left(200, 500, "Mặt hàng").left(800, 500, "Quy cách").right(2290, 500, "Đơn giá");
+    for (const float y : {460.0f, 540.0f, 680.0f, 760.0f, 900.0f}) page.rule(y, 180, 2300);
+    page.left(200, 580, "Sổ tay").left(800, 580, "Khổ 14 x 20 cm, 96 trang,").right(2290, 580, "31.000");
+    page.left(800, 640, "bìa cứng");
+    page.left(200, 720, "Phong bì").left(800, 720, "Khổ 12 x 22 cm").right(2290, 720, "1.200");
+    page.left(200, 800, "Lịch bàn").left(800, 800, "13 tờ, đế giấy bồi,").right(2290, 800, "42.000");
+    page.left(800, 860, "lò xo màu đen");
+    page.left(1200, 950, "Cộng tiền hàng:").right(2290, 950, "74.200");
+    page.left(1200, 1010, "Tiền thuế:").right(2290, 1010, "7.420");
+
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    ASSERT_EQ(tables[0].rows, 4u);
+    EXPECT_EQ(row_texts(tables[0], 1), (Texts{"Sổ tay", "Khổ 14 x 20 cm, 96 trang, bìa cứng", "31.000"}));
+    EXPECT_EQ(row_texts(tables[0], 3), (Texts{"Lịch bàn", "13 tờ, đế giấy bồi, lò xo màu đen", "42.000"}));
+}
+
 TEST(BorderlessTables, BalanceSheet) {
     const auto tables = balance_sheet().tables();
     ASSERT_EQ(tables.size(), 1u);
