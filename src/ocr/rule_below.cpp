@@ -70,8 +70,8 @@ bool is_part_of_table(const Blob& rule, const Rules& rules, int height) {
 
 std::optional<Blob> find_rule_below(const Row& row, std::span<const Row> rows, const Rules& rules) {
     for (const Blob& rule : rules.level) {
-        const int gap = rule.top - row.bottom;
-        if (gap <= 0 || gap > 2 * row.height) continue;
+        // An underline may touch the letters.
+        if (rule.bottom <= row.bottom || rule.top - row.bottom > 2 * row.height) continue;
         const auto belongs_to = [&](const Span& line) {
             return is_centered(rule, line, row.height) &&
                    rule.width() * 10 <= text_width(line, row, rows) * 11;

@@ -20,6 +20,8 @@ TEST(RuleBelow, TellsTheRulesOfOfficialDocumentsFromOthers) {
     };
     const Case cases[] = {
         {"as long as the motto", {motto}, {{motto_rule}, {}}, true},
+        {"touches the letters", {motto}, {{{1000, 199, 1400, 203}}, {}}, true},
+        {"through the letters", {motto}, {{{1000, 184, 1400, 187}}, {}}, false},
         {"short, with a date further down", {motto, row(950, 1450, 270)}, {{short_rule}, {}}, true},
         {"longer than the last line of a subject",
          {row(1120, 1280, 200), row(900, 1500, 155)},

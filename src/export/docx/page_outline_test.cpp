@@ -68,6 +68,7 @@ std::string measures_of(const Document& document, const Paragraph& paragraph) {
     constexpr const char* alignments[] = {"left", "center", "right", "justified"};
     std::string text = alignments[static_cast<int>(paragraph.align)];
     if (!paragraph.runs.empty()) text += fmt::format(" {}pt", paragraph.runs.front().style.size / 2.0);
+    if (!paragraph.runs.empty() && paragraph.runs.front().style.underline) text += " underlined";
     if (paragraph.list)
         text += fmt::format(" list {}:{}", paragraph.list->level, list_text(document, *paragraph.list));
     if (const auto& indent = paragraph.indent) {

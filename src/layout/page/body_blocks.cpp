@@ -57,10 +57,15 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
     std::vector<Row> rows = is_exam(lines) ? build_exam_rows(lines, body) : build_rows(lines);
     const float usual_gap = std::max(0.03f * body.page.width, 1.4f * body.text_area.line_height);
     mark_centered_rows(rows, body);
-    for (Row& row : rows)
-        if (!in_column && !row.is_exam && !row.is_centered && !is_remark_with_blanks(row))
-            row.column_split =
-                find_column_gap(row.lines, least_column_gap(row.box().y0, body, usual_gap), body.page.width);
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        Row& row = rows[i];
+        if (in_column || row.is_exam || row.is_centered || is_remark_with_blanks(row)) continue;
+        // Long titles of those who sign come close to each other.
+        const float least = stands_above_names(rows, i, body)
+                                ? 0.5f * body.text_area.line_height
+                                : least_column_gap(row.box().y0, body, usual_gap);
+        row.column_split = find_column_gap(row.lines, least, body.page.width);
+    }
 
     LineList pending;
     for (std::size_t i = 0; i < rows.size();) {

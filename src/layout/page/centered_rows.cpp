@@ -31,7 +31,8 @@ class Centering {
           page_center_(body.page.width / 2),
           page_width_(body.page.width),
           height_(body.text_area.line_height),
-          inset_((body.text_area.in_column ? 0.8f : 1.5f) * height_) {}
+          extra_gap_(body.text_area.extra_gap),
+          inset_((body.text_area.in_column ? 0.8f : 1.1f) * height_) {}
 
     [[nodiscard]] bool on_axis(const Row& row, float axis) const {
         return std::fabs(row.box().center().x - axis) <= std::max(0.5f * height_, 0.008f * page_width_);
@@ -46,7 +47,7 @@ class Centering {
         return box.x0 >= left_ + inset_ && box.x1 <= right_ - inset_;
     }
     [[nodiscard]] bool follows(const Row& above, const Row& row) const {
-        return row.box().y0 - above.box().y1 <= 0.9f * height_;
+        return row.box().y0 - above.box().y1 <= 0.9f * height_ + extra_gap_;
     }
 
     // Lines of one justified paragraph begin and end alike.
@@ -59,7 +60,7 @@ class Centering {
     }
 
   private:
-    float left_, right_, page_center_, page_width_, height_, inset_;
+    float left_, right_, page_center_, page_width_, height_, extra_gap_, inset_;
 };
 
 bool is_capitals(const Row& row) {

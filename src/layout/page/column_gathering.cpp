@@ -59,6 +59,14 @@ bool is_signed_above(const Row& row, const BodyContext& body) {
     });
 }
 
+bool is_name(const LineView* line) {
+    const std::vector<std::string_view> words = split_words(line->text);
+    return words.size() >= 2 && words.size() <= 5 && !line->all_capitals &&
+           std::ranges::all_of(words, [](std::string_view word) {
+               return count_letters(word) == count_characters(word) && to_lower(word) != word;
+           });
+}
+
 // Whether the same strip is empty in both: short lines leave more of it than long ones.
 bool share_a_gap(LineList lines, const LineList& row, const BodyContext& body) {
     lines.insert(lines.end(), row.begin(), row.end());
@@ -73,6 +81,17 @@ bool some_stand_side_by_side(const LineList& left, const LineList& right) {
 }
 
 }  // namespace
+
+bool stands_above_names(std::span<const Row> rows, std::size_t i, const BodyContext& body) {
+    constexpr std::size_t most_rows = 4;
+    const auto is_title = [](const LineView* line) { return line->all_capitals && line->words > 1; };
+    if (rows[i].lines.size() < 2 || !std::ranges::all_of(rows[i].lines, is_title)) return false;
+    const float room = 2.2f * body.text_area.line_height + body.text_area.extra_gap;
+    for (std::size_t next = i + 1; next < std::min(rows.size(), i + most_rows); ++next)
+        if (rows[next].box().y0 - rows[next - 1].box().y1 > room)
+            return rows[next].lines.size() > 1 && std::ranges::all_of(rows[next].lines, is_name);
+    return false;
+}
 
 float least_column_gap(float top, const BodyContext& body, float usual) {
     const float close = std::max(0.02f * body.page.width, body.text_area.line_height);
@@ -114,9 +133,11 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     const auto describes = [](const LineView* line) { return line->text.contains(": "); };
     const auto find_signers = [&](const Row& row, const LineList& cues) {
         if (bottom <= 0.18f * page.height) return;
-        stretch.has_ink = stretch.has_ink || is_signed_below(row, body) || is_signed_above(row, body);
-        stretch.is_signature = stretch.is_signature || stretch.has_ink ||
-                               (has_cue(cues) && !std::ranges::all_of(row.lines, describes));
+        stretch.is_signed = stretch.is_signed || is_signed_below(row, body) || is_signed_above(row, body) ||
+                            stands_above_names(rows, first, body);
+        LineList telling = cues;
+        std::erase_if(telling, describes);
+        stretch.is_signature = stretch.is_signature || stretch.is_signed || has_cue(telling);
     };
     find_signers(rows[first], lines);
 

@@ -23,9 +23,12 @@ struct Stretch {
     LineList lines;
     float split_x = 0;
     bool is_signature = false;
-    bool has_ink = false;  // a signature or seal lies below its first row
+    bool is_signed = false;  // whatever its words say: there is ink, or room for it above names
     std::size_t next = 0;
 };
+
+// "GIÁO VIÊN CHỦ NHIỆM      HỌC SINH", room to sign, and names: whoever they are, they sign.
+[[nodiscard]] bool stands_above_names(std::span<const Row> rows, std::size_t i, const BodyContext& body);
 
 // Takes lines back from the end of `pending` that belong to the columns of row `first`.
 [[nodiscard]] LineList take_back_pending(const Row& first, LineList& pending, const BodyContext& body);

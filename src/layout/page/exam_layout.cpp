@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "layout/page/skew.h"
+#include "store/line_flags.h"
 #include "wording/exam_text.h"
 
 namespace lumora::layout {
@@ -156,6 +157,24 @@ Row make_row(const OptionRow& source) {
 }
 
 }  // namespace
+
+void even_out_option_letters(std::span<Line> lines) {
+    constexpr std::size_t fewest = 6;
+    std::vector<Line*> options;
+    for (Line& line : lines)
+        if (wording::option_letter(line.text)) options.push_back(&line);
+    if (options.size() < fewest) return;
+    const auto letter = [](const Line* line) { return std::string(split_words(line->text).front()); };
+    const auto bold = std::ranges::count_if(options, [&](const Line* line) {
+        return has_flag(*line, flag::bold) ||
+               (!line->words.empty() && line->words.front().bold == letter(line));
+    });
+    if (2 * bold <= std::ssize(options)) return;
+    for (Line* line : options) {
+        if (line->words.empty()) line->words.emplace_back();
+        line->words.front().bold = letter(line);
+    }
+}
 
 bool is_exam(const LineList& lines) {
     constexpr std::ptrdiff_t fewest_options = 3;

@@ -6,6 +6,9 @@
 
 namespace lumora::layout {
 
+// Makes the letters of all answers bold when most are: a single letter doesn't tell its style well.
+void even_out_option_letters(std::span<Line> lines);
+
 // Whether the lines are those of a multiple-choice exam.
 [[nodiscard]] bool is_exam(const LineList& lines);
 

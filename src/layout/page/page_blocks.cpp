@@ -8,6 +8,7 @@
 #include "layout/model/page_zones.h"
 #include "layout/page/body_blocks.h"
 #include "layout/page/column_section.h"
+#include "layout/page/exam_layout.h"
 #include "layout/page/line_preparation.h"
 #include "layout/page/pen_marks.h"
 #include "layout/page/pictured_text.h"
@@ -77,6 +78,24 @@ float body_line_height(const std::vector<LineView>& lines, const std::vector<Tab
     return heights.empty() ? 24 : std::max(percentile(std::move(heights), 0.5), 12.0f);
 }
 
+// Beyond what stands between lines at up to one and a half.
+float extra_line_gap(const std::vector<LineView>& lines, float line_height) {
+    constexpr std::size_t fewest = 8;
+    const float most = 1.5f * line_height;
+    std::vector<float> gaps;
+    for (const LineView& line : lines) {
+        std::optional<float> nearest;
+        for (const LineView& other : lines) {
+            const float gap = other.box.y0 - line.box.y1;
+            if (gap > -0.3f * line_height && other.box.x0 < line.box.x1 && other.box.x1 > line.box.x0)
+                nearest = std::min(gap, nearest.value_or(gap));
+        }
+        if (nearest) gaps.push_back(*nearest);
+    }
+    if (gaps.size() < fewest) return 0;
+    return clamp_to(percentile(std::move(gaps), 0.5) - 0.9f * line_height, 0.0f, most);
+}
+
 SynthesisContext measure_text_area(const std::vector<LineView>& lines, float line_height, float page_width,
                                    std::uint64_t content_width) {
     float left = 0.08f * page_width, right = 0.92f * page_width;
@@ -92,9 +111,13 @@ SynthesisContext measure_text_area(const std::vector<LineView>& lines, float lin
             span = std::max(right - left, 80.0f);
         }
     }
-    return {
-        content_width, std::max(line_height, 10.0f), left, right, static_cast<float>(content_width) / span,
-        false};
+    return {content_width,
+            std::max(line_height, 10.0f),
+            left,
+            right,
+            static_cast<float>(content_width) / span,
+            false,
+            extra_line_gap(lines, line_height)};
 }
 
 // Where a table, text in columns or text beside a picture parts the page. Those with next to no space between
@@ -242,7 +265,8 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
         if (options.has_page_image && shows_its_text(region, page)) pictures.push_back(&region);
     }
 
-    const std::vector<Line> prepared = prepare_body_lines(page, width, height, pictures, table_records);
+    std::vector<Line> prepared = prepare_body_lines(page, width, height, pictures, table_records);
+    even_out_option_letters(prepared);
     std::vector<LineView> lines;
     for (const Line& line : prepared) lines.push_back(make_line_view(line));
     const float line_height = body_line_height(lines, page.tables);

@@ -219,8 +219,9 @@ bool stands_at_right(const ParagraphFlow& flow, const Box& line) {
            line.x1 >= flow.right_x - 1.5f * flow.measures.line_height;
 }
 
-void set_body_indents(const ParagraphMeasures& m, float distance, ParagraphBlock& paragraph) {
-    constexpr std::uint64_t most = 2160;
+void set_body_indents(const ParagraphFlow& flow, float distance, ParagraphBlock& paragraph) {
+    const ParagraphMeasures& m = flow.measures;
+    const std::uint64_t most = flow.content_width_twips * 4 / 5;
     if (distance >= m.indent_limit()) {
         paragraph.left_indent = m.twips(distance, most);
     } else if (distance > m.indent_step()) {
@@ -326,7 +327,7 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     else if (paragraph.line_count == 1 && stands_in_the_middle(flow, first.view->box))
         paragraph.alignment = Alignment::Center;
     else
-        set_body_indents(flow.measures, first.view->box.x0 - flow.measures.left, paragraph);
+        set_body_indents(flow, first.view->box.x0 - flow.measures.left, paragraph);
     paragraph.font_size = flow.measures.font_size(heights[heights.size() / 2], first.place.role);
     paragraph.space_after = 100;
     return paragraph;

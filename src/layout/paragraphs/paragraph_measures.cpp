@@ -75,8 +75,8 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
     line_height = std::max(sorted(std::move(heights))[lines.size() / 2], 12.0f);
     const float least_left = context.in_column ? context.left_x : 0.05f * page.width;
     left = std::max(common_left(sorted(std::move(lefts)), 0.5f * line_height), least_left);
-    // A line or two between tables don't show where the text begins.
-    if (lines.size() < 4) left = std::min(left, std::max(context.left_x, least_left));
+    // A few lines between tables may all be indented.
+    if (lines.size() < 8) left = std::min(left, std::max(context.left_x, least_left));
     // A stamp or a note in the margin reaches further than the text.
     const std::vector<float> rights = sorted(std::move(right_edges));
     right = rights[rights.size() - 1 - rights.size() / 8];
