@@ -108,13 +108,13 @@ cv::Mat find_rules(const cv::Mat& ink, int letter) {
     return rules;
 }
 
-// A large letter of a title has others beside it.
-bool is_title(const Blob& blob, const std::vector<Blob>& page) {
-    return std::ranges::any_of(page, [&](const Blob& b) {
-        const int height = blob.height(), away = std::max(blob.left - b.right, b.left - blob.right);
-        return std::abs(b.height() - height) * 5 < height && std::abs(b.bottom - blob.bottom) * 5 < height &&
-               away >= 0 && away < height;
-    });
+// A large letter of a title has others beside it. So may a seal, which is larger.
+bool is_title(const Blob& blob, const std::vector<Blob>& page, int letter) {
+    return blob.height() < 9 * letter && std::ranges::any_of(page, [&](const Blob& b) {
+               const int height = blob.height(), away = std::max(blob.left - b.right, b.left - blob.right);
+               return std::abs(b.height() - height) * 5 < height &&
+                      std::abs(b.bottom - blob.bottom) * 5 < height && away >= 0 && away < height;
+           });
 }
 
 bool may_hold_strokes(const Blob& blob, int letter) {
@@ -224,13 +224,26 @@ class StrokeInk {
     int letter_;
 };
 
+// The less likely the ink is print, the paler it gets. The reader knows letters under pale strokes better
+// than letters with holes.
+void fade(cv::Mat grey, const cv::Mat& ink, const cv::Mat& print, int paper) {
+    constexpr double least = 0.3, likely = 140;  // what is left of its darkness; chance from which all is
+    cv::Mat left, faded;
+    print.convertTo(left, CV_32F, (1 - least) / likely, least);
+    cv::min(left, 1, left);
+    grey.convertTo(faded, CV_32F, 1, -paper);
+    cv::multiply(faded, left, faded);
+    faded.convertTo(faded, CV_8U, 1, paper);
+    faded.copyTo(grey, ink);
+}
+
 }  // namespace
 
 Result<GrayImage> lift_strokes(GrayImage& grey, GrayImage& ink, int letter, int paper) {
     const std::vector<Blob> blobs = find_blobs(ink);
     std::vector<cv::Rect> areas;
     for (const Blob& blob : blobs)
-        if (may_hold_strokes(blob, letter) && !is_title(blob, blobs))
+        if (may_hold_strokes(blob, letter) && !is_title(blob, blobs, letter))
             if (const cv::Rect strokes = find_strokes(ink, blob, letter); !strokes.empty())
                 areas.push_back(strokes);
     if (areas.empty()) return {};
@@ -254,7 +267,7 @@ Result<GrayImage> lift_strokes(GrayImage& grey, GrayImage& ink, int letter, int 
         cv::Mat rim, kept;
         cv::dilate(chosen, rim, cv::Mat::ones(5, 5, CV_8U));
         cv::dilate(all_ink(area), kept, cv::Mat::ones(3, 3, CV_8U));
-        all_grey(area).setTo(paper, rim & ~kept);
+        fade(all_grey(area), rim & ~kept, preprocess::mat_view(print), paper);
     }
     return lifted;
 }
