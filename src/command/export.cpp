@@ -14,12 +14,14 @@ namespace fs = std::filesystem;
 enum class StoredPages { All, Finished };
 
 // Pages that cannot be loaded are left out.
-std::vector<Page> collect_pages(const ProjectStore& store, const Document& document, StoredPages which) {
+std::vector<Page> collect_pages(CommandContext& context, const Document& document, StoredPages which) {
+    std::vector<Result<Page>> loaded(document.page_count);
+    Task{.pool = &context.pool}.for_each(
+        loaded.size(), [&](std::size_t i) { loaded[i] = context.store->load_page(document.doc_id, i); });
     std::vector<Page> pages;
-    for (std::uint64_t i = 0; i < document.page_count; ++i)
-        if (auto page = store.load_page(document.doc_id, i))
-            if (which == StoredPages::All || page->status == PageStatus::Done)
-                pages.push_back(std::move(*page));
+    for (Result<Page>& page : loaded)
+        if (page && (which == StoredPages::All || page->status == PageStatus::Done))
+            pages.push_back(std::move(*page));
     return pages;
 }
 
@@ -75,8 +77,8 @@ Result<fs::path> export_document_to_file(CommandContext& context, std::string_vi
                                          std::string_view format, const fs::path& path,
                                          const ExportProgress& progress) {
     const Document document = TRY(context.store->load_document(project_id));
-    return export_document(context, document, collect_pages(*context.store, document, StoredPages::All),
-                           format, path, {}, progress);
+    return export_document(context, document, collect_pages(context, document, StoredPages::All), format,
+                           path, {}, progress);
 }
 
 Result<std::pair<fs::path, std::size_t>> export_current_document(CommandContext& context,
@@ -89,8 +91,8 @@ Result<std::pair<fs::path, std::size_t>> export_current_document(CommandContext&
     return std::pair(TRY(export_document(context, document, std::move(pages), format, path)), count);
 }
 
-std::vector<Page> collect_finished_pages(const CommandContext& context, const Document& document) {
-    return collect_pages(*context.store, document, StoredPages::Finished);
+std::vector<Page> collect_finished_pages(CommandContext& context, const Document& document) {
+    return collect_pages(context, document, StoredPages::Finished);
 }
 
 std::size_t count_finished_ocr_pages(const CommandContext& context, const Document& document) {

@@ -58,14 +58,12 @@ struct SelectedPages {
 };
 
 // Without places: all finished pages of the document.
-[[nodiscard]] SelectedPages collect_selected_export_pages(const CommandContext& context,
-                                                          const Document& document,
+[[nodiscard]] SelectedPages collect_selected_export_pages(CommandContext& context, const Document& document,
                                                           std::span<const PageSlot> places);
-[[nodiscard]] std::size_t count_selected_export_pages(const CommandContext& context, const Document& document,
+[[nodiscard]] std::size_t count_selected_export_pages(CommandContext& context, const Document& document,
                                                       std::span<const PageSlot> places);
 
-[[nodiscard]] std::vector<Page> collect_finished_pages(const CommandContext& context,
-                                                       const Document& document);
+[[nodiscard]] std::vector<Page> collect_finished_pages(CommandContext& context, const Document& document);
 [[nodiscard]] std::size_t count_finished_ocr_pages(const CommandContext& context, const Document& document);
 
 }  // namespace lumora::command

@@ -57,14 +57,14 @@ Result<> check_ocr_dpi(float dpi) {
     return fail("DPI OCR phải từ 36 đến 600");
 }
 
-std::shared_ptr<void> prepare_ocr(CommandContext& context) {
-    auto kept = std::make_shared<KeptMemory>();  // before the thread starts
+void prepare_ocr(CommandContext& context) {
+    // Before the thread starts. Never given back piece by piece: the end of the process is faster.
+    [[maybe_unused]] static const auto& kept = *new KeptMemory;
     // What fails here fails again, and is told, when it is needed.
     (void)context.start_thread([&models = context.models] {
         (void)models.engine();
         (void)models.layout();
     });
-    return kept;
 }
 
 Result<std::string> start_ocr_job(CommandContext& context, std::string_view document_id, OcrJobOptions job) {

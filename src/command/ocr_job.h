@@ -24,9 +24,9 @@ struct OcrJobOptions {
 // Refuses a resolution outside 36 to 600.
 [[nodiscard]] Result<> check_ocr_dpi(float dpi);
 
-// Begins to load what recognition needs, for a caller who still has to open the document. Hold
-// what it gives until the job has started.
-[[nodiscard]] std::shared_ptr<void> prepare_ocr(CommandContext& context);
+// Begins to load what recognition needs, for a process that opens a document, reads it and ends: it keeps
+// all its memory until then.
+void prepare_ocr(CommandContext& context);
 
 // Starts to recognise pages of a stored document and gives the job's id at once. Follow it
 // with context.jobs->get_job_snapshot(id) until the status is no longer Running.

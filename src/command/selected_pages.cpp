@@ -8,7 +8,7 @@ namespace lumora::command {
 namespace {
 
 // Fails only when `progress` does.
-Result<SelectedPages> collect(const CommandContext& context, const Document& document,
+Result<SelectedPages> collect(CommandContext& context, const Document& document,
                               std::span<const PageSlot> places, const ExportProgress& progress) {
     SelectedPages selected;
     const auto add = [&](Page page, PageOrigin origin) {
@@ -37,12 +37,12 @@ Result<SelectedPages> collect(const CommandContext& context, const Document& doc
 
 }  // namespace
 
-SelectedPages collect_selected_export_pages(const CommandContext& context, const Document& document,
+SelectedPages collect_selected_export_pages(CommandContext& context, const Document& document,
                                             std::span<const PageSlot> places) {
     return *collect(context, document, places, {});
 }
 
-std::size_t count_selected_export_pages(const CommandContext& context, const Document& document,
+std::size_t count_selected_export_pages(CommandContext& context, const Document& document,
                                         std::span<const PageSlot> places) {
     return collect_selected_export_pages(context, document, places).pages.size();
 }

@@ -4,6 +4,7 @@
 #include <exception>
 #include <vector>
 
+#include "base/gray.h"
 #include "preprocess/binarize.h"
 #include "preprocess/blank_page.h"
 #include "preprocess/destripe.h"
@@ -75,8 +76,8 @@ std::optional<Slant> remaining_slant(const std::vector<PixelRect>& letters, int 
     return slant;
 }
 
-PreparedPage prepare(const RgbImage& raw, const DocumentOptions& options, float manual_skew,
-                     std::optional<int> rotation, PageSketch sketch) {
+Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options, float manual_skew,
+                             std::optional<int> rotation, PageSketch sketch, const Task& task) {
     PreparedPage page;
     if (sketch.gray.empty()) sketch = sketch_page(raw);
     const BlankPageAnalysis analysis = analyze_blank_page(sketch, blank_ink);
@@ -91,23 +92,29 @@ PreparedPage prepare(const RgbImage& raw, const DocumentOptions& options, float 
     if (options.remove_red_seal) page.seal_removed = remove_red_seals(mended, sketch);
     if (page.seal_removed) keep_step_picture(mended.get(), "seals");
     page.cleaned = page.seal_removed || options.adaptive_binarize;
-    if (options.destripe) {
-        page.streaks = find_streaks(to_gray(mended.get()));
-        if (!page.streaks.upright.empty() || !page.streaks.level.empty())
+    GrayImage gray;
+    bool colored = false;
+    const auto look_at_pixels = [&] {
+        gray = to_gray(mended.get());
+        if (options.destripe) page.streaks = find_streaks(gray);
+        if (!page.streaks.upright.empty() || !page.streaks.level.empty()) {
             mend_streaks(mended.change(), page.streaks);
-        keep_step_picture(mended.get(), "streaks");
-    }
-
-    const GrayImage ink = find_ink(sketch.gray, text_contrast(sketch.gray));
-    std::vector<PixelRect> letters = find_letters(ink);
-    if (rotation) {
-        page.orientation = (*rotation % 360 + 360) % 360;
-    } else if (options.auto_orientation) {
-        page.orientation = detect_page_rotation(ink, letters);
-    }
+            gray = to_gray(mended.get());
+        }
+        if (options.destripe) keep_step_picture(mended.get(), "streaks");
+        colored = !is_gray(mended.get());
+    };
     float skew = manual_skew;
     std::optional<Slant> slant;
-    if (!(std::abs(manual_skew) > least_manual_skew)) {
+    const auto find_way_up = [&] {
+        const GrayImage ink = find_ink(sketch.gray, text_contrast(sketch.gray));
+        std::vector<PixelRect> letters = find_letters(ink);
+        if (rotation) {
+            page.orientation = (*rotation % 360 + 360) % 360;
+        } else if (options.auto_orientation) {
+            page.orientation = detect_page_rotation(ink, letters);
+        }
+        if (std::abs(manual_skew) > least_manual_skew) return;
         if (options.fine_deskew) {
             letters = turned(std::move(letters), page.orientation, sketch);
             page.auto_skew_angle = estimate_skew_angle(letters);
@@ -115,11 +122,18 @@ PreparedPage prepare(const RgbImage& raw, const DocumentOptions& options, float 
                                     page.auto_skew_angle);
         }
         skew = page.auto_skew_angle;
+    };
+    task.for_each(2, [&](std::size_t part) { part == 0 ? find_way_up() : look_at_pixels(); });
+    TRY(task.go_on());
+
+    if (colored || options.adaptive_binarize) {
+        RgbImage straight = apply_page_rotation_and_skew(mended.get(), page.orientation, skew);
+        if (options.adaptive_binarize) binarize_adaptively(straight);
+        page.picture = std::move(straight);
+    } else {
+        page.picture = PagePicture(apply_page_rotation_and_skew(gray, page.orientation, skew));
     }
-    RgbImage straight = apply_page_rotation_and_skew(mended.get(), page.orientation, skew);
-    if (options.adaptive_binarize) binarize_adaptively(straight);
-    keep_step_picture(straight, "straightened");
-    page.picture = std::move(straight);
+    keep_step_picture(page.picture.color, "straightened");
     page.picture.slant = slant;
     page.picture.has_streaks = !options.destripe;
     return page;
@@ -128,10 +142,10 @@ PreparedPage prepare(const RgbImage& raw, const DocumentOptions& options, float 
 }  // namespace
 
 Result<PreparedPage> preprocess_page_image(const RgbImage& raw, const DocumentOptions& options,
-                                           float manual_skew, std::optional<int> rotation,
-                                           PageSketch sketch) {
+                                           float manual_skew, std::optional<int> rotation, PageSketch sketch,
+                                           const Task& task) {
     try {
-        return prepare(raw, options, manual_skew, rotation, std::move(sketch));
+        return prepare(raw, options, manual_skew, rotation, std::move(sketch), task);
     } catch (const std::exception& error) {  // memory, or a failure inside OpenCV
         return fail("Không thể xử lý ảnh trang", Error(error.what()));
     }

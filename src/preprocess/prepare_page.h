@@ -4,6 +4,7 @@
 
 #include "base/image.h"
 #include "base/result.h"
+#include "base/task.h"
 #include "preprocess/page_picture.h"
 #include "preprocess/page_sketch.h"
 #include "preprocess/streaks.h"
@@ -27,10 +28,10 @@ struct PreparedPage {
 // given `rotation` the detection. `sketch` is that of the raw image, where it was made already.
 //
 // apply_page_rotation_and_skew with the orientation and the effective skew brings the raw image
-// into the same geometry, pixel for pixel. Fails only for want of memory.
+// into the same geometry, pixel for pixel. Fails only for want of memory, and when cancelled.
 [[nodiscard]] Result<PreparedPage> preprocess_page_image(const RgbImage& raw, const DocumentOptions& options,
                                                          float manual_skew = 0,
                                                          std::optional<int> rotation = {},
-                                                         PageSketch sketch = {});
+                                                         PageSketch sketch = {}, const Task& task = {});
 
 }  // namespace lumora::preprocess

@@ -16,19 +16,18 @@ namespace {
 
 constexpr float least_skew = 0.1f;  // degrees; below it sampling anew costs more than it mends
 
-RgbImage unset_canvas(int width, int height) {
-    auto canvas =
-        RgbImage::create_unset(static_cast<std::uint64_t>(width), static_cast<std::uint64_t>(height));
-    return canvas ? std::move(*canvas) : RgbImage{};
+template <class Image>
+Image unset_canvas(int width, int height) {
+    auto canvas = Image::create_unset(static_cast<std::uint64_t>(width), static_cast<std::uint64_t>(height));
+    return canvas ? std::move(*canvas) : Image{};
 }
 
-}  // namespace
-
-RgbImage rotate_image_by_right_angle(const RgbImage& image, int degrees) {
+template <class Image>
+Image turned_by_right_angle(const Image& image, int degrees) {
     const int turn = (degrees % 360 + 360) % 360;
     if (image.empty() || (turn != 90 && turn != 180 && turn != 270)) return image.clone();
     const auto width = static_cast<int>(image.width()), height = static_cast<int>(image.height());
-    RgbImage turned = turn == 180 ? unset_canvas(width, height) : unset_canvas(height, width);
+    Image turned = turn == 180 ? unset_canvas<Image>(width, height) : unset_canvas<Image>(height, width);
     if (turned.empty()) return image.clone();
     cv::Mat out = mat_view(turned);
     cv::rotate(mat_view(image), out,
@@ -38,7 +37,8 @@ RgbImage rotate_image_by_right_angle(const RgbImage& image, int degrees) {
     return turned;
 }
 
-RgbImage rotate_image_by_angle(const RgbImage& image, float degrees) {
+template <class Image>
+Image turned_by_angle(const Image& image, float degrees) {
     if (image.empty() || !std::isfinite(degrees) || degrees == 0) return image.clone();
     const double angle = degrees * std::numbers::pi / 180, sine = std::sin(angle), cosine = std::cos(angle);
     const double width = image.width(), height = image.height();
@@ -51,7 +51,7 @@ RgbImage rotate_image_by_angle(const RgbImage& image, float degrees) {
         new_width = width;
         new_height = height;
     }
-    RgbImage turned = unset_canvas(static_cast<int>(new_width), static_cast<int>(new_height));
+    Image turned = unset_canvas<Image>(static_cast<int>(new_width), static_cast<int>(new_height));
     if (turned.empty()) return image.clone();
     // From places in the new picture to places in the old one, around both centres.
     const double cx = (width - 1) / 2, cy = (height - 1) / 2;
@@ -59,26 +59,46 @@ RgbImage rotate_image_by_angle(const RgbImage& image, float degrees) {
     const cv::Matx23d back(cosine, sine, cx - cosine * nx - sine * ny,  //
                            -sine, cosine, cy + sine * nx - cosine * ny);
     cv::Mat out = mat_view(turned);
-    const auto turn = [&](const cv::Mat& from, cv::Mat& to) {
-        cv::warpAffine(from, to, back, out.size(), cv::INTER_LINEAR | cv::WARP_INVERSE_MAP,
-                       cv::BORDER_CONSTANT, cv::Scalar::all(255));
-    };
-    if (is_gray(image)) {  // one channel in place of three
-        cv::Mat gray, turned_gray;
-        cv::extractChannel(mat_view(image), gray, 0);
-        turn(gray, turned_gray);
-        cv::cvtColor(turned_gray, out, cv::COLOR_GRAY2RGB);
-    } else {
-        turn(mat_view(image), out);
-    }
+    cv::warpAffine(mat_view(image), out, back, out.size(), cv::INTER_LINEAR | cv::WARP_INVERSE_MAP,
+                   cv::BORDER_CONSTANT, cv::Scalar::all(255));
     return turned;
 }
 
-RgbImage apply_page_rotation_and_skew(const RgbImage& image, int rotation, float skew) {
+template <class Image>
+Image turned_page(const Image& image, int rotation, float skew) {
     const float angle = std::abs(skew) >= least_skew ? -skew : 0;
-    if (rotation % 360 == 0) return rotate_image_by_angle(image, angle);
-    RgbImage turned = rotate_image_by_right_angle(image, rotation);
-    return angle == 0 ? std::move(turned) : rotate_image_by_angle(turned, angle);
+    if (rotation % 360 == 0) return turned_by_angle(image, angle);
+    Image turned = turned_by_right_angle(image, rotation);
+    return angle == 0 ? std::move(turned) : turned_by_angle(turned, angle);
+}
+
+}  // namespace
+
+RgbImage to_rgb(const GrayImage& image) {
+    if (image.empty()) return {};
+    RgbImage color = std::move(*RgbImage::create_unset(image.width(), image.height()));
+    cv::Mat out = mat_view(color);
+    cv::cvtColor(mat_view(image), out, cv::COLOR_GRAY2RGB);
+    return color;
+}
+
+RgbImage rotate_image_by_right_angle(const RgbImage& image, int degrees) {
+    return turned_by_right_angle(image, degrees);
+}
+
+RgbImage rotate_image_by_angle(const RgbImage& image, float degrees) {
+    // One channel in place of three.
+    return is_gray(image) ? to_rgb(turned_by_angle(to_gray(image), degrees))
+                          : turned_by_angle(image, degrees);
+}
+
+RgbImage apply_page_rotation_and_skew(const RgbImage& image, int rotation, float skew) {
+    return is_gray(image) ? to_rgb(turned_page(to_gray(image), rotation, skew))
+                          : turned_page(image, rotation, skew);
+}
+
+GrayImage apply_page_rotation_and_skew(const GrayImage& image, int rotation, float skew) {
+    return turned_page(image, rotation, skew);
 }
 
 RgbImage apply_page_rotation_and_skew(RgbImage&& image, int rotation, float skew) {

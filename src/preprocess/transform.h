@@ -9,6 +9,8 @@
 // Scaling and turning of page images, and the input of the two page models.
 namespace lumora::preprocess {
 
+[[nodiscard]] RgbImage to_rgb(const GrayImage& image);
+
 enum class ResizeFilter { Bilinear, CatmullRom, Lanczos3 };
 
 // An image of exactly that size. Shrinking averages over all pixels that it covers, so
@@ -26,6 +28,7 @@ enum class ResizeFilter { Bilinear, CatmullRom, Lanczos3 };
 // angle (clockwise), then the skew is undone when it is at least 0.1 degrees.
 [[nodiscard]] RgbImage apply_page_rotation_and_skew(const RgbImage& image, int rotation, float skew);
 [[nodiscard]] RgbImage apply_page_rotation_and_skew(RgbImage&& image, int rotation, float skew);
+[[nodiscard]] GrayImage apply_page_rotation_and_skew(const GrayImage& image, int rotation, float skew);
 
 // Where a point of an image made by apply_page_rotation_and_skew, of the size `turned`, lies in
 // the raw page.

@@ -75,8 +75,9 @@ preprocess::PageSketch flatten_photograph(PageWork& work) {
 
 Result<> prepare(PageWork& work, preprocess::PageSketch sketch, std::optional<int> rotation,
                  const char* message) {
-    auto prepared = preprocess::preprocess_page_image(
-        work.raw(), work.request.options, work.request.user_skew_angle, rotation, std::move(sketch));
+    auto prepared =
+        preprocess::preprocess_page_image(work.raw(), work.request.options, work.request.user_skew_angle,
+                                          rotation, std::move(sketch), work.task);
     if (!prepared) return fail(message, prepared.error());
     work.prepared = std::move(*prepared);
     return {};

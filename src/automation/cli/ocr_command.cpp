@@ -119,7 +119,7 @@ Result<> run_ocr(const Ocr& command) {
     const OutputFolder out(command.out);
     TRY(create_folder(out.path()));
     const auto context = create_command_context(out.projects());
-    const auto prepared = command::prepare_ocr(*context);
+    command::prepare_ocr(*context);
     print_line("[1/3] Đang mở tài liệu: {}", command.input.string());
     const Document document = TRY(command::open_document_source(*context, command.input));
     print_line("      ID tài liệu: {}", document.doc_id);
