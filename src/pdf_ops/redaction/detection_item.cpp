@@ -24,23 +24,29 @@ float weight(char32_t c) {
 }
 
 Box estimate_by_width(const DetectionItem& item, std::size_t start, std::size_t end) {
+    const Box place = estimate_place(item.text, item.bounds, start, end);
+    const float x0 = between(place.x0 - margin_x, 0, 0.99f);
+    return {x0, between(place.y0 - margin_y, 0, 0.99f),
+            std::min(1.0f, std::max(x0 + margin_x, place.x1 + margin_x)),
+            between(place.y1 + margin_y, 0.01f, 1)};
+}
+
+}  // namespace
+
+Box estimate_place(std::string_view text, const Box& bounds, std::size_t start, std::size_t end) {
     float before_start = 0, before_end = 0, total = 0;
-    for (std::size_t at = 0; at < item.text.size();) {
+    for (std::size_t at = 0; at < text.size();) {
         const std::size_t begin = at;
-        const float width = weight(next_character(item.text, at));
+        const float width = weight(next_character(text, at));
         if (begin < start) before_start += width;
         if (begin < end) before_end += width;
         total += width;
     }
     total = std::max(total, 1.0f);
-    const float width = std::max(item.bounds.x1 - item.bounds.x0, 0.002f);
-    const float x0 = between(item.bounds.x0 + width * before_start / total - margin_x, 0, 0.99f);
-    const float x1 = item.bounds.x0 + width * before_end / total + margin_x;
-    return {x0, between(item.bounds.y0 - margin_y, 0, 0.99f), std::min(1.0f, std::max(x0 + margin_x, x1)),
-            between(item.bounds.y1 + margin_y, 0.01f, 1)};
+    const float width = std::max(bounds.x1 - bounds.x0, 0.002f);
+    return {bounds.x0 + width * before_start / total, bounds.y0, bounds.x0 + width * before_end / total,
+            bounds.y1};
 }
-
-}  // namespace
 
 DetectionItem build_detection_item(std::string_view text, const Box& bounds,
                                    std::span<const PdfTextSpan> words) {

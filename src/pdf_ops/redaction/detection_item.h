@@ -35,6 +35,10 @@ struct DetectionItem {
 [[nodiscard]] DetectionItem build_detection_item(std::string_view text, const Box& bounds,
                                                  std::span<const PdfTextSpan> words = {});
 
+// Where bytes of a line of text stand in its box, judged by the width of the characters.
+[[nodiscard]] Box estimate_place(std::string_view text, const Box& bounds, std::size_t start,
+                                 std::size_t end);
+
 // The rectangle that covers bytes of the text, with a margin. Words are covered whole; where
 // their places are not known, the width of the characters decides.
 [[nodiscard]] Box map_range_to_rect(const DetectionItem& item, std::size_t start, std::size_t end);

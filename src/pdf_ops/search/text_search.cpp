@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/text.h"
+#include "pdf_ops/redaction/detection_item.h"
 
 namespace lumora::pdf_ops {
 
@@ -14,10 +15,14 @@ std::string normalize_search_text(std::string_view text) {
 PageSearchText build_page_search_text(std::span<const PdfTextSpan> spans) {
     PageSearchText page;
     for (const auto& [text, bounds] : spans) {
-        if (text.empty()) continue;
-        if (!page.text.empty()) page.text += ' ';
-        page.text += normalize_search_text(text);
-        page.pieces.push_back({page.text.size(), {bounds[0], bounds[1], bounds[2], bounds[3]}});
+        const Box line{bounds[0], bounds[1], bounds[2], bounds[3]};
+        for (const std::string_view word : split_words(text)) {
+            if (!page.text.empty()) page.text += ' ';
+            page.text += normalize_search_text(word);
+            const auto start = static_cast<std::size_t>(word.data() - text.data());
+            const Box place = estimate_place(text, line, start, start + word.size());
+            page.pieces.push_back({page.text.size(), {place.x0, place.y0, place.x1, place.y1}});
+        }
     }
     return page;
 }

@@ -16,7 +16,7 @@ namespace lumora::pdf_ops {
 // Both the text and the query go through this.
 [[nodiscard]] std::string normalize_search_text(std::string_view text);
 
-// A page ready to be searched.
+// A page ready to be searched, word by word.
 struct PageSearchText {
     struct Piece {
         std::size_t end = 0;  // behind its last byte in `text`

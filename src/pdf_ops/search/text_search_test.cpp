@@ -7,10 +7,17 @@ namespace {
 
 TEST(TextSearch, FindsEveryPlace) {
     const std::vector<PdfTextSpan> spans = {
-        {"Hợp", {0.1f, 0.1f, 0.2f, 0.2f}}, {"", {0, 0, 1, 1}}, {"ĐỒNG aaa", {0.3f, 0.05f, 0.6f, 0.15f}}};
-    const SourceRect first{0.1f, 0.1f, 0.2f, 0.2f}, second{0.3f, 0.05f, 0.6f, 0.15f};
+        {"Hợp", {0.1f, 0.1f, 0.2f, 0.2f}}, {"", {0, 0, 1, 1}}, {"ĐỒNG \naaa", {0.3f, 0.05f, 0.6f, 0.15f}}};
     const PageSearchText page = build_page_search_text(spans);
     ASSERT_EQ(page.text, "hợp đồng aaa");
+    // Lines are parted by the width of their letters.
+    const SourceRect first = page.pieces.at(0).bounds, second = page.pieces.at(1).bounds,
+                     third = page.pieces.at(2).bounds;
+    EXPECT_FLOAT_EQ(first.x1, 0.2f);
+    EXPECT_FLOAT_EQ(second.x0, 0.3f);
+    EXPECT_NEAR(second.x1, 0.47f, 0.01f);
+    EXPECT_NEAR(third.x0, 0.51f, 0.01f);
+    EXPECT_FLOAT_EQ(third.x1, 0.6f);
 
     struct Case {
         const char* name;
@@ -21,11 +28,11 @@ TEST(TextSearch, FindsEveryPlace) {
     };
     const Case cases[] = {
         {"other case, decomposed", "HO\u031B\u0323P", 9, {first}, false},
-        {"across two pieces", "p đ", 9, {{0.1f, 0.05f, 0.6f, 0.2f}}, false},
-        {"from the space between two pieces", " đ", 9, {second}, false},
-        {"overlapping", "aa", 9, {second, second}, false},
-        {"more than fit", "a", 2, {second, second}, true},
-        {"exactly as many as fit", "aa", 2, {second, second}, false},
+        {"across two lines", "p đ", 9, {{first.x0, second.y0, second.x1, first.y1}}, false},
+        {"from the space between two lines", " đ", 9, {second}, false},
+        {"overlapping", "aa", 9, {third, third}, false},
+        {"more than fit", "a", 2, {third, third}, true},
+        {"exactly as many as fit", "aa", 2, {third, third}, false},
         {"nothing asked for", "", 9, {}, false},
         {"longer than the page", "hợp đồng aaaa", 9, {}, false},
     };
