@@ -89,7 +89,7 @@ struct Rules {
         R"((?i)\b(?:x[ãa](?!\s*hội)|phường|thị\s*(?:trấn|xã|tứ)|quận|huyện|tỉnh|th[àa]nh\s*phố|phố|thôn|xóm|ấp|buôn|làng|khóm|sóc|phum|tổ(?!\s*chức)|đội|khu|cụm|đường|ngõ|ngách|hẻm|kiệt|lô|nhà(?!\s*(?:nước|đầu|thầu))|căn\s*hộ|tầng|chung\s*cư|ký\s*túc|quốc\s*lộ|đại\s*lộ|chợ|(?<!yêu )(?<!nhu )cầu|trường(?!\s*hợp)|quê|cạnh|đối\s*diện|việt\s*nam)\b)"};
 
     // Heads of table columns, for folded text: the personal ones, and others that show a row of heads.
-    Pattern name_head{R"(^ho\b[^:\d]*\bten\b[^:\d]*$)"};
+    Pattern name_head{R"(^ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*$)"};
     Pattern birth_head{R"(^(?:(?:ngay|nam)\b[^:\d]*\bsinh|ngay,?\s*thang)$)"};
     Pattern address_head{
         R"(^(?:dia\s*chi|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que\s*quan|nguyen\s*quan|ho\s*khau)\b[^:\d]*$)"};
@@ -340,6 +340,7 @@ class Search {
 
     // Lists of people: one label for a whole column.
     void find_columns() {
+        constexpr std::string_view given_name = "ten";  // beside the family name, else of anything
         std::vector<Piece> pieces = split_into_pieces();
         std::vector<std::string> folded;
         for (const Piece& piece : pieces) folded.push_back(fold(piece));
@@ -348,11 +349,16 @@ class Search {
         for (const Piece& piece : pieces) places.push_back(piece.box);
         OpenList last;
         for (std::size_t i = 0; i < pieces.size(); ++i) {
-            const auto category = personal_head(folded[i]);
-            if (!category) continue;
+            auto category = personal_head(folded[i]);
+            if (!category && folded[i] != given_name) continue;
             std::vector<std::size_t> row;
             for (std::size_t k = 0; k < pieces.size(); ++k)
                 if (on_one_row(places[i], places[k])) row.push_back(k);
+            if (!category) {
+                if (std::ranges::none_of(row, [&](auto k) { return rules().name_head.matches(folded[k]); }))
+                    continue;
+                category = Category::FullName;
+            }
             if (std::ranges::count_if(row, [&](std::size_t k) { return is_head(folded[k]); }) < 2) continue;
             std::ranges::stable_sort(row, TotalOrder{}, [&](std::size_t k) { return places[k].x0; });
             std::vector<Box> heads;
@@ -377,6 +383,7 @@ class Search {
     }
 
     void take_from_column(const Piece& piece, const TableColumn& column, Category category) {
+        if (is_ordinary_sentence(trim(piece.unit->item.text))) return;  // right below the table
         const auto lies_in = [&](const Box& box) {
             return box.center().x > column.left && box.center().x < column.right;
         };
