@@ -30,7 +30,7 @@ class OverlayPainter {
 
   private:
     [[nodiscard]] QImage picture_of(std::uint64_t document_id, const SignaturePlacement& signature,
-                                    QSize pixels);
+                                    QSize pixels, float pixels_per_point);
 
     struct Picture {
         QImage stored;  // null for a drawn one

@@ -173,7 +173,8 @@ class Painter {
         const auto* date = std::get_if<DateFrame>(&stamp);
         if (!date || is_blank(date->label)) return {};
         OverlayFonts::Face& face = *TRY(resources_.fonts().get(false));
-        const float size = clamp_to(0.42f * box.height(), 7.0f, 18.0f);
+        const float size =
+            date_label_size(box.width(), box.height(), face.font.measure_text_width(date->label, 1));
         const float free = box.width() - face.font.measure_text_width(date->label, size);
         write_text_line_ops(face, date->label, box.x0 + std::max(4.0f, free) / 2,
                             box.y0 + (box.height() - 0.72f * size) / 2, 0, size, date->color);

@@ -22,6 +22,8 @@ struct ThinnestPen {
     float fixed = 0;
 };
 
+constexpr ThinnestPen thinnest_on_screen{2, 1.5f}, thinnest_in_pdf{1.2f, 0.8f};
+
 struct Drawing {
     Strokes strokes;
     float pen = 0;
@@ -80,7 +82,8 @@ void draw(cairo_t* canvas, const Drawing& drawing, double width, double height) 
 
 }  // namespace
 
-RgbaImage render_vector_signature(const VectorStampKind& stamp, std::uint32_t width, std::uint32_t height) {
+RgbaImage render_vector_signature(const VectorStampKind& stamp, std::uint32_t width, std::uint32_t height,
+                                  float pixels_per_point) {
     auto image = RgbaImage::create(std::max(width, 24u), std::max(height, 24u), 0);
     if (!image) return {};
     const std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
@@ -90,7 +93,11 @@ RgbaImage render_vector_signature(const VectorStampKind& stamp, std::uint32_t wi
     const std::unique_ptr<cairo_t, decltype(&cairo_destroy)> canvas(cairo_create(surface.get()),
                                                                     &cairo_destroy);
     const auto w = static_cast<float>(image->width()), h = static_cast<float>(image->height());
-    draw(canvas.get(), plan(stamp, std::min(w, h), {2, 1.5f}), w, h);
+    const ThinnestPen thinnest = pixels_per_point > 0
+                                     ? ThinnestPen{thinnest_in_pdf.freehand * pixels_per_point,
+                                                   thinnest_in_pdf.fixed * pixels_per_point}
+                                     : thinnest_on_screen;
+    draw(canvas.get(), plan(stamp, std::min(w, h), thinnest), w, h);
     cairo_surface_flush(surface.get());
     const unsigned char* pixels = cairo_image_surface_get_data(surface.get());
     if (!pixels) return {};
@@ -101,7 +108,7 @@ RgbaImage render_vector_signature(const VectorStampKind& stamp, std::uint32_t wi
 }
 
 void build_vector_stamp_ops(const VectorStampKind& stamp, const Box& box, std::string& content) {
-    const Drawing drawing = plan(stamp, std::min(box.width(), box.height()), {1.2f, 0.8f});
+    const Drawing drawing = plan(stamp, std::min(box.width(), box.height()), thinnest_in_pdf);
     if (drawing.strokes.empty()) return;
     push_op(content, "q");
     push_op(content, "J", {1});
@@ -125,10 +132,16 @@ void build_vector_stamp_ops(const VectorStampKind& stamp, const Box& box, std::s
     push_op(content, "Q");
 }
 
-Result<RgbaImage> render_signature(const SignaturePayload& payload, std::uint32_t width,
-                                   std::uint32_t height) {
+float date_label_size(float frame_width, float frame_height, float width_per_size) {
+    constexpr float usual_part = 0.42f, room = 0.84f;  // of the height; of the width, within the lines
+    const float usual = std::min(std::max(usual_part * frame_height, 7.0f), 18.0f);
+    return std::min(usual, room * frame_width / std::max(width_per_size, 0.01f));
+}
+
+Result<RgbaImage> render_signature(const SignaturePayload& payload, std::uint32_t width, std::uint32_t height,
+                                   float pixels_per_point) {
     if (const auto* png = std::get_if<RasterPng>(&payload)) return decode_png_to_rgba(png->png_bytes);
-    return render_vector_signature(std::get<VectorStampKind>(payload), width, height);
+    return render_vector_signature(std::get<VectorStampKind>(payload), width, height, pixels_per_point);
 }
 
 }  // namespace lumora::pdf_ops

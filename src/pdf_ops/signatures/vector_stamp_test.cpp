@@ -55,5 +55,23 @@ TEST(VectorStamp, BecomesAPicture) {
             EXPECT_EQ(small.row(y)[std::size_t{x} * 4], alpha(small, x, y) > 0 ? 255 : 0);
 }
 
+TEST(VectorStamp, ShowsTheWidthOfThePenInAPdf) {
+    const Freehand thin{{{{0, 0.5f}, {1, 0.5f}}}, 0.001f, red};
+    const auto rows_drawn = [&](float pixels_per_point) {
+        const RgbaImage picture = render_vector_signature(thin, 300, 100, pixels_per_point);
+        int rows = 0;
+        for (std::uint32_t y = 0; y < picture.height(); ++y) rows += alpha(picture, 150, y) > 127;
+        return rows;
+    };
+    EXPECT_EQ(rows_drawn(0), 2);
+    EXPECT_EQ(rows_drawn(10), 12);
+}
+
+TEST(VectorStamp, KeepsTheLabelInItsFrame) {
+    EXPECT_FLOAT_EQ(date_label_size(190, 30, 5), 12.6f);
+    EXPECT_FLOAT_EQ(date_label_size(190, 50, 12), 13.3f);  // as wide as the frame allows
+    EXPECT_FLOAT_EQ(date_label_size(190, 50, 0), 18);
+}
+
 }  // namespace
 }  // namespace lumora::pdf_ops
