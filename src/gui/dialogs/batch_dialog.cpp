@@ -180,11 +180,12 @@ class BatchDialog : public ToolDialog {
 
         auto* fields = new QWidget;
         NumberFields rows(*fields);
-        rows.add("Lọc wildcard", make_text(&BatchSession::Settings::filter, "* hoặc HopDong_*;*.pdf",
+        rows.add("Lọc theo tên", make_text(&BatchSession::Settings::filter, "* hoặc HopDong_*;*.pdf",
                                            [this] { show_files(); }));
+        rows.add({}, make_label("*: mọi tệp · HopDong_*: tên bắt đầu bằng HopDong_", "dim"));
         output_name_ = make_text(&BatchSession::Settings::output_name, "{name}_sach.pdf");
-        output_name_->setToolTip("{name}: tên của tệp gốc");
         rows.add("Tên đầu ra", output_name_);
+        rows.add({}, make_label("{name}: tên của tệp gốc", "dim"));
         folder_ = make_text(&BatchSession::Settings::output_folder, {});
         auto* choose = make_button(0, "Chọn...", "Chọn thư mục xuất", "bar");
         connect(choose, &QToolButton::clicked, this, [this] {

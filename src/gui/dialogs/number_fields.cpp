@@ -20,6 +20,7 @@ NumberFields::NumberFields(QWidget& parent) : grid_(new QGridLayout(&parent)) {
     grid_->setHorizontalSpacing(12);
     grid_->setVerticalSpacing(10);
     grid_->setColumnStretch(1, 1);
+    grid_->setColumnMinimumWidth(0, 94);  // groups of rows below each other stand in line
 }
 
 void NumberFields::add(const QString& label, QWidget* field) {

@@ -180,6 +180,7 @@ class SplitDialog : public ToolDialog {
         set_buttons(
             "Tách và lưu", [this] { save(); }, "Quay lại", [this] { show_rule(); });
         refresh_plan();
+        if (session_.parts().size() < 2 && !all_pages_blank()) plan_->open_points();
         QTimer::singleShot(0, this, [this, middle] { fit_content(middle); });  // its rows are laid out first
     }
 

@@ -79,7 +79,7 @@ void SplitPlanPanel::refresh(std::size_t part, bool all_pages_blank) {
     const std::size_t parts = session_.parts().size();
     title_->setText(QString("Tệp chuẩn bị xuất (%1)").arg(parts));
     hint_->setText(all_pages_blank ? "Tài liệu toàn trang trắng."
-                                   : "Chưa có điểm ngắt. Chọn Chỉnh điểm tách để thêm.");
+                                   : "Chưa có điểm ngắt. Chọn trang rồi bấm Thêm điểm ngắt.");
     hint_->setVisible(all_pages_blank || parts < 2);
     edit_points_->setVisible(!all_pages_blank);
     confirm_->setVisible(session_.names_need_review());
@@ -138,6 +138,10 @@ void SplitPlanPanel::show_points() {
     });
     row->addWidget(add);
     column->addLayout(row);
+}
+
+void SplitPlanPanel::open_points() {
+    if (!edit_points_->isChecked()) edit_points_->click();
 }
 
 void SplitPlanPanel::offer_cut_after(std::size_t page) {

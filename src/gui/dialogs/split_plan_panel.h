@@ -21,6 +21,7 @@ class SplitPlanPanel : public QWidget {
 
     // `part`: the one that is looked at.
     void refresh(std::size_t part, bool all_pages_blank);
+    void open_points();
     void offer_cut_after(std::size_t page);  // from 1: the page that the user looks at
 
   private:

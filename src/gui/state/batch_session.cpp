@@ -124,7 +124,7 @@ std::string BatchSession::start_batch_run() {
     if (running()) return {};
     if (has_outdated_step()) return "Preset cũ có bước chia theo MB. Hãy chỉnh và lưu lại Preset.";
     auto files = batch_input_files();
-    if (files.empty()) return "Không có tệp nào khớp bộ lọc wildcard trong hàng đợi.";
+    if (files.empty()) return "Không có tệp nào khớp bộ lọc tên trong hàng đợi.";
     if (steps().empty()) return "Vui lòng chọn ít nhất 1 tính năng tự động trước khi chạy hàng loạt.";
     const std::string folder(trim(settings.output_folder));
     if (folder.empty()) return "Chọn thư mục lưu.";

@@ -67,7 +67,7 @@ TEST_F(Batches, PresetsKeepWhatHasNoSwitch) {
 
 TEST_F(Batches, RunsGoOnWithGoodFilesAndTellOfBadOnes) {
     BatchSession batch(*editor_, folder_ / "out", presets_);
-    EXPECT_EQ(batch.start_batch_run(), "Không có tệp nào khớp bộ lọc wildcard trong hàng đợi.");
+    EXPECT_EQ(batch.start_batch_run(), "Không có tệp nào khớp bộ lọc tên trong hàng đợi.");
     std::ofstream(folder_ / "bad.pdf") << "no pdf";
     batch.add_batch_inputs({write_scan("a.png", {}), folder_ / "bad.pdf"});
     batch.begin_new_preset();
