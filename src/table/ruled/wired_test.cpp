@@ -100,6 +100,23 @@ TEST(WiredTables, PartsRowsAtDotsThatPartlyTouch) {
     EXPECT_EQ(tables.front().cells.size(), 16u);
 }
 
+// Some figures are missing, as on a water bill with several prices.
+TEST(WiredTables, FiguresOfOneHeightPartRowsWithoutRules) {
+    PageDrawer page(1650, 2340);
+    for (const int y : {300, 360, 560}) page.horizontal(y, 150, 1500);
+    for (const int x : {150, 600, 1050, 1500}) page.vertical(x, 300, 560);
+    const auto write = [&](const char* text, float x, float y) {
+        page.text(text, {x, y - 14, x + 100, y + 14});
+    };
+    write("Tiêu thụ", 200, 330), write("Đơn giá", 650, 330), write("Thành tiền", 1100, 330);
+    write("41", 200, 395), write("10", 200, 460), write("31", 200, 525);
+    write("5.973", 650, 460), write("7.052", 650, 525), write("59.730", 1100, 460),
+        write("218.612", 1100, 525);
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().rows, 4u);
+}
+
 TEST(WiredTables, FindsEveryCellOfADenseGrid) {
     PageDrawer page(2480, 3508);
     const int columns[] = {200, 290, 760, 900, 1060, 1220, 1380, 1540, 1700, 1990, 2280};

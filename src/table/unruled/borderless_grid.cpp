@@ -298,6 +298,7 @@ class ContinuationRows {
         while (end < rows_.size() && is_lone_label(end) && continues_above(end) &&
                !row_has_value(rows_[end_of_label(end) - 1]))
             ++end;
+        while (end < rows_.size() && holds_more_lines(end)) ++end;
         return end;
     }
 
@@ -308,6 +309,21 @@ class ContinuationRows {
         while (end < rows_.size() && is_lone_label(end - 1) && is_full(rows_[end]) && continues_above(end))
             ++end;
         return end;
+    }
+
+    // Whether the row has nothing but further lines of texts above, such as a long description of goods.
+    [[nodiscard]] bool holds_more_lines(std::size_t r) const {
+        if (!is_full(rows_[r]) || !is_full(rows_[r - 1]) || !rows_[r][0]->text.empty() ||
+            row_has_value(rows_[r]))
+            return false;
+        bool goes_on = false;
+        for (std::size_t c = 1; c < rows_[r].size(); ++c) {
+            const std::string_view text = rows_[r][c]->text, above = rows_[r - 1][c]->text;
+            if (text.empty()) continue;
+            if (above.empty() || wording::starts_new_item(text)) return false;
+            goes_on |= wording::starts_with_lowercase(text) || above.ends_with(',');
+        }
+        return goes_on;
     }
 
     // "(*)", which a long label ends with, alone on its last line.
