@@ -175,11 +175,14 @@ TEST(BorderlessTables, DescriptionsOnSeveralLinesWithoutRules) {
     page.left(200, 580, "Sổ tay").left(800, 580, "Khổ 14 x 20 cm, 96 trang,").right(2290, 580, "31.000");
     page.left(800, 640, "bìa cứng");
     page.left(200, 720, "Phong bì").left(800, 720, "Khổ 12 x 22 cm").right(2290, 720, "1.200");
-    page.left(200, 800, "Lịch bàn").left(800, 800, "13 tờ").right(2290, 800, "42.000");
+    page.left(200, 800, "Lịch bàn").left(800, 800, "13 tờ, đế giấy bồi,").right(2290, 800, "42.000");
+    page.left(800, 860, "lò xo màu đen")
+        .left(200, 940, "Giá trên chưa gồm thuế và có giá trị trong 15 ngày.");
     const auto tables = page.tables();
     ASSERT_EQ(tables.size(), 1u);
     ASSERT_EQ(tables[0].rows, 4u);
     EXPECT_EQ(row_texts(tables[0], 1), (Texts{"Sổ tay", "Khổ 14 x 20 cm, 96 trang, bìa cứng", "31.000"}));
+    EXPECT_EQ(row_texts(tables[0], 3), (Texts{"Lịch bàn", "13 tờ, đế giấy bồi, lò xo màu đen", "42.000"}));
 }
 
 TEST(BorderlessTables, BalanceSheet) {
