@@ -63,19 +63,14 @@ std::optional<RgbImage> blacken_red_rules(const RgbImage& image, const RgbImage&
 // Ink that can be of a rule. Seals are taken from the cleaned page, all else from the raw one: cleaning
 // can damage rules.
 InkMaskImage find_table_ink(const PagePicture& page, const RgbImage* raw) {
-    if (!raw && !page.has_color) {
-        keep_step_picture(page.color, "rules");
-        return build_ink_mask(page.gray);
-    }
+    if (!raw && !page.has_color) return build_ink_mask(page.gray);
     // Lines are in pixels of the page: an image of another size would not fit them.
     const RgbImage& oriented = raw ? *raw : page.color;
     const bool same_size = page.color.width() == oriented.width() && page.color.height() == oriented.height();
     const auto cleaned = replace_red_pixels_from_processed(oriented, page.color);
     const RgbImage& clean = cleaned ? *cleaned : same_size ? oriented : page.color;
     const auto blackened = blacken_red_rules(clean, oriented);
-    const RgbImage& image = blackened ? *blackened : clean;
-    keep_step_picture(image, "rules");
-    return build_red_ink_mask(image);
+    return build_red_ink_mask(blackened ? *blackened : clean);
 }
 
 WiredTableResult find_wired_tables(const PagePicture& page, const RgbImage* raw, std::uint64_t page_index,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <opencv2/core.hpp>
 
+#include "store/step_pictures.h"
 #include "table/ruled/broken_sides.h"
 #include "table/ruled/rule_filters.h"
 #include "table/ruled/rule_runs.h"
@@ -27,6 +28,25 @@ void filter_by_text(WiredRules& rules, std::span<const Box> boxes) {
     std::erase_if(rules.vertical, [&](const RuleSegment& v) {
         return !is_real_vertical_rule(v, rules.horizontal, boxes, static_cast<int>(long_solid));
     });
+}
+
+// The ink that was searched, with the rules in red.
+void keep_rules_picture(const WiredRules& rules) {
+    if (!keeps_step_pictures()) return;
+    const int w = rules.width, h = rules.height;
+    auto picture = RgbImage::create(static_cast<std::uint64_t>(w), static_cast<std::uint64_t>(h));
+    if (!picture) return;
+    for (std::size_t i = 0; i < rules.ink.size(); ++i)
+        if (rules.ink[i]) std::fill_n(picture->bytes().data() + 3 * i, 3, std::uint8_t{150});
+    std::vector<Frame> frames;
+    const auto add = [&](int x0, int y0, int x1, int y1) {
+        frames.push_back(
+            {{static_cast<float>(x0), static_cast<float>(y0), static_cast<float>(x1), static_cast<float>(y1)},
+             {230, 0, 0}});
+    };
+    for (const RuleSegment& rule : rules.horizontal) add(rule.start, rule.pos - 1, rule.end, rule.pos + 2);
+    for (const RuleSegment& rule : rules.vertical) add(rule.pos - 1, rule.start, rule.pos + 2, rule.end);
+    keep_step_picture(*picture, "rules", frames);
 }
 
 }  // namespace
@@ -54,6 +74,7 @@ WiredRules extract_wired_rules(InkMaskImage mask, std::span<const Line> lines) {
                       std::back_inserter(rules.vertical));
     rules.vertical = merge_rule_pieces(std::move(rules.vertical), 6, false);
     drop_page_borders(rules.horizontal, rules.vertical, w, h);
+    keep_rules_picture(rules);
     return rules;
 }
 
