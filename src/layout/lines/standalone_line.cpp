@@ -20,7 +20,7 @@ bool is_standalone_heading_line(const LineView& line, const LineView* next, floa
     if (wording::breaks_off(line.text) || (next && next->begins_lower)) return false;
 
     const float width = line.box.width();
-    const float right_margin = std::max(page_width - line.box.x1, 0.0f);
+    const float right_margin = page_width - line.box.x1;
     const bool centered = 0.7f * page_width > width && is_centered(line.center_x(), page_width) &&
                           line.box.x0 > 0.14f * page_width && right_margin > 0.14f * page_width;
     if (!centered) return false;

@@ -67,15 +67,10 @@ std::vector<PlacedTable> accept_tables(const Page& page, const Pictures& picture
     return accepted;
 }
 
-float body_line_height(const std::vector<LineView>& lines, const std::vector<Table>& tables) {
+float body_line_height(const std::vector<LineView>& lines) {
     std::vector<float> heights;
-    for (const LineView& line : lines) heights.push_back(std::max(line.height(), 8.0f));
-    if (lines.empty())
-        for (const Table& table : tables)
-            for (const TableCell& cell : table.cells)
-                if (const float height = polygon_box(cell.polygon).height(); height > 0)
-                    heights.push_back(clamp_to(0.35f * height, 12.0f, 48.0f));
-    return heights.empty() ? 24 : std::max(percentile(std::move(heights), 0.5), 12.0f);
+    for (const LineView& line : lines) heights.push_back(line.height());
+    return std::max(percentile(std::move(heights), 0.5), 12.0f);
 }
 
 // Beyond what stands between lines at up to one and a half.
@@ -99,23 +94,21 @@ float extra_line_gap(const std::vector<LineView>& lines, float line_height) {
 SynthesisContext measure_text_area(const std::vector<LineView>& lines, float line_height, float page_width,
                                    std::uint64_t content_width) {
     float left = 0.08f * page_width, right = 0.92f * page_width;
-    float span = std::max(0.84f * page_width, 200.0f);
     if (!lines.empty()) {
         Box text = lines.front().box;
         for (const LineView& line : lines) text = united(text, line.box);
-        const float text_left = clamp_to(text.x0, 0.0f, 0.25f * page_width);
-        const float text_right = clamp_to(text.x1, 0.7f * page_width, page_width);
+        const float text_left = std::min(text.x0, 0.25f * page_width);
+        const float text_right = std::max(text.x1, 0.7f * page_width);
         if (text_right - text_left >= 0.55f * page_width) {
             left = text_left;
             right = text_right;
-            span = std::max(right - left, 80.0f);
         }
     }
     return {content_width,
-            std::max(line_height, 10.0f),
+            line_height,
             left,
             right,
-            static_cast<float>(content_width) / span,
+            static_cast<float>(content_width) / (right - left),
             false,
             extra_line_gap(lines, line_height)};
 }
@@ -196,8 +189,7 @@ std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictur
 
 TableBlock make_table_block(const PlacedTable& placed, const SynthesisContext& area, float page_width) {
     const Box& box = placed.box;
-    const float available = std::max(area.right_x - area.left_x, 0.72f * page_width);
-    const float share = clamp_to(std::max(box.width(), 50.0f) / available, 0.45f, 1.0f);
+    const float share = std::max(box.width() / (area.right_x - area.left_x), 0.45f);
     TableBlock block{.table = placed.table, .width_twips = area.content_width_twips, .top = box.y0};
     if (share < 0.8f) {
         block.width_twips =
@@ -269,7 +261,7 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
     even_out_option_letters(prepared);
     std::vector<LineView> lines;
     for (const Line& line : prepared) lines.push_back(make_line_view(line));
-    const float line_height = body_line_height(lines, page.tables);
+    const float line_height = body_line_height(lines);
     const SynthesisContext area = measure_text_area(lines, line_height, width, result.content_width_twips);
     for (const PlacedTable& placed : tables) others.emplace_back(make_table_block(placed, area, width));
     std::ranges::stable_sort(others, {}, block_top);
