@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -11,10 +12,14 @@
 // What a preset makes of one file of a run, and how the results are called.
 namespace lumora::automation {
 
+// How far a step is with the pages of a file. Comes from any thread.
+using PageProgress = std::function<void(std::string_view step, std::size_t done, std::size_t total)>;
+
 struct PresetRunOptions {
     std::filesystem::path output_dir;
     std::string output_name_template;           // see build_output_file_name()
     std::vector<std::filesystem::path> inputs;  // all files of the run: no result may replace one
+    PageProgress progress = {};
 };
 
 struct PresetFileOutcome {

@@ -48,9 +48,17 @@ Result<std::string> start_batch_automation(CommandContext& context, AutomationPr
     const CancelFlag cancel = context.jobs->create_job(id, files.size());
     *status->lock() = {.job_id = id, .total = files.size(), .running = true};
     const auto run = [&context, preset = std::move(preset), files = std::move(files),
-                      options = std::move(options), workers, status, cancel, id] {
+                      options = std::move(options), workers, status, cancel, id]() mutable {
+        options.progress = [&](std::string_view step, std::size_t done, std::size_t pages) {
+            const auto now = status->lock();
+            now->step = step;
+            now->pages_done = done;
+            now->pages = pages;
+        };
         const BatchEvents events{[&](const std::filesystem::path& file) {
-                                     status->lock()->current_file = file.filename().string();
+                                     const auto now = status->lock();
+                                     now->current_file = file.filename().string();
+                                     now->pages = 0;
                                  },
                                  [&](const PresetFileOutcome& outcome) {
                                      const auto now = status->lock();

@@ -35,6 +35,8 @@ std::vector<PresetFileOutcome> run_preset_batch(CommandContext& context, const A
 struct BatchRunStatus {
     std::string job_id;
     std::string current_file;                // name of the one begun last
+    std::string step;                        // at which its pages are
+    std::size_t pages_done = 0, pages = 0;   // in this step
     std::vector<PresetFileOutcome> results;  // in the order in which they ended
     std::size_t total = 0;
     bool running = false;

@@ -17,11 +17,12 @@ TEST(PresetBatch, RunsInTheBackgroundAndStopsWhenAsked) {
         files.push_back(folder / name);
         std::ofstream(files.back()) << encode_png(RgbImage::create(300, 400).value()).value();
     }
+    const AutomationPreset preset{.steps = {AutoTrimMargins{}}};
     for (const bool cancel : {false, true}) {
         const auto status = std::make_shared<Guarded<BatchRunStatus>>();
         {
             CommandContext context(folder / "projects", isolated_pdf_reader());
-            const auto id = start_batch_automation(context, {}, files, {folder / "out", ""}, 2, status);
+            const auto id = start_batch_automation(context, preset, files, {folder / "out", ""}, 2, status);
             ASSERT_TRUE(id);
             if (cancel) context.jobs->cancel_job(*id);
             while (status->lock()->running) std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -29,6 +30,7 @@ TEST(PresetBatch, RunsInTheBackgroundAndStopsWhenAsked) {
         const auto end = status->lock();
         EXPECT_EQ(end->results.size(), 3u);
         EXPECT_EQ(end->cancelled, cancel);
+        if (!cancel) EXPECT_EQ(end->pages_done, 1u) << "of the last file";
         for (const auto& outcome : end->results) EXPECT_TRUE(cancel || !outcome.error) << *outcome.error;
     }
     EXPECT_TRUE(std::filesystem::exists(folder / "out/c_orvi.pdf"));

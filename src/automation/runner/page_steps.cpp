@@ -14,11 +14,13 @@ namespace {
 
 class PageSteps {
   public:
-    PageSteps(CommandContext& context, PageDocument& document, const std::atomic<bool>* cancel)
-        : context_(context), document_(document), cancel_(cancel) {}
+    PageSteps(CommandContext& context, PageDocument& document, const std::atomic<bool>* cancel,
+              const PageProgress& progress)
+        : context_(context), document_(document), cancel_(cancel), progress_(progress) {}
 
-    Result<> operator()(const RemoveBlankPages&) {
-        const auto scan = TRY(pdf_ops::detect_blank_pages(context_.pdf, document_.slots, {cancel_}));
+    Result<> operator()(const RemoveBlankPages& step) {
+        const auto scan = TRY(pdf_ops::detect_blank_pages(context_.pdf, document_.slots, {cancel_},
+                                                          [&](std::size_t done) { tell(step, done); }));
         std::vector<PageSlot> kept;
         for (std::size_t i = 0; i < document_.slots.size(); ++i)
             if (!scan.is_blank[i]) kept.push_back(document_.slots[i]);
@@ -27,17 +29,17 @@ class PageSteps {
     }
 
     Result<> operator()(const BeautifyScan& step) {
-        edit_pages(pdf_ops::ScanEditKind::Beautify, step_label(step));
+        edit_pages(pdf_ops::ScanEditKind::Beautify, step);
         return {};
     }
 
     Result<> operator()(const BalanceA4Frame& step) {
-        edit_pages(pdf_ops::ScanEditKind::BalanceFrame, step_label(step));
+        edit_pages(pdf_ops::ScanEditKind::BalanceFrame, step);
         return {};
     }
 
     Result<> operator()(const AutoTrimMargins& step) {
-        change_pages(step_label(step), [&](const PageSlot& slot) -> Result<PageSlot> {
+        change_pages(step, [&](const PageSlot& slot) -> Result<PageSlot> {
             const auto margins = TRY(pdf_ops::detect_page_slot_margins(context_.pdf, slot));
             PageSlot changed = slot;
             if (margins) changed.crop = margins;
@@ -51,8 +53,9 @@ class PageSteps {
         return {};
     }
 
-    Result<> operator()(const AutoRedactPatterns&) {
-        const auto found = TRY(pdf_ops::scan_page_for_sensitive_info(context_.pdf, document_.slots, cancel_));
+    Result<> operator()(const AutoRedactPatterns& step) {
+        const auto found = TRY(pdf_ops::scan_page_for_sensitive_info(
+            context_.pdf, document_.slots, cancel_, [&](std::size_t done) { tell(step, done); }));
         for (const auto& detection : found)
             if (detection.selected)
                 document_.slots.at(detection.page)
@@ -77,24 +80,32 @@ class PageSteps {
     PageStepReport report;
 
   private:
-    void edit_pages(pdf_ops::ScanEditKind kind, std::string_view label) {
-        change_pages(label, [&](const PageSlot& slot) {
+    void tell(const AutomationStep& step, std::size_t done) const {
+        if (progress_) progress_(step_label(step), done, document_.slots.size());
+    }
+
+    void edit_pages(pdf_ops::ScanEditKind kind, const AutomationStep& step) {
+        change_pages(step, [&](const PageSlot& slot) {
             return pdf_ops::apply_page_slot_operation(context_, slot, kind, Task{cancel_});
         });
     }
 
     // Several pages at once. One that fails stays as it is.
     template <typename Change>
-    void change_pages(std::string_view label, Change change) {
+    void change_pages(const AutomationStep& step, Change change) {
         std::vector<std::optional<Result<PageSlot>>> changed(document_.slots.size());
         const Task task{cancel_, &context_.pool};
-        task.for_each(changed.size(), [&](std::size_t i) { changed[i] = change(document_.slots[i]); });
+        std::atomic<std::size_t> done = 0;
+        task.for_each(changed.size(), [&](std::size_t i) {
+            changed[i] = change(document_.slots[i]);
+            tell(step, ++done);
+        });
         for (std::size_t i = 0; i < changed.size(); ++i) {
             if (!changed[i]) continue;  // cancelled
             PageSlot& slot = document_.slots[i];
             if (!*changed[i]) {
-                report.notes.push_back(
-                    fmt::format("Trang {}: {}: {}", i + 1, label, changed[i]->error().with_causes()));
+                report.notes.push_back(fmt::format("Trang {}: {}: {}", i + 1, step_label(step),
+                                                   changed[i]->error().with_causes()));
                 continue;
             }
             if ((*changed[i])->source.path != slot.source.path)
@@ -106,14 +117,16 @@ class PageSteps {
     CommandContext& context_;
     PageDocument& document_;
     const std::atomic<bool>* cancel_;
+    const PageProgress& progress_;
 };
 
 }  // namespace
 
 Result<PageStepReport> apply_preset_page_steps(CommandContext& context, PageDocument& document,
                                                std::span<const AutomationStep> steps,
-                                               const std::atomic<bool>* cancel) {
-    PageSteps run(context, document, cancel);
+                                               const std::atomic<bool>* cancel,
+                                               const PageProgress& progress) {
+    PageSteps run(context, document, cancel, progress);
     const auto apply = [&](bool redactions) -> Result<> {
         for (const AutomationStep& step : steps) {
             if (std::holds_alternative<AutoRedactPatterns>(step) != redactions) continue;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "automation/presets/preset.h"
+#include "automation/presets/preset_run.h"
 #include "base/result.h"
 #include "jobs/command_context.h"
 #include "store/page_slots.h"
@@ -23,6 +24,7 @@ struct PageStepReport {
 // personal data cannot be looked for in every page, or when cancelled.
 [[nodiscard]] Result<PageStepReport> apply_preset_page_steps(CommandContext& context, PageDocument& document,
                                                              std::span<const AutomationStep> steps,
-                                                             const std::atomic<bool>* cancel = nullptr);
+                                                             const std::atomic<bool>* cancel = nullptr,
+                                                             const PageProgress& progress = {});
 
 }  // namespace lumora::automation

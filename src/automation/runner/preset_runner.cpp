@@ -55,7 +55,8 @@ class PresetRun {
             return fail("Không tạo được thư mục xuất: " + error.message());
 
         PageDocument document = TRY(open_input_document(context_.pdf, outcome_.input));
-        PageStepReport report = TRY(apply_preset_page_steps(context_, document, steps_, &cancel_));
+        PageStepReport report =
+            TRY(apply_preset_page_steps(context_, document, steps_, &cancel_, options_.progress));
         outcome_.notes = std::move(report.notes);
         const Result<> written = write_results(document);
         for (const fs::path& picture : report.edited) fs::remove(picture, error);
@@ -192,6 +193,7 @@ class PresetRun {
                             std::string(name_of(job ? job->status : JobStatus::Failed)));
             }
             if (cancel_) context.jobs->cancel_job(id);
+            if (options_.progress) options_.progress(step_label(RunOcr{}), job->done, job->total);
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
         }
     }

@@ -277,14 +277,16 @@ class BatchDialog : public ToolDialog {
                                      : QString("Chạy Hàng loạt (%1 tệp)").arg(matched_.size()));
         main_->setEnabled(run.running ? !stops : !matched_.empty());
         progress_->setVisible(run.running);
-        progress_->setRange(0, static_cast<int>(run.total));
-        progress_->setValue(static_cast<int>(run.results.size()));
+        const bool one_file = run.total == 1 && run.pages > 0;
+        progress_->setRange(0, static_cast<int>(one_file ? run.pages : run.total));
+        progress_->setValue(static_cast<int>(one_file ? run.pages_done : run.results.size()));
         run_->setVisible(run.total > 0);
-        run_->setText(run.running ? QString("%1/%2 tệp · %3")
-                                        .arg(run.results.size())
-                                        .arg(run.total)
-                                        .arg(to_qstring(run.current_file))
-                                  : QString("%1/%2 tệp").arg(run.results.size()).arg(run.total));
+        QString text = QString("%1/%2 tệp").arg(run.results.size()).arg(run.total);
+        if (run.running) text += " · " + to_qstring(run.current_file);
+        if (run.running && run.pages > 0)
+            text += QString(" · trang %1/%2").arg(run.pages_done).arg(run.pages);
+        run_->setText(text);
+        run_->setToolTip(to_qstring(run.step));
         for (; results_ < run.results.size(); ++results_) show_result(run.results[results_]);
     }
 

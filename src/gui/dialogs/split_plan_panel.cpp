@@ -78,8 +78,7 @@ SplitPlanPanel::SplitPlanPanel(EditorState& state, SplitSession& session) : sess
 void SplitPlanPanel::refresh(std::size_t part, bool all_pages_blank) {
     const std::size_t parts = session_.parts().size();
     title_->setText(QString("Tệp chuẩn bị xuất (%1)").arg(parts));
-    hint_->setText(all_pages_blank ? "Tài liệu toàn trang trắng."
-                                   : "Chưa có điểm ngắt. Chọn trang rồi bấm Thêm điểm ngắt.");
+    hint_->setText(all_pages_blank ? "Tài liệu toàn trang trắng." : "Chưa có điểm ngắt. Chọn trang để tách.");
     hint_->setVisible(all_pages_blank || parts < 2);
     edit_points_->setVisible(!all_pages_blank);
     confirm_->setVisible(session_.names_need_review());

@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <functional>
 #include <utility>
 
 #include "pdf_ops/clean/scan_borders.h"
@@ -44,8 +43,12 @@ Result<std::optional<BlankPageCandidate>> detect_blank_page_slot(PdfReader& pdf,
                               fit_image(apply_slot_geometry(std::move(page), slot), thumbnail_side, 16)};
 }
 
-Result<BlankScanResult> detect_blank_pages(PdfReader& pdf, std::vector<PageSlot> slots, const Task& task) {
-    auto found = TRY(examine(pdf, std::move(slots), [&](std::size_t) { return !task.cancelled(); }));
+Result<BlankScanResult> detect_blank_pages(PdfReader& pdf, std::vector<PageSlot> slots, const Task& task,
+                                           const std::function<void(std::size_t)>& progress) {
+    auto found = TRY(examine(pdf, std::move(slots), [&](std::size_t done) {
+        if (progress) progress(done);
+        return !task.cancelled();
+    }));
     if (!found) TRY(task.go_on());
     return std::move(found).value();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -33,9 +34,10 @@ struct BlankScanResult {
                                                                                const PageSlot& slot,
                                                                                std::size_t page_index);
 
-// Fails when any page can't be read, or when cancelled.
-[[nodiscard]] Result<BlankScanResult> detect_blank_pages(PdfReader& pdf, std::vector<PageSlot> slots,
-                                                         const Task& task = {});
+// Fails when any page can't be read, or when cancelled. `progress` hears how many pages are done.
+[[nodiscard]] Result<BlankScanResult> detect_blank_pages(
+    PdfReader& pdf, std::vector<PageSlot> slots, const Task& task = {},
+    const std::function<void(std::size_t done)>& progress = {});
 
 struct BlankScanJob {
     std::string id;  // in the context's registry of jobs
