@@ -1,10 +1,12 @@
 #include "preprocess/typeface.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 #include <opencv2/imgproc.hpp>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "base/numbers.h"
@@ -15,10 +17,10 @@
 namespace lumora::preprocess {
 namespace {
 
-// How long the stretches of ink in the rows of a picture are.
+// How long the stretches of ink in the rows of a picture are, the shortest first.
 std::vector<float> stretches(const cv::Mat& ink) {
     constexpr int shortest = 2, longest = 19;
-    std::vector<float> lengths;
+    std::array<std::size_t, longest + 1> counts{};
     for (int y = 0; y < ink.rows; ++y) {
         const auto* const row = ink.ptr<uchar>(y);
         for (int x = 0, length = 0; x <= ink.cols; ++x) {
@@ -26,11 +28,13 @@ std::vector<float> stretches(const cv::Mat& ink) {
                 ++length;
                 continue;
             }
-            if (length >= shortest && length <= longest) lengths.push_back(static_cast<float>(length));
+            if (length >= shortest && length <= longest) ++counts[static_cast<std::size_t>(length)];
             length = 0;
         }
     }
-    std::ranges::sort(lengths);
+    std::vector<float> lengths;
+    for (std::size_t length = shortest; length <= longest; ++length)
+        lengths.insert(lengths.end(), counts[length], static_cast<float>(length));
     return lengths;
 }
 
@@ -50,11 +54,15 @@ std::optional<float> evenness(const RgbImage& image, const Box& box) {
     cv::Mat ink;
     cv::cvtColor(mat_view(image)(cv::Rect(rect.x, rect.y, width, rect.height)), ink, cv::COLOR_RGB2GRAY);
     cv::resize(ink, ink, {}, scale, scale, cv::INTER_CUBIC);
-    std::vector<uchar> levels(ink.begin<uchar>(), ink.end<uchar>());
+    std::array<std::size_t, 256> levels{};
+    for (int y = 0; y < ink.rows; ++y)
+        for (const uchar value : std::span(ink.ptr(y), static_cast<std::size_t>(ink.cols))) ++levels[value];
     const auto level = [&](std::size_t percent) {
-        const auto at = levels.begin() + static_cast<std::ptrdiff_t>((levels.size() - 1) * percent / 100);
-        std::ranges::nth_element(levels, at);
-        return int{*at};
+        const std::size_t place = (ink.total() - 1) * percent / 100;
+        int found = 0;
+        for (std::size_t below = levels[0]; below <= place;)
+            below += levels[static_cast<std::size_t>(++found)];
+        return found;
     };
     cv::threshold(ink, ink, (level(95) + level(1)) / 2.0, 255, cv::THRESH_BINARY_INV);
     const std::vector<float> stems = stretches(ink);
@@ -88,18 +96,19 @@ bool tells_typeface(const Line& line) {
 
 }  // namespace
 
-void tag_sans_lines(const RgbImage& image, std::span<Line> lines) {
+void tag_sans_lines(const RgbImage& image, std::span<Line> lines, const Task& task) {
     constexpr std::size_t fewest = 6, most = 16;
     constexpr float surely_sans = 0.57f, may_be_sans = 0.53f;
     std::vector<const Line*> telling;
     for (const Line& line : lines)
         if (tells_typeface(line)) telling.push_back(&line);
+    std::vector<std::optional<float>> judged(std::min(telling.size(), most));
+    task.for_each(judged.size(), [&](std::size_t i) {
+        judged[i] = evenness(image, polygon_box(telling[i * telling.size() / judged.size()]->polygon));
+    });
     std::vector<float> found;
-    const std::size_t count = std::min(telling.size(), most);
-    for (std::size_t i = 0; i < count; ++i) {
-        if (const auto own = evenness(image, polygon_box(telling[i * telling.size() / count]->polygon)))
-            found.push_back(*own);
-    }
+    for (const std::optional<float>& own : judged)
+        if (own) found.push_back(*own);
     if (found.size() < fewest) return;
     const auto sans = std::ranges::count_if(found, [&](float own) { return own >= may_be_sans; });
     if (percentile(found, 0.5) < surely_sans || 4 * sans < 3 * std::ssize(found)) return;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <cstring>
 #include <fstream>
@@ -80,6 +81,87 @@ class Packer {
     std::string& target_;
 };
 
+// Bits to bytes, the lowest first.
+struct BitWriter {
+    std::uint8_t* place;
+    std::uint64_t bits = 0;
+    std::uint32_t count = 0;
+
+    void put(std::uint32_t code, std::uint32_t length) {
+        bits |= std::uint64_t{code} << count;
+        count += length;
+    }
+    // Between two calls there is room for 48 bits.
+    void flush() {
+        static_assert(std::endian::native == std::endian::little);
+        std::memcpy(place, &bits, sizeof bits);
+        place += count / 8;
+        bits >>= count / 8 * 8;
+        count %= 8;
+    }
+};
+
+// For pages with the grain of a scanner: nothing in it repeats, so bytes are only coded by how often each
+// occurs. Half the time of the packer above, for as many bytes.
+class GrainPacker {
+  public:
+    // Appends to `target`.
+    explicit GrainPacker(std::string& target) : target_(target) { target_ += "\x78\x01"; }
+
+    void add(std::span<std::uint8_t> bytes, bool last) {
+        constexpr std::size_t end_of_block = 256, longest_code = 2;
+        isal_huff_histogram counts{};
+        for (const std::uint8_t byte : bytes) ++counts.lit_len_histogram[byte];
+        counts.lit_len_histogram[end_of_block] = 1;
+        isal_hufftables codes;
+        isal_create_hufftables(&codes, &counts);
+        block_.resize(sizeof codes.deflate_hdr + longest_code * bytes.size() + 2 * sizeof(std::uint64_t));
+
+        BitWriter out{block_.data(), open_bits_, open_count_};
+        codes.deflate_hdr[0] = static_cast<std::uint8_t>((codes.deflate_hdr[0] & ~1) | last);
+        for (std::uint32_t i = 0; i < codes.deflate_hdr_count; ++i)
+            out.put(codes.deflate_hdr[i], 8), out.flush();
+        const std::uint32_t rest = codes.deflate_hdr_extra_bits;
+        out.put(codes.deflate_hdr[codes.deflate_hdr_count] & ((1u << rest) - 1), rest);
+        out.flush();
+        const auto put = [&](std::size_t symbol) {
+            out.put(codes.lit_table[symbol], codes.lit_table_sizes[symbol]);
+        };
+        std::size_t i = 0;
+        for (; i + 3 <= bytes.size(); i += 3)
+            put(bytes[i]), put(bytes[i + 1]), put(bytes[i + 2]), out.flush();
+        for (; i < bytes.size(); ++i) put(bytes[i]), out.flush();
+        put(end_of_block);
+        if (last) out.count = (out.count + 7) / 8 * 8;
+        out.flush();
+        open_bits_ = out.bits, open_count_ = out.count;
+        target_.append(reinterpret_cast<const char*>(block_.data()), out.place - block_.data());
+
+        checksum_ = isal_adler32(checksum_, bytes.data(), bytes.size());
+        if (last) append_number(target_, checksum_);
+    }
+
+  private:
+    std::vector<std::uint8_t> block_;
+    std::uint64_t open_bits_ = 0;  // of a byte that the next block fills up
+    std::uint32_t open_count_ = 0, checksum_ = 1;
+    std::string& target_;
+};
+
+// Whether most pixels differ from those above them. A few rows tell.
+bool has_grain(const RgbImage& image) {
+    constexpr std::uint32_t sampled_rows = 16;
+    std::size_t alike = 0;
+    for (std::uint32_t i = 1; i <= sampled_rows; ++i) {
+        const std::uint32_t y =
+            static_cast<std::uint32_t>(std::uint64_t{image.height()} * i / (sampled_rows + 1));
+        if (y == 0) return false;
+        const auto row = image.row(y), above = image.row(y - 1);
+        for (std::size_t x = 0; x < row.size(); ++x) alike += row[x] == above[x];
+    }
+    return 2 * alike < sampled_rows * image.stride();
+}
+
 // Writes a row as its difference from the one above, and that row's levels over `above`.
 LUMORA_WIDE_LOOPS void subtract_above(const std::uint8_t* in, std::uint32_t step,
                                       std::span<std::uint8_t> above, std::uint8_t* out) {
@@ -95,16 +177,22 @@ LUMORA_WIDE_LOOPS void subtract_above(const std::uint8_t* in, std::uint32_t step
 
 // Each row as its difference from the one above, which suits pages and costs next to
 // nothing. The byte before a row names that filter.
+template <class RowPacker>
 void pack_rows(const RgbImage& image, bool gray, std::string& png) {
     constexpr std::uint8_t difference_from_above = 2;
+    constexpr std::uint32_t rows_at_once = 32;
     const std::uint32_t step = gray ? 3 : 1;
     const std::size_t length = image.stride() / step;
-    Packer packer(png);
-    std::vector<std::uint8_t> row(length + 1), above(length);
-    row[0] = difference_from_above;
-    for (std::uint32_t y = 0; y < image.height(); ++y) {
-        subtract_above(image.row(y).data(), step, above, row.data() + 1);
-        packer.add(row, y + 1 == image.height());
+    RowPacker packer(png);
+    std::vector<std::uint8_t> rows(rows_at_once * (length + 1)), above(length);
+    for (std::uint32_t y = 0; y < image.height();) {
+        std::uint8_t* out = rows.data();
+        for (const std::uint32_t end = std::min(y + rows_at_once, image.height()); y < end; ++y) {
+            *out++ = difference_from_above;
+            subtract_above(image.row(y).data(), step, above, out);
+            out += length;
+        }
+        packer.add({rows.data(), out}, y == image.height());
     }
 }
 
@@ -126,7 +214,7 @@ Result<std::string> encode_png(const RgbImage& image, float dpi) {
         append_chunk(png, "pHYs", resolution + '\x01');  // a metre
     }
     const std::size_t start = begin_chunk(png, "IDAT");
-    pack_rows(image, gray, png);
+    has_grain(image) ? pack_rows<GrainPacker>(image, gray, png) : pack_rows<Packer>(image, gray, png);
     end_chunk(png, start);
     append_chunk(png, "IEND", {});
     return png;
