@@ -163,6 +163,7 @@ TEST(OneOcrEngine, ReadsTheNamesInBoxes) {
         }
         page.write("Sales", x + 25, 180, 0.8);
     }
+    page.rule(600, 260, 600, 292);  // a connector
     page.write("The shops share one store", 60, 400, 0.8);
     EXPECT_EQ(read(page.image), (Texts{"Sales", "Sales", "Sales", "Sales", "The shops share one store"}));
 }

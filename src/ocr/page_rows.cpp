@@ -106,7 +106,11 @@ void find_dotted_rules(Page& page) {
 void drop_dirt(Page& page, std::uint32_t width, bool cell, int zoom) {
     const int letter = page.letter;
     const auto is_text = [&](const Row& r) {
-        if (page.blobs[r.blobs[0]].dots) return true;
+        const Blob& first = page.blobs[r.blobs[0]];
+        if (first.dots) return true;
+        // Joins two boxes of a chart. No lone "I" is as long and thin.
+        const bool connector = first.height() > 6 * first.width() && first.height() * 10 > 17 * letter;
+        if (!cell && connector && r.blobs.size() == 1) return false;
         // The deep shade at an edge is never even, but nothing is written there.
         const float from = page.back.apply(r.left, r.bottom).x, to = page.back.apply(r.right, r.bottom).x;
         const bool at_edge = to < edge_share * width || from > (1 - edge_share) * width;

@@ -12,18 +12,13 @@
 #include "base/text.h"
 #include "table/cells/matcher.h"
 #include "table/record/validation.h"
+#include "table/ruled/box_rows.h"
 #include "table/ruled/grid_lines.h"
 #include "table/ruled/rule_filters.h"
 #include "table/ruled/wired_cells.h"
 
 namespace lumora::table {
 namespace {
-
-// Rules that cross each other, directly or through others.
-struct RuleGroup {
-    std::vector<RuleSegment> horizontal;
-    std::vector<RuleSegment> vertical;
-};
 
 bool is_shade_edge(const RuleSegment& rule) {
     return rule.kind == RuleKind::ShadeEdge;
@@ -420,6 +415,10 @@ bool is_sparse(const Table& table) {
     return !headed && count >= 12 && filled < 5 && filled * 100 < count * 15;
 }
 
+bool is_empty(const Table& table) {
+    return std::ranges::all_of(table.cells, [](const TableCell& cell) { return is_blank(cell.text); });
+}
+
 }  // namespace
 
 WiredTableResult detect_wired_tables(InkMaskImage mask, std::uint64_t page_index,
@@ -428,19 +427,24 @@ WiredTableResult detect_wired_tables(InkMaskImage mask, std::uint64_t page_index
     if (mask.width < 100 || mask.height < 100) return result;
     const WiredRules page = extract_wired_rules(std::move(mask), lines);
 
-    std::vector<RuleSegment> horizontal, vertical, free;
+    RuleGroup crossing;
+    std::vector<RuleSegment> free;
     for (const RuleSegment& h : page.horizontal)
-        (count_crossing_tracks(h, page.vertical, true) >= 2 ? horizontal : free).push_back(h);
+        (count_crossing_tracks(h, page.vertical, true) >= 2 ? crossing.horizontal : free).push_back(h);
     for (const RuleSegment& v : page.vertical)
-        if (count_crossing_tracks(v, horizontal, false) >= 2) vertical.push_back(v);
+        if (count_crossing_tracks(v, crossing.horizontal, false) >= 2) crossing.vertical.push_back(v);
     add_long_rules(free, std::max(page.width / 6, 120), result.free_horizontal_rules);
-    if (horizontal.size() < 2 || vertical.size() < 2) return result;
+    if (crossing.horizontal.size() < 2 || crossing.vertical.size() < 2) return result;
 
-    for (RuleGroup& group : group_crossing_rules(horizontal, vertical)) {
+    std::vector<RuleGroup> groups = take_box_rows(crossing, lines);
+    const bool is_chart = !groups.empty();  // what else crosses there are connectors
+    std::ranges::move(group_crossing_rules(crossing.horizontal, crossing.vertical),
+                      std::back_inserter(groups));
+    for (RuleGroup& group : groups) {
         if (const std::optional<WiredGrid> grid = find_grid(group, page, lines)) {
             Table table = build_table(*grid, page, lines,
                                       fmt::format("p{}-t{:02}", page_index, result.tables.size() + 1));
-            const bool sparse = !lines.empty() && is_sparse(table);
+            const bool sparse = !lines.empty() && (is_sparse(table) || (is_chart && is_empty(table)));
             if (!sparse && validate_table_candidate(table, true, {}).accepted) {
                 result.tables.push_back(std::move(table));
                 continue;

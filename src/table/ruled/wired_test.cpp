@@ -117,6 +117,27 @@ TEST(WiredTables, FiguresOfOneHeightPartRowsWithoutRules) {
     EXPECT_EQ(tables.front().rows, 4u);
 }
 
+// One of them stands higher than the others; connectors join them.
+TEST(WiredTables, BoxesOfAChartAreRowsByLevel) {
+    PageDrawer page(1650, 2340);
+    const auto box = [&](int x, int y) {
+        page.horizontal(y, x, x + 300).horizontal(y + 120, x, x + 300);
+        page.vertical(x, y, y + 120).vertical(x + 300, y, y + 120);
+        page.text("Phòng Bán hàng", {x + 40.f, y + 45.f, x + 260.f, y + 75.f});
+    };
+    box(675, 300);
+    for (const int x : {150, 675, 1200}) {
+        box(x, 600);
+        page.vertical(x + 150, 510, 600);
+    }
+    page.vertical(825, 420, 510).horizontal(510, 300, 1350);
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 2u);
+    EXPECT_EQ(tables[0].cells.size(), 1u);
+    EXPECT_EQ(tables[1].rows, 1u);
+    EXPECT_EQ(tables[1].cols, 5u);
+}
+
 TEST(WiredTables, FindsEveryCellOfADenseGrid) {
     PageDrawer page(2480, 3508);
     const int columns[] = {200, 290, 760, 900, 1060, 1220, 1380, 1540, 1700, 1990, 2280};
