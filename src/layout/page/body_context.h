@@ -38,9 +38,8 @@ struct BodyContext {
 // The text area of one column between two edges.
 [[nodiscard]] inline SynthesisContext column_context(const SynthesisContext& text_area, float left,
                                                      float right, std::uint64_t width_twips) {
-    const float pixels = std::max(right - left, 1.0f);
-    return {width_twips, std::max(text_area.line_height, 10.0f),   left,
-            right,       static_cast<float>(width_twips) / pixels, true};
+    return {width_twips, text_area.line_height, left, right, static_cast<float>(width_twips) / (right - left),
+            true};
 }
 
 }  // namespace lumora::layout

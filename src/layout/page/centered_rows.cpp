@@ -32,14 +32,13 @@ class Centering {
           page_width_(body.page.width),
           height_(body.text_area.line_height),
           extra_gap_(body.text_area.extra_gap),
-          inset_((body.text_area.in_column ? 0.8f : 1.1f) * height_) {}
+          inset_(1.1f * height_) {}
 
     [[nodiscard]] bool on_axis(const Row& row, float axis) const {
-        return std::fabs(row.box().center().x - axis) <= std::max(0.5f * height_, 0.008f * page_width_);
+        return std::fabs(row.box().center().x - axis) <= 0.5f * height_;
     }
     [[nodiscard]] bool may_be_axis(float x) const {
-        return std::fabs(x - page_center_) <= 0.05f * page_width_ ||
-               std::fabs(x - (left_ + right_) / 2) <= 0.02f * page_width_;
+        return std::fabs(x - page_center_) <= 0.05f * page_width_;
     }
     // Stands off both margins.
     [[nodiscard]] bool is_inset(const Row& row) const {
@@ -48,15 +47,6 @@ class Centering {
     }
     [[nodiscard]] bool follows(const Row& above, const Row& row) const {
         return row.box().y0 - above.box().y1 <= 0.9f * height_ + extra_gap_;
-    }
-
-    // Lines of one justified paragraph begin and end alike.
-    [[nodiscard]] bool is_paragraph(const Row& row, const Row& next) const {
-        const Box box = row.box(), other = next.box();
-        const bool same_edges =
-            std::fabs(box.x0 - other.x0) <= 0.4f * height_ && std::fabs(box.x1 - other.x1) <= 0.4f * height_;
-        return same_edges && follows(row, next) && row.lines.front()->has_lower &&
-               box.width() > 0.6f * (right_ - left_);
     }
 
   private:
@@ -96,7 +86,6 @@ void mark_centered_rows(std::span<Row> rows, const BodyContext& body) {
             const std::size_t remark = remark_rows(rows.subspan(end));
             if (end > i && !centering.follows(rows[end - 1], rows[end])) break;
             if (!centering.on_axis(rows[end], axis)) break;
-            if (end + 1 < rows.size() && centering.is_paragraph(rows[end], rows[end + 1])) break;
             const bool inset = centering.is_inset(rows[end]);
             if (remark == 0 && (rows[end].lines.size() > 1 || !(inset || is_capitals(rows[end])))) break;
             some_inset = some_inset || inset;
@@ -104,7 +93,7 @@ void mark_centered_rows(std::span<Row> rows, const BodyContext& body) {
                                              0.7f * body.text_area.line_height;
             end += std::max<std::size_t>(remark, 1);
         }
-        if (end - i >= 2 && some_inset && some_differ && centering.may_be_axis(axis))
+        if (some_inset && some_differ && centering.may_be_axis(axis))
             for (std::size_t k = i; k < end; ++k) rows[k].is_centered = true;
         i = std::max(end, i + 1);
     }

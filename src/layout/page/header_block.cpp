@@ -23,7 +23,7 @@ float left_share(const LineList& left, const LineList& right, float by_place) {
     }
     const float share = clamp_to(by_place, 0.45f, 0.56f);
     if (body == 0 || motto == 0) return share;
-    const float by_text = clamp_to(static_cast<float>(body) / static_cast<float>(body + motto), 0.45f, 0.55f);
+    const float by_text = static_cast<float>(body) / static_cast<float>(body + motto);
     return clamp_to(std::max(share, by_text), 0.46f, 0.55f);
 }
 
@@ -92,7 +92,7 @@ void join_subject(std::vector<ParagraphBlock>& paragraphs, const LineList& lines
     auto next = subject + 1;
     for (; next != paragraphs.end(); ++next) {
         const TextFacts text = make_text_facts(next->text);
-        const bool apart = next->box.y0 - subject->box.y1 > 1.1f * std::max(subject->box.height(), 12.0f);
+        const bool apart = next->box.y0 - subject->box.y1 > 1.1f * subject->box.height();
         if (apart || is_document_number_line(text) || opens_salutation(text)) break;
         subject->text.append(1, ' ').append(text.text);
         const float top = subject->box.y0;

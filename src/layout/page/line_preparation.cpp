@@ -51,7 +51,7 @@ struct Fragment {
 // Whether two boxes cover most of the smaller one along both axes.
 bool lie_on_each_other(const Box& a, const Box& b) {
     const auto share = [](float a0, float a1, float b0, float b1) {
-        return shared_length(a0, a1, b0, b1) / std::max(std::min(a1 - a0, b1 - b0), 1.0f);
+        return shared_length(a0, a1, b0, b1) / std::min(a1 - a0, b1 - b0);
     };
     return share(a.x0, a.x1, b.x0, b.x1) > 0.65f && share(a.y0, a.y1, b.y0, b.y1) > 0.65f;
 }

@@ -22,9 +22,8 @@ struct Motto {
 std::optional<Motto> find_motto(const LineList& lines, const PageFrame& page) {
     for (const LineView* line : lines)
         // The head of a form can stand below the title of the annex that brings it.
-        if (line->box.y0 < 0.4f * page.height && line->center_x() > 0.6f * page.width && !line->indented &&
-            opens_motto(*line))
-            return Motto{line, std::max(line->height(), 20.0f)};
+        if (line->box.y0 < 0.4f * page.height && !line->indented && opens_motto(*line))
+            return Motto{line, line->height()};
     return std::nullopt;
 }
 
@@ -33,8 +32,7 @@ std::optional<float> find_body_edge(const LineList& lines, const Motto& motto, f
     std::optional<float> edge;
     for (const LineView* line : lines) {
         const bool beside = std::fabs(line->box.y0 - motto.line->box.y0) <= motto.height &&
-                            line->box.x0 < 0.4f * page_width &&
-                            line->box.x1 <= motto.line->box.x0 + 0.025f * page_width;
+                            line->box.x0 < 0.4f * page_width && line->box.x1 <= motto.line->box.x0;
         if (beside) edge = std::max(edge.value_or(line->box.x1), line->box.x1);
     }
     return edge;
@@ -86,16 +84,13 @@ float refine_split(float split, const LineList& left, const LineList& right) {
     return left_edge && right_edge ? std::max(split, (*left_edge + *right_edge) / 2) : split;
 }
 
-// Centred lines close below the title, at most seven.
+// Centred lines close below the title.
 Position find_end_of_subtitle(Position title, Position last, const Motto& motto, float page_width) {
-    constexpr std::ptrdiff_t most_lines = 7;
-    const Position limit = last - title - 1 > most_lines ? title + 1 + most_lines : last;
     const LineView* above = *title;
-    return std::find_if(title + 1, limit, [&](const LineView* line) {
+    return std::find_if(title + 1, last, [&](const LineView* line) {
         const float gap = line->box.y0 - above->box.y1;
         const float widest = above->box.y0 == (*title)->box.y0 ? 1.8f : 0.65f;
-        const bool belongs = is_centered(line->center_x(), page_width) && gap >= -0.25f * motto.height &&
-                             gap <= widest * motto.height;
+        const bool belongs = is_centered(line->center_x(), page_width) && gap <= widest * motto.height;
         above = line;
         return !belongs;
     });

@@ -58,9 +58,8 @@ std::vector<PlacedTable> accept_tables(const Page& page, const Pictures& picture
     std::vector<PlacedTable> accepted;
     for (const Table& table : page.tables) {
         const Box box = polygon_box(table.polygon);
-        if (table.rows >= 1 && table.cols >= 1 && table.cols <= most_columns && box.width() >= 50 &&
-            box.height() >= 30 && !table::any_region_contains_center(pictures, table.polygon) &&
-            has_content(page, table))
+        if (table.rows >= 1 && table.cols >= 1 && table.cols <= most_columns &&
+            !table::any_region_contains_center(pictures, table.polygon) && has_content(page, table))
             accepted.push_back({&table, box});
     }
     std::ranges::stable_sort(accepted, TotalOrder{}, [](const PlacedTable& table) { return table.box.y0; });

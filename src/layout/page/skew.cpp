@@ -20,7 +20,7 @@ float top_edge_center(const Line& line) {
 
 float top_edge_slope(const Line& line) {
     const float width = top_edge_width(line);
-    return width > 1 ? clamp_to((line.polygon[1].y - line.polygon[0].y) / width, -0.2f, 0.2f) : 0;
+    return width > 1 ? (line.polygon[1].y - line.polygon[0].y) / width : 0;
 }
 
 PageSkew::PageSkew(std::span<const LineView* const> lines, float page_width) : page_width_(page_width) {

@@ -34,7 +34,7 @@ bool is_margin_line(const PlacedLine& line, const PageFrame& page, bool in_colum
     // No running head stands within a column: what looks like one is its first paragraph.
     if ((line.place.role == LayoutRole::Header && !in_column) || line.place.role == LayoutRole::Footer)
         return !is_date_line(view, page.width);
-    const bool number = view.text.size() <= 4 && std::ranges::all_of(view.text, is_ascii_digit);
+    const bool number = std::ranges::all_of(view.text, is_ascii_digit);
     return !in_column && number && (view.box.y0 > 0.89f * page.height || view.box.y1 < 0.08f * page.height);
 }
 
@@ -67,7 +67,7 @@ bool is_centered_heading(const ParagraphFlow& flow, std::size_t i, const Synthes
     const float width = line.box.width();
     if (context.in_column) {
         const float column_center = (context.left_x + context.right_x) / 2;
-        return (role == LayoutRole::Title || role == LayoutRole::Heading) && line.words <= 10 &&
+        return (role == LayoutRole::Title || role == LayoutRole::Heading) &&
                std::fabs(line.center_x() - column_center) < 0.09f * flow.measures.width &&
                width < 0.72f * flow.measures.width;
     }
@@ -105,7 +105,7 @@ ParagraphBlock aside_line(const ParagraphFlow& flow, std::size_t i) {
     const PlacedLine& line = flow.lines[i];
     ParagraphBlock paragraph = single_line(flow, line, line.place.role);
     const float room = 2 * (flow.right_x - line.view->center_x()) * flow.measures.twips_per_px;
-    const auto taken = to_integer<std::uint64_t>(std::max(room, 0.0f));
+    const auto taken = to_integer<std::uint64_t>(room);
     paragraph.left_indent = flow.content_width_twips - std::min(taken, flow.content_width_twips);
     paragraph.alignment = Alignment::Center;
     paragraph.space_after = 30;

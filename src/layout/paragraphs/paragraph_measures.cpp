@@ -63,7 +63,7 @@ TextRegions::Place TextRegions::place_of(const Box& line) const {
 
 ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, const PageFrame& page,
                                      const SynthesisContext& context)
-    : body_height(std::max(context.line_height, 10.0f)),
+    : body_height(context.line_height),
       width(context.in_column ? std::max(context.right_x - context.left_x, 100.0f) : page.width),
       twips_per_px(context.twips_per_px) {
     std::vector<float> heights, lefts, right_edges;
@@ -82,7 +82,7 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
     right = rights[rights.size() - 1 - rights.size() / 8];
     const float usual_right = context.in_column ? context.right_x : 0.8f * page.width;
     right = std::max(right, lines.size() < 8 ? context.right_x : std::min(context.right_x, usual_right));
-    justified_from = std::max({rights.back(), usual_right, left + 0.5f * width}) - 0.18f * width;
+    justified_from = std::max(rights.back(), usual_right) - 0.18f * width;
 }
 
 std::uint64_t ParagraphMeasures::font_size(float height, std::optional<LayoutRole> role) const {
@@ -102,10 +102,9 @@ std::uint64_t ParagraphMeasures::twips(float distance, std::uint64_t most) const
 std::uint32_t ParagraphMeasures::line_spacing(std::span<const float> gaps) const {
     if (gaps.empty()) return 276;
     float sum = 0;
-    for (const float gap : gaps) sum += std::max(gap / line_height, 0.0f);
+    for (const float gap : gaps) sum += gap / line_height;
     const float mean = clamp_to(sum / static_cast<float>(gaps.size()), 0.1f, 0.55f);
-    const float lines = clamp_to(1 + 0.55f * mean, 1.05f, 1.45f);
-    return to_integer<std::uint32_t>(std::round(240 * lines)) / 12 * 12;
+    return to_integer<std::uint32_t>(std::round(240 * (1 + 0.55f * mean))) / 12 * 12;
 }
 
 Alignment ParagraphMeasures::alignment(std::span<const LineView* const> lines) const {

@@ -146,10 +146,9 @@ BlockList collect_region_members(const RefineInput& input, const Box& region) {
     for (std::size_t i = 0; i < input.blocks.size(); ++i) {
         const Box& box = box_of(input, i);
         const float across = shared_length(region.x0, region.x1, box.x0, box.x1);
-        if (across / std::fmax(box.width(), 1.0f) < 0.35f) continue;
-        const float height = std::fmax(box.height(), 1.0f);
-        const float middle = box.center().y;
-        if (shared_length(region.y0, region.y1, box.y0, box.y1) / height >= 0.45f ||
+        if (across < 0.35f * box.width()) continue;
+        const float height = box.height(), middle = box.center().y;
+        if (shared_length(region.y0, region.y1, box.y0, box.y1) >= 0.45f * height ||
             (middle >= region.y0 - 0.15f * height && middle <= region.y1 + 0.15f * height))
             members.push_back(i);
     }
