@@ -12,6 +12,14 @@ inline constexpr float letterhead_end = 0.28f;
     return top < letterhead_end * page_height;
 }
 
+// The names of the authority and the state stand above this; signatures and headings of the text below.
+[[nodiscard]] inline bool in_head(float y, float page_height) {
+    return y < 0.18f * page_height;
+}
+
+// The most space, in lines, that is left for a signature.
+inline constexpr float signature_room = 8.5f;
+
 // People centre by eye, and scans lie a little askew.
 [[nodiscard]] inline bool is_centered(float center_x, float page_width) {
     return std::fabs(center_x - page_width / 2) < 0.08f * page_width;

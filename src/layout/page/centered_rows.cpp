@@ -5,6 +5,7 @@
 
 #include "layout/lines/first_word.h"
 #include "layout/lines/standalone_line.h"
+#include "layout/model/page_zones.h"
 #include "layout/paragraphs/text_runs.h"
 #include "wording/official_text.h"
 
@@ -28,7 +29,6 @@ class Centering {
     explicit Centering(const BodyContext& body)
         : left_(body.text_area.left_x),
           right_(body.text_area.right_x),
-          page_center_(body.page.width / 2),
           page_width_(body.page.width),
           height_(body.text_area.line_height),
           extra_gap_(body.text_area.extra_gap),
@@ -37,9 +37,7 @@ class Centering {
     [[nodiscard]] bool on_axis(const Row& row, float axis) const {
         return std::fabs(row.box().center().x - axis) <= 0.5f * height_;
     }
-    [[nodiscard]] bool may_be_axis(float x) const {
-        return std::fabs(x - page_center_) <= 0.05f * page_width_;
-    }
+    [[nodiscard]] bool may_be_axis(float x) const { return is_centered(x, page_width_); }
     // Stands off both margins.
     [[nodiscard]] bool is_inset(const Row& row) const {
         const Box box = row.box();
@@ -50,7 +48,7 @@ class Centering {
     }
 
   private:
-    float left_, right_, page_center_, page_width_, height_, extra_gap_, inset_;
+    float left_, right_, page_width_, height_, extra_gap_, inset_;
 };
 
 bool is_capitals(const Row& row) {

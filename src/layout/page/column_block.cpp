@@ -57,7 +57,7 @@ TwoColumnBlock make_block(const TwoColumns& columns, bool is_signed, const BodyC
         return build_header_block(columns.left, columns.right, box.y0, columns.split_x, page.width,
                                   body.text_area.content_width_twips);
     const bool signed_below =
-        box.y0 >= 0.18f * page.height && !describes_parties(columns) &&
+        !in_head(box.y0, page.height) && !describes_parties(columns) &&
         (is_signed ||
          std::ranges::any_of(columns.all, [](const LineView* line) { return has_signer_cue(*line); }) ||
          names_recipients(columns.left));
@@ -70,7 +70,7 @@ bool is_spaced_line(const Row& row, bool alone, bool signature, const BodyContex
     const SynthesisContext& area = body.text_area;
     const float most_indent = (signature ? 2.0f : 4.0f) * area.line_height;  // of a first line
     const bool may_be_head =
-        row.box().y0 <= 0.2f * body.page.height && (!alone || names_the_state(row.lines));
+        in_head(row.box().y0, body.page.height) && (!alone || names_the_state(row.lines));
     return row.lines.front()->box.x0 - area.left_x < most_indent && !may_be_head &&
            !names_recipients(row.lines);
 }

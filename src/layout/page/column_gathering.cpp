@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "layout/lines/standalone_line.h"
+#include "layout/model/page_zones.h"
 #include "layout/paragraphs/row_geometry.h"
 #include "wording/official_text.h"
 
@@ -27,7 +28,7 @@ bool any_straddles(const LineList& lines, float x) {
 // The heading of a section is no part of columns above or below it. Letterheads and signatures
 // are set in capitals as well.
 bool is_heading_between(const LineView& line, const BodyContext& body) {
-    return line.all_capitals && line.box.y0 > 0.22f * body.page.height &&
+    return line.all_capitals && !in_head(line.box.y0, body.page.height) &&
            line.box.x0 - body.text_area.left_x < body.text_area.line_height;
 }
 
@@ -95,13 +96,13 @@ bool stands_above_names(std::span<const Row> rows, std::size_t i, const BodyCont
 
 float least_column_gap(float top, const BodyContext& body, float usual) {
     const float close = std::max(0.02f * body.page.width, body.text_area.line_height);
-    return top < 0.15f * body.page.height ? std::min(close, usual) : usual;
+    return in_head(top, body.page.height) ? std::min(close, usual) : usual;
 }
 
 LineList take_back_pending(const Row& first, LineList& pending, const BodyContext& body) {
     const float split = *first.column_split, top = first.box().y0;
     const bool signature = has_cue(first.lines);
-    const float room = is_signed_above(first, body) ? 8.5f : 1.6f;  // in lines
+    const float room = is_signed_above(first, body) ? signature_room : 1.6f;  // in lines
     const auto stays = std::find_if(pending.rbegin(), pending.rend(), [&](const LineView* line) {
         return opens_closing(*line) || is_date_line(*line, body.page.width) ||  // of all who sign below
                is_heading_between(*line, body) || (signature && line->box.x1 < split + 12) ||
@@ -132,7 +133,7 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     // "Đại diện: Ông Nguyễn Văn Bình      Chức vụ: Giám đốc" below "BÊN A": nobody signs there.
     const auto describes = [](const LineView* line) { return line->text.contains(": "); };
     const auto find_signers = [&](const Row& row, const LineList& cues) {
-        if (bottom <= 0.18f * page.height) return;
+        if (in_head(bottom, page.height)) return;
         stretch.is_signed = stretch.is_signed || is_signed_below(row, body) || is_signed_above(row, body) ||
                             stands_above_names(rows, first, body);
         LineList telling = cues;
@@ -156,7 +157,7 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
         const auto fits_signature = [&] {
             const bool more_than_two_sign = row.lines.size() > 2;
             return (more_than_two_sign || !any_straddles(row.lines, stretch.split_x)) &&
-                   box.y0 < 0.94f * page.height && gap <= 8.5f * line_height;
+                   box.y0 < 0.94f * page.height && gap <= signature_room * line_height;
         };
         bool belongs =
             (compatible && gap <= 2.2f * line_height) || (stretch.is_signature && fits_signature());

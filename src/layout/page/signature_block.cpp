@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "layout/model/page_zones.h"
 #include "layout/page/header_block.h"
 #include "wording/official_text.h"
 
@@ -77,10 +78,10 @@ TwoColumnBlock make_signature_block(const TwoColumns& columns, float top, const 
 
 std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineList& pending,
                              const BodyContext& body) {
-    constexpr float most_room = 8.5f, least_room = 1.8f;  // in lines
+    constexpr float least_room = 1.8f;  // in lines
     const SynthesisContext& area = body.text_area;
     const float axis = rows[first].box().center().x, page_width = body.page.width;
-    if (area.in_column || axis < 0.57f * page_width || rows[first].box().y0 < 0.18f * body.page.height)
+    if (area.in_column || axis < 0.57f * page_width || in_head(rows[first].box().y0, body.page.height))
         return first;
 
     LineList lines;
@@ -91,7 +92,7 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
         const Box row = rows[end].box();
         const float gap = end > first ? row.y0 - rows[end - 1].box().y1 : 0;
         if (std::fabs(row.center().x - axis) > 0.035f * page_width || row.x0 < 0.42f * page_width ||
-            gap > most_room * area.line_height)
+            gap > signature_room * area.line_height)
             break;
         has_room = has_room || gap > least_room * area.line_height;
         for (const LineView* line : rows[end].lines) {

@@ -37,7 +37,7 @@ void classify_block_group(const RefineInput& input, BlockGroup& group) {
     const bool centred =
         std::fabs(box.center().x - 0.5f * width) <= 0.12f * width && box_width <= 0.78f * width;
     // Centred below the letterhead a body is the one that decides, not the one that writes.
-    const bool writes = surely_names_office(text) && !(centred && box.y0 > 0.16f * height);
+    const bool writes = surely_names_office(text) && !(centred && !in_head(box.y0, height));
     if (in_letterhead(box.y0, height) && box_width < 0.62f * width && (writes || is_letterhead(text)))
         return set_class(group, "header", LayoutRole::Header);
 
