@@ -1,10 +1,11 @@
 """Writes the form of an exported reader that the program runs: convolutions in whole numbers of 8 bits, three times as fast.
 
-    python3 -m lines.quantize line-reader.onnx PACKETS line-reader-8bit.onnx
+    python3 -m lines.quantize line-reader.onnx PACKETS line-reader-8bit.onnx [EARLIER-8bit.onnx]
 
 Takes half a minute and needs no training; a packet or two from lines.draw show how large the values inside get. What is added up
 from layer to layer stays in floats, and so do the first layer and the last, where rounding would change letters. Weights use
 7 bits only: processors without instructions made for such sums add two products in 16 bits, where 8 would overflow.
+Layers that an earlier file has too are rounded as there, so that a reader with new signs reads all else as before.
 """
 import copy
 import glob
@@ -49,12 +50,15 @@ def find_steps(model, names, packets):
     return {name: np.float32(best_step(np.concatenate(values))) for name, values in seen.items()}
 
 
-def quantize(model, packets):
+def quantize(model, packets, earlier=None):
     graph = model.graph
     known = {i.name: numpy_helper.to_array(i) for i in graph.initializer}
     cut = {node.input[0]: node for node in graph.node if node.op_type == "Relu"}
-    layers = [node for node in graph.node if node.op_type == "Conv"][1:]
+    layers = [node for node in graph.node if node.op_type == "Conv" and node.output[0] in cut][1:]
     steps = find_steps(model, sorted({n for c in layers for n in (c.input[0], cut[c.output[0]].output[0])}), packets)
+    for value in onnx.load(earlier).graph.initializer if earlier else ():
+        if value.name.removesuffix(".step") in steps:
+            steps[value.name.removesuffix(".step")] = numpy_helper.to_array(value)
     nodes, made = [], {"zero": np.uint8(0)}
 
     def constant(name, value):
@@ -91,9 +95,9 @@ def quantize(model, packets):
 
 
 def main():
-    source, packets, target = sys.argv[1:]
+    source, packets, target, *earlier = sys.argv[1:]
     model = onnx.load(source)
-    quantize(model, packets)
+    quantize(model, packets, *earlier)
     # The build compares this with the file beside it.
     model.metadata_props.add(key="made from", value=hashlib.sha256(open(source, "rb").read()).hexdigest())
     onnx.checker.check_model(model)

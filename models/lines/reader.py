@@ -3,7 +3,7 @@ import torch
 from torch import nn
 from torch.nn import functional as F
 
-from lines.alphabet import LETTERS, traits
+from lines.alphabet import LETTERS, SIGNS, traits
 
 STEP = 4  # pixels for each place along the line
 REACH = 1, 1, 1, 4, 8, 16, 32  # of the blocks along the line: what letters the ink leaves open, their neighbours tell
@@ -48,7 +48,7 @@ class Reader(nn.Module):
     `design` is the height of the pictures, then the blocks at a quarter and an eighth of it and along the line, and their width.
     """
 
-    def __init__(self, design="48,2,3,7,256"):
+    def __init__(self, design="48,2,3,7,256", signs=True):
         super().__init__()
         self.design = design
         self.height, quarter, eighth, along, wide = map(int, design.split(","))
@@ -68,6 +68,17 @@ class Reader(nn.Module):
         for n, name in enumerate(("base", "shape", "tone")):
             self.register_buffer(name + "s", rows[:, n], persistent=False)
             self.register_parameter(name, nn.Parameter(torch.randn(int(rows[:, n].max()) + 1, wide) * 0.04))
+        # Tells signs, raised and lowered figures from what looks alike; see lines.extend.
+        self.signs = signs and nn.Sequential(
+            nn.Conv2d(2 * wide, 96, (1, 3), padding=(0, 1)),
+            nn.ReLU(),
+            nn.Conv2d(96, 96, (1, 3), padding=(0, 1)),
+            nn.ReLU(),
+            nn.Conv2d(96, len(LETTERS) - SIGNS, 1),
+        )
+        if signs:
+            nn.init.zeros_(self.signs[-1].weight)
+            nn.init.zeros_(self.signs[-1].bias)
 
     def settle(self):
         for layer in self.modules():
@@ -78,5 +89,10 @@ class Reader(nn.Module):
         return self.own + self.base[self.bases] + self.shape[self.shapes] + self.tone[self.tones]
 
     def forward(self, x):
-        x = self.along(self.fold(self.body(x)))[:, :, 0].transpose(1, 2)
-        return F.linear(x, self.weights(), self.bias)  # lines, places, classes
+        shapes = self.fold(self.body(x))
+        x = self.along(shapes)
+        scores = F.linear(x[:, :, 0].transpose(1, 2), self.weights(), self.bias)  # lines, places, classes
+        if not self.signs:
+            return scores
+        more = self.signs(torch.cat([shapes, x], 1))[:, :, 0].transpose(1, 2)
+        return torch.cat([scores[:, :, : SIGNS + 1], scores[:, :, SIGNS + 1 :] + more], 2)

@@ -18,7 +18,10 @@ from shared.restoring import refill
 
 @torch.no_grad()
 def restore(file, packets):
-    exported, reader = onnx.load(file), Reader()
+    exported = onnx.load(file)
+    convolutions = sum(node.op_type == "Conv" for node in exported.graph.node)
+    has_signs = convolutions == sum(isinstance(m, torch.nn.Conv2d) for m in Reader().modules())
+    reader = Reader(signs=has_signs)
     lines = read(sorted(glob.glob(packets + "/*.npz"))[0], reader.height)
     lines = sorted(lines, key=lambda line: line[0].shape[1])[128:384]  # of like width, so that few places are empty
     values = refill(reader, exported.graph, stack(lines)[0])
@@ -31,7 +34,9 @@ def restore(file, packets):
     for n, letter in enumerate(" " + letters):
         place = LETTERS.index(letter) + 1 if n else 0
         reader.own[place], reader.bias[place] = weights[n], bias[n]
-    return reader
+    whole = Reader()
+    whole.load_state_dict(reader.state_dict(), strict=has_signs)
+    return whole
 
 
 if __name__ == "__main__":

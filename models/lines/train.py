@@ -35,8 +35,8 @@ def part(picture, letters, places, rng):
     first, end = (sorted(rng.sample([-1, *blanks, len(letters)], 2)))
     left = int(places[first]) if first >= 0 else 0
     right = int(places[end]) if end < len(letters) else picture.shape[1]
-    inside = slice(first + 1, end)
-    return picture[:, left:right], letters[inside], places[inside] - left
+    inside, cut = slice(first + 1, end), picture[:, left:right]
+    return (cut, letters[inside], places[inside] - left) if cut.size else (picture, letters, places)
 
 
 def read(name, height, rng=None):

@@ -86,6 +86,14 @@ TEST(OneOcrEngine, ReadsAPostersTitleAndTheLinesBesideIt) {
     EXPECT_EQ(read(page.image), (Texts{"School of trade", "THE HALL", "Open from nine to five"}));
 }
 
+TEST(OneOcrEngine, TellsLoweredFiguresFromOrdinaryOnes) {
+    Drawing page(1200, 800);
+    page.write("The gas H", 60, 200, 1.6);
+    page.write("2", 368, 212, 1);
+    page.write("S and room B2", 395, 200, 1.6);
+    EXPECT_EQ(read(page.image), Texts{"The gas H₂S and room B2"});
+}
+
 TEST(OneOcrEngine, KeepsDotsThatAwaitWritingAndDropsDottedRules) {
     Drawing page(1200, 900);
     page.write("Full name:", 60, 80);

@@ -101,9 +101,9 @@ void add_blanks(std::vector<Letter>& letters, const std::vector<Gap>& gaps, int 
         if (numeric(before) && numeric(after)) continue;
         if ((before == U'1' || after == U'1') && gap->width() < least + 0.15 * height) continue;
         const auto is_word = [](char32_t c) { return is_alphabetic(c) || is_ascii_digit(c); };
-        const auto is_dash = [](char32_t c) { return c == U'-' || c == U'–'; };
-        const bool beside_dash = (is_dash(before) && is_word(after)) || (is_word(before) && is_dash(after));
-        if (!beside_dash && !(is_word(before) && is_word(after))) continue;
+        const auto joins = [](char32_t c) { return std::u32string_view(U"-–=+≈≠<>≤≥∪∩").contains(c); };
+        const bool beside_sign = (joins(before) && is_word(after)) || (is_word(before) && joins(after));
+        if (!beside_sign && !(is_word(before) && is_word(after))) continue;
         if ((before == U'1' || after == U'1') && gap->width() < 0.45 * height) continue;
         letters.insert(next, Letter{U' ', static_cast<float>(middle(*gap)), 1.0f});
     }
@@ -177,6 +177,35 @@ void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Ro
     }
 }
 
+// Figures below the baseline, as in H₂O, and ordinary ones look alike to the model: the ink tells.
+void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+    const auto is_lowered = [](char32_t c) { return c >= U'₀' && c <= U'₉'; };
+    const auto takes_low = [&](char32_t c) { return is_alphabetic(c) || c == U')' || is_lowered(c); };
+    const auto erase = [&](std::size_t n) {
+        letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(n));
+    };
+    for (std::size_t n = 1; n < letters.size(); ++n) {
+        char32_t figure = letters[n].character;
+        if (!is_ascii_digit(figure) && !is_lowered(figure)) continue;
+        const float x = left + letters[n].x;
+        const auto ink = std::ranges::find_if(row.blobs, [&](int i) {
+            const Blob& b = page.blobs[i];
+            return b.left <= x && b.right > x && b.height() > 0.45 * row.height && b.width() < b.height();
+        });
+        if (ink == row.blobs.end()) continue;
+        const Blob& b = page.blobs[*ink];
+        const double below = (b.bottom - row.bottom) / static_cast<double>(row.height);
+        const bool small = b.height() < 0.85 * row.height;
+        if (below < 0.06 && !small && is_lowered(figure)) letters[n].character = U'0' + (figure - U'₀');
+        if (below < 0.06 || !small) continue;
+        if (n > 1 && letters[n - 1].character == U' ' && takes_low(letters[n - 2].character)) erase(--n);
+        if (is_ascii_digit(figure) && takes_low(letters[n - 1].character)) figure = U'₀' + (figure - U'0');
+        letters[n].character = figure;
+        // The model can see one of them twice, as each kind.
+        if (figure == letters[n - 1].character && letters[n - 1].x + left > b.left) erase(n--);
+    }
+}
+
 // The model loses count of the strokes in "III"; the ink has one piece for each letter.
 void count_strokes(Word& word, const Page& page, const Row& row) {
     const std::size_t letters = word.text.find_last_not_of('.') + 1;
@@ -223,6 +252,7 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
     add_blanks(letters, gaps, crop.x, row.height);
     lower_low_capitals(letters, page, row, crop.x);
+    lower_low_figures(letters, page, row, crop.x);
     settle_by_sense(letters);
     std::vector<Word> words;
     bool open = false;

@@ -5,6 +5,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/text.h"
@@ -237,7 +238,37 @@ void lift_lone_figures(std::vector<Letter>& letters) {
     }
 }
 
+// What a pen or a seal leaves across a word can look like a sign: "Quφyết".
+void drop_signs_in_words(std::vector<Letter>& letters) {
+    constexpr std::u32string_view signs = U"√∞≠→⊥∩∪πΔαβ≈∈λθ⇒⇔∅ωφγ✓➢▪∠∑";
+    const auto is_small = [&](std::size_t i) {
+        return i < letters.size() && is_lowercase(letters[i].character) &&
+               !signs.contains(letters[i].character);
+    };
+    for (std::size_t i = 1; i < letters.size(); ++i)
+        if (signs.contains(letters[i].character) && is_small(i - 1) && is_small(i + 1) && is_small(i + 2))
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i));
+}
+
+// The model can see the end of a wide sign once more, as the letter that it looks like: "3,5‰o".
+void drop_ends_of_signs(std::vector<Letter>& letters) {
+    constexpr std::pair<char32_t, std::u32string_view> ends[] = {
+        {U'‰', U"%o"}, {U'∞', U"o"}, {U'→', U">"}, {U'⇒', U">"}, {U'➢', U">"}};
+    const auto is_end = [&](char32_t sign, char32_t other) {
+        return std::ranges::any_of(
+            ends, [&](const auto& end) { return end.first == sign && end.second.contains(other); });
+    };
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        const char32_t before = letters[i - 1].character, letter = letters[i].character;
+        const bool after_sign = is_end(before, letter);
+        if (after_sign || is_end(letter, before))
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(after_sign ? i : i - 1)), --i;
+    }
+}
+
 void settle_by_sense(std::vector<Letter>& letters) {
+    drop_signs_in_words(letters);
+    drop_ends_of_signs(letters);
     lift_lone_figures(letters);
     lower_addresses(letters);
     if (letters.size() > 1 && letters[0].character == U'.' && is_alphabetic(letters[1].character))
