@@ -105,6 +105,7 @@ class BatchDialog : public ToolDialog {
 
         column->addWidget(make_label("Đặt tên & lưu thành Preset:", "dim"));
         name_ = make_text(&BatchSession::Settings::preset_name, "VD: Cân bằng + Nén 5MB");
+        name_->setAccessibleName("Tên Preset");
         auto* save = make_button(0xE248, "Lưu Preset", {}, "bar");
         connect(save, &QToolButton::clicked, this, [this] {
             const auto saved = batch_.save_batch_preset();

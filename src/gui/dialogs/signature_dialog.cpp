@@ -47,6 +47,7 @@ class SignatureDialog : public ToolDialog {
         set_description(QString("Chèn vào trang %1. Sau đó kéo để di chuyển, kéo góc dưới-phải để co giãn.")
                             .arg(state.current_page() + 1));
         with_look(tabs_->tabBar(), "pane");
+        tabs_->setAccessibleName("Cách ký");
         tabs_->setDocumentMode(true);
         tabs_->tabBar()->setDrawBase(false);
         tabs_->addTab(make_picture_page(), "Ảnh / Ctrl+V");

@@ -126,6 +126,7 @@ class FrameStyleDialog : public QDialog {
         if (is_fill) add("Không tô nền (chữ rõ nét)", Color{0, 0, 0, 0});
         for (const Swatch& swatch : offered_colors) add(swatch.name, swatch.color.with_alpha(alpha));
         auto* other = make_button(0, "Khác…", "Chọn màu khác", "bar");
+        other->setAccessibleName(label + " Khác…");
         connect(other, &QToolButton::clicked, this, [this, color, alpha] { choose_color(color, alpha); });
         swatches->addWidget(other);
         swatches->addStretch();
