@@ -80,6 +80,8 @@ Result<SamplePagePdfs> compress_sample_page_pdf(const PageDocument& document, st
                                                 PdfReader& reader) {
     TRY(check(cancel));
     if (page >= document.slots.size()) return fail("Trang mẫu đã thay đổi");
+    // A page alone has no signature any more: what can't be compressed as a whole is refused here already.
+    if (const auto source = TRY(read_source(document))) TRY(check_compressible_confined(*source, cancel));
     settings.max_bytes = 0;
     const PageDecorations decorations{document.watermark,
                                       document.page_numbers,

@@ -96,7 +96,10 @@ TEST(CompressDocument, RefusesLockedAndSignedSources) {
         PageDocument document = new_pdf_document(1, path, 3);
         document.slots[0].rotation = 1;
         const auto outcome = compress_pdf_batch(document, {}, never);
-        return outcome ? std::string() : outcome.error().message;
+        const auto sample = compress_sample_page_pdf(document, 0, {}, never);
+        if (outcome || sample) return std::string("compressed");
+        EXPECT_EQ(sample.error().message, outcome.error().message);
+        return outcome.error().message;
     };
     EXPECT_EQ(message_of(true), "Hãy mở khóa PDF trước khi nén.");
     pdf.getRoot().replaceKey("/V", QPDFObjectHandle::parse("<< /ByteRange [0 1 2 3] /Contents <00> >>"));
