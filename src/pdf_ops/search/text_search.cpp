@@ -13,6 +13,7 @@ std::string normalize_search_text(std::string_view text) {
 }
 
 PageSearchText build_page_search_text(std::span<const PdfTextSpan> spans) {
+    constexpr float slack = 0.004f;  // the width of letters is a guess
     PageSearchText page;
     for (const auto& [text, bounds] : spans) {
         const Box line{bounds[0], bounds[1], bounds[2], bounds[3]};
@@ -21,7 +22,9 @@ PageSearchText build_page_search_text(std::span<const PdfTextSpan> spans) {
             page.text += normalize_search_text(word);
             const auto start = static_cast<std::size_t>(word.data() - text.data());
             const Box place = estimate_place(text, line, start, start + word.size());
-            page.pieces.push_back({page.text.size(), {place.x0, place.y0, place.x1, place.y1}});
+            page.pieces.push_back({page.text.size(),
+                                   {std::max(place.x0 - slack, line.x0), line.y0,
+                                    std::min(place.x1 + slack, line.x1), line.y1}});
         }
     }
     return page;
