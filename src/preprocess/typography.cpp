@@ -255,14 +255,26 @@ std::optional<std::size_t> find_next_line(std::span<const Line> lines, const std
     return next;
 }
 
-// What a change of style between two words takes, in logarithms of odds. Many stand at a bracket.
+// Small letters after small ones, or capitals after capitals, with no sign between them.
+bool run_on(const std::string& before, const std::string& word) {
+    const std::u32string left = to_utf32(before), right = to_utf32(word);
+    if (left.empty() || right.empty() || !is_alphabetic(left.back()) || !is_alphabetic(right.front()))
+        return false;
+    return (is_lowercase(left.front()) && is_lowercase(right.front())) ||
+           (to_upper(before) == before && to_upper(word) == word);
+}
+
+// What a change of style between two words takes, in logarithms of odds. Many stand at a bracket, few
+// within a phrase.
 float cost_of_change(const Word* before, const Word& word, bool new_line) {
     if (word.text.starts_with('(') || (before && before->text.contains(')'))) return 2;
+    if (before && run_on(before->text, word.text)) return 8;
     return new_line ? 4 : 5;
 }
 
 // Styles run on from word to word and from line to line, so a change must be worth it. Chooses for
-// the words of a paragraph together what the evidence speaks for most.
+// the words of a paragraph together what the evidence speaks for most. The pieces of a word overlap and
+// say much the same, so their sum counts half.
 void choose_words(std::span<std::vector<Word>* const> lines, float Evidence::*evidence, bool Word::*style) {
     struct Choice {
         Word* word = nullptr;
@@ -279,7 +291,7 @@ void choose_words(std::span<std::vector<Word>* const> lines, float Evidence::*ev
             for (const bool has : {false, true}) {
                 const float stay = before.sum[has], switched = before.sum[!has] - change;
                 choice.before[has] = stay >= switched ? has : !has;
-                choice.sum[has] = std::max(stay, switched) + (has ? own : -own) / 2;
+                choice.sum[has] = std::max(stay, switched) + (has ? own : -own) / 4;
             }
         }
     bool has = choices.back().sum[1] > choices.back().sum[0];

@@ -95,6 +95,7 @@ class TableBuilder {
         if (!is_box() && !first_row_is_text_header(source_.cells)) header_rows_ = 0;
         map_cells();
         lay_out_cells();
+        bold_header_ = !styles_known_ || is_header_bold();
         if (picture_ && !split_) read_styles();
     }
 
@@ -282,7 +283,7 @@ class TableBuilder {
 
     TextLook text_look(const TableCell& cell, std::string_view text, bool is_wide) const {
         if (is_box()) return {};
-        if (cell.row_idx < header_rows_) return {Align::Center, true};
+        if (cell.row_idx < header_rows_) return {Align::Center, bold_header_};
         const bool has_separator = text.find_first_of(".,") != text.npos;
         if (is_amount(text) && has_separator) return {Align::Right, false};
         const std::optional<Align> seen = layout_of(cell).align();
@@ -296,6 +297,20 @@ class TableBuilder {
 
     // Too little to show its weight, such as the code or the number of a row.
     static bool is_short(std::string_view text) { return count_characters(trim(text)) < 4; }
+
+    // As most of its words are.
+    bool is_header_bold() const {
+        std::size_t words = 0, bold = 0;
+        for (const TableCell& cell : source_.cells) {
+            if (cell.row_idx >= header_rows_) continue;
+            for (const Line& line : layout_of(cell).lines()) {
+                words += line.words.size();
+                bold += static_cast<std::size_t>(std::ranges::count_if(
+                    line.words, [](const WordRecord& word) { return word.bold.has_value(); }));
+            }
+        }
+        return 2 * bold >= words;
+    }
 
     // Whether all other texts of the row are bold.
     bool has_bold_row(const TableCell& cell) const {
@@ -409,6 +424,7 @@ class TableBuilder {
     bool usually_at_top_ = false;
     bool justified_ = false;     // long texts fill the width of their cells
     bool styles_known_ = false;  // bold and italic were told from the print
+    bool bold_header_ = true;
     UserRules user_rules_{page_, source_};
 };
 
