@@ -98,6 +98,7 @@ TEST_F(EditorTest, DrawsAndUndoesTables) {
     ASSERT_TRUE(editor_->begin_table_rule_drag({table, 200, 10, 90, 50}));
     editor_->preview_table_rule_drag(250);
     EXPECT_FLOAT_EQ(polygon_box(editor_->record()->tables[0].cells[0].polygon).x1, 250);
+    EXPECT_EQ(editor_->focused_table(), editor_->record()->tables.data());
     EXPECT_FLOAT_EQ(polygon_box(stored_page(0).tables[0].cells[0].polygon).x1, 200);
     EXPECT_TRUE(editor_->move_table_rule());
     EXPECT_FLOAT_EQ(polygon_box(stored_page(0).tables[0].cells[0].polygon).x1, 250);

@@ -201,7 +201,7 @@ class EditorState {
     bool adjust_ocr_line_box(std::string_view line_id, const Box& box);
 
     // --- Tables of the current page. Rules and frames are in pixels of the page.
-    [[nodiscard]] const Table* focused_table() const;  // the one last worked on, or the first
+    [[nodiscard]] const Table* focused_table() const;  // of record(): the last worked on, or the first
     void focus_table(std::string_view table_id);
     bool edit_table_rule_segment(std::string_view table_id, const TableRule& rule);  // draws it
     bool erase_table_rule(std::string_view table_id, std::span<const TableRule> rules);

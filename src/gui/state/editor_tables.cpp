@@ -35,9 +35,10 @@ bool EditorState::adjust_ocr_line_box(std::string_view line_id, const Box& box) 
 }
 
 const Table* EditorState::focused_table() const {
-    if (!record_ || record_->tables.empty()) return nullptr;
-    const Table* table = find_table(*record_, active_table_);
-    return table ? table : &record_->tables.front();
+    const auto page = record();
+    if (!page || page->tables.empty()) return nullptr;
+    const Table* table = find_table(*page, active_table_);
+    return table ? table : &page->tables.front();
 }
 
 void EditorState::focus_table(std::string_view table_id) {
