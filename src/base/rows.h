@@ -30,12 +30,21 @@ template <typename Item, typename Top, typename Left, typename Joins>
     return shared_length(a.y0, a.y1, b.y0, b.y1) > share * std::min(a.height(), b.height());
 }
 
+// Whether `b` begins below the middle of `a` and stands under it: nothing on one row does.
+[[nodiscard]] inline bool stands_under(const Box& a, const Box& b) {
+    return b.y0 > a.center().y &&
+           shared_length(a.x0, a.x1, b.x0, b.x1) > 0.5f * std::min(a.width(), b.width());
+}
+
 // The rows of items that each share a row with all that stands in it so far.
 template <typename Item, typename BoxOf>
 [[nodiscard]] std::vector<std::vector<Item>> group_into_rows(std::vector<Item> items, BoxOf box_of) {
     const auto joins = [&](const std::vector<Item>& row, const Item& item) {
         Box all = box_of(row.front());
-        for (const Item& other : row) all = united(all, box_of(other));
+        for (const Item& other : row) {
+            if (stands_under(box_of(other), box_of(item))) return false;
+            all = united(all, box_of(other));
+        }
         return share_a_row(all, box_of(item));
     };
     return group_into_rows(

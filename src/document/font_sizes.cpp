@@ -178,15 +178,15 @@ void settle_line_spacing(std::span<const SizedParagraph> paragraphs) {
     }
     if (spacings.empty()) spacings = std::move(short_ones);
     // Single lines keep their distance by the room between them.
-    float lines = spacings.empty() ? 1 : clamp_to(percentile(spacings, 0.5), closest, 2.0f);
+    float lines = spacings.empty() ? 1 : clamp_to(percentile(spacings, 0.5), closest, 2.5f);
     if (lines > as_good_as_single) lines = std::max(lines, 1.0f);
     for (const SizedParagraph& p : paragraphs)
         if (!p.is_side_text || p.paragraph->line_count == 1)
             p.paragraph->line_spacing = to_integer<std::uint32_t>(lines * 240);
 }
 
-// A letterhead and a signature have one size for each column, never above that of the text;
-// those who sign together share it.
+// A letterhead and a signature have one size for each column, never above that of the text
+// but for a title; those who sign together share it.
 void size_columns(layout::TwoColumnBlock& block, const PrintSizes& print, std::uint64_t largest) {
     std::vector<Box> boxes;
     for (const layout::BlockColumn& column : block.columns) {
@@ -198,9 +198,12 @@ void size_columns(layout::TwoColumnBlock& block, const PrintSizes& print, std::u
     for (std::size_t i = 0; i < boxes.size(); ++i)
         if (const auto size = print.size_in(boxes[i]))
             for (ParagraphBlock& p : block.columns[i].paragraphs) {
-                const float own = print.size_in(p.box).value_or(*size);
+                const auto measured = print.size_in(p.box);
+                const float own = measured.value_or(*size);
                 const bool is_stamp = own < 0.7f * *size;
-                p.font_size = std::min(usual_size(is_stamp ? own : *size), largest);
+                const bool is_title = measured && own > 1.25f * static_cast<float>(largest) / 2;  // "BÁO GIÁ"
+                p.font_size =
+                    is_title ? usual_size(own) : std::min(usual_size(is_stamp ? own : *size), largest);
                 p.line_spacing = 240;
             }
 }

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/log.h"
+#include "base/numbers.h"
 #include "base/text.h"
 #include "layout/regions/refine.h"
 #include "postprocess/line_merge.h"
@@ -182,6 +183,18 @@ void drop_lone_dashes(std::vector<Line>& lines) {
     lines = std::move(kept);
 }
 
+// The sides of boxes in a chart read as "I", but are higher than letters and thinner.
+void drop_sides_of_boxes(std::vector<Line>& lines) {
+    std::vector<float> heights;
+    for (const Line& line : lines) heights.push_back(polygon_box(line.polygon).height());
+    const float usual = percentile(heights, 0.5);
+    std::erase_if(lines, [&](const Line& line) {
+        const Box box = polygon_box(line.polygon);
+        return line.kind != LineKind::CellPrint && count_characters(line.text) == 1 &&
+               box.height() > 1.15f * usual && box.width() < 0.13f * box.height();
+    });
+}
+
 Result<> find_structure(PageWork& work) {
     const RgbImage turned = orient_raw(work);
     const RgbImage* const uncleaned = turned.empty() ? nullptr : &turned;
@@ -194,6 +207,7 @@ Result<> find_structure(PageWork& work) {
     // Without any text, straight edges belong to a picture.
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work, uncleaned);
     drop_lone_dashes(work.lines);
+    drop_sides_of_boxes(work.lines);
     return work.task.go_on();
 }
 

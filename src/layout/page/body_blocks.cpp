@@ -32,6 +32,13 @@ bool is_row_to_fill_in(const Row& row) {
            });
 }
 
+// "Điện thoại: 0912 345 678      Fax: ..." from the margin on.
+bool in_pieces(const Row& row, const SynthesisContext& area) {
+    const auto on_each_other = [](const LineView* a, const LineView* b) { return b->box.x0 < a->box.x1; };
+    return row.lines.size() > 1 && row.box().x0 - area.left_x < 4 * area.line_height &&
+           std::ranges::adjacent_find(row.lines, on_each_other) == row.lines.end();
+}
+
 void add_row(const Row& row, const BodyContext& body) {
     ParagraphBlock paragraph = row_paragraph(row.lines, body.text_area);
     paragraph.space_after = 100;
@@ -60,10 +67,12 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
     for (std::size_t i = 0; i < rows.size(); ++i) {
         Row& row = rows[i];
         if (in_column || row.is_exam || row.is_centered || is_remark_with_blanks(row)) continue;
-        // Long titles of those who sign come close to each other.
-        const float least = stands_above_names(rows, i, body)
-                                ? 0.5f * body.text_area.line_height
-                                : least_column_gap(row.box().y0, body, usual_gap);
+        // Long titles of those who sign come close to each other, and so do the columns of a letterhead.
+        float least = usual_gap;
+        if (stands_above_names(rows, i, body))
+            least = 0.5f * body.text_area.line_height;
+        else if (row.lines.back()->center_x() > body.page.width / 2)
+            least = least_column_gap(row.box().y0, body, usual_gap);
         row.column_split = find_column_gap(row.lines, least, body.page.width);
     }
 
@@ -92,7 +101,7 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
         } else if (is_remark_with_blanks(rows[i])) {
             body.flush(pending);
             add_remark(rows[i], body);
-        } else if (is_row_to_fill_in(rows[i])) {
+        } else if (is_row_to_fill_in(rows[i]) || (!in_column && in_pieces(rows[i], body.text_area))) {
             body.flush(pending);
             add_row(rows[i], body);
         } else {

@@ -1,6 +1,7 @@
 #include "layout/page/column_block.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/text.h"
 #include "layout/lines/standalone_line.h"
@@ -94,17 +95,22 @@ bool has_tabbed_entries(std::span<const Row> rows) {
         return std::string_view(line->text).substr(0, line->text.find(": "));
     };
     bool some_without = false;
+    std::set<std::string_view> labels;
+    std::size_t entries = 0;
     for (const Row& row : rows) {
         if (!row.column_split) {
             some_without = true;
             if (row.box().x0 > *rows.front().column_split) return false;
-        } else if (row.lines.size() != 2 || label(row.lines[0]) == label(row.lines[1]) ||
+        } else if (row.lines.size() < 2 || label(row.lines[0]) == label(row.lines[1]) ||
                    !std::ranges::all_of(row.lines,
                                         [](const LineView* l) { return l->text.contains(": "); })) {
             return false;
+        } else {
+            for (const LineView* line : row.lines) labels.insert(label(line));
+            entries += row.lines.size();
         }
     }
-    return some_without;
+    return some_without || labels.size() == entries;
 }
 
 }  // namespace

@@ -60,14 +60,6 @@ bool is_signed_above(const Row& row, const BodyContext& body) {
     });
 }
 
-bool is_name(const LineView* line) {
-    const std::vector<std::string_view> words = split_words(line->text);
-    return words.size() >= 2 && words.size() <= 5 && !line->all_capitals &&
-           std::ranges::all_of(words, [](std::string_view word) {
-               return count_letters(word) == count_characters(word) && to_lower(word) != word;
-           });
-}
-
 // Whether the same strip is empty in both: short lines leave more of it than long ones.
 bool share_a_gap(LineList lines, const LineList& row, const BodyContext& body) {
     lines.insert(lines.end(), row.begin(), row.end());
@@ -82,6 +74,14 @@ bool some_stand_side_by_side(const LineList& left, const LineList& right) {
 }
 
 }  // namespace
+
+bool is_name(const LineView* line) {
+    const std::vector<std::string_view> words = split_words(line->text);
+    return words.size() >= 2 && words.size() <= 5 && !line->all_capitals &&
+           std::ranges::all_of(words, [](std::string_view word) {
+               return count_letters(word) == count_characters(word) && to_lower(word) != word;
+           });
+}
 
 bool stands_above_names(std::span<const Row> rows, std::size_t i, const BodyContext& body) {
     constexpr std::size_t most_rows = 4;
@@ -142,11 +142,14 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     };
     find_signers(rows[first], lines);
 
+    const bool only_describes = std::ranges::all_of(rows[first].lines, describes);
     bool moved = false;
     for (; stretch.next < rows.size() && !rows[stretch.next].is_exam && !rows[stretch.next].is_centered;
          ++stretch.next) {
         const Row& row = rows[stretch.next];
-        if (!stretch.is_signature && row.lines.size() == 1 && is_heading_between(*row.lines[0], body)) break;
+        if (!stretch.is_signature && row.lines.size() == 1 &&
+            (is_heading_between(*row.lines[0], body) || (only_describes && row.lines[0]->all_capitals)))
+            break;
         const Box box = row.box();
         const float gap = box.y0 - bottom;
         const bool compatible = row.column_split

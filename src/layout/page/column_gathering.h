@@ -27,6 +27,9 @@ struct Stretch {
     std::size_t next = 0;
 };
 
+// "Nguyễn Văn An"
+[[nodiscard]] bool is_name(const LineView* line);
+
 // "GIÁO VIÊN CHỦ NHIỆM      HỌC SINH", room to sign, and names: whoever they are, they sign.
 [[nodiscard]] bool stands_above_names(std::span<const Row> rows, std::size_t i, const BodyContext& body);
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "layout/model/page_zones.h"
+#include "layout/page/column_gathering.h"
 #include "layout/page/header_block.h"
 #include "wording/official_text.h"
 
@@ -101,7 +102,9 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
         }
         box = united(box, row);
     }
-    if (end - first < 2 || !has_room || !has_office) return first;
+    if (end - first < 2 || !has_room) return first;
+    const bool title_and_name = lines.front()->all_capitals && is_name(lines.back());
+    if (!has_office && !title_and_name) return first;
 
     body.flush(pending);
     const float width = std::max(area.right_x - area.left_x, 1.0f);

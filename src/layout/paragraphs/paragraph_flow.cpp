@@ -32,7 +32,7 @@ class Run {
     // Whether the line stands on a row of its own, close enough below the last one.
     [[nodiscard]] bool is_next_row(const LineView& line) const {
         const float height = flow_.measures.line_height;
-        return last().box.y0 <= line.box.y0 && gap_above(line) <= 1.5f * height;
+        return last().box.y0 <= line.box.y0 && gap_above(line) <= 1.5f * height + flow_.measures.extra_gap;
     }
     // A justified line of a narrow column can have gaps as wide as those between columns.
     [[nodiscard]] bool is_same_row(const LineView& line) const {

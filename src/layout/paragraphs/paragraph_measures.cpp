@@ -65,7 +65,8 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
                                      const SynthesisContext& context)
     : body_height(context.line_height),
       width(context.in_column ? std::max(context.right_x - context.left_x, 100.0f) : page.width),
-      twips_per_px(context.twips_per_px) {
+      twips_per_px(context.twips_per_px),
+      extra_gap(context.extra_gap) {
     std::vector<float> heights, lefts, right_edges;
     for (const LineView* line : lines) {
         heights.push_back(line->height());

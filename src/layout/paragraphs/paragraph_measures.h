@@ -43,6 +43,7 @@ struct ParagraphMeasures {
     float right = 0;           // where full lines end
     float justified_from = 0;  // lines that reach this far right fill the width
     float twips_per_px = 0;
+    float extra_gap = 0;  // between lines, see SynthesisContext
 
     [[nodiscard]] float indent_step() const { return 0.8f * line_height; }  // the least that counts as one
     [[nodiscard]] float indent_limit() const { return 0.25f * width; }

@@ -35,7 +35,7 @@ std::vector<Tab> find_row_tabs(std::span<const LineView* const> row, const Synth
     std::size_t offset = 0;
     for (std::size_t i = 0; i < row.size(); ++i) {
         const LineView& line = *row[i];
-        if (i > 0 && line.box.x0 - row[i - 1]->box.x1 >= 1.2f * context.line_height) {
+        if (i > 0 && line.box.x0 - row[i - 1]->box.x1 >= 0.8f * context.line_height) {
             if (!tabs.empty() && tabs.back().end + 1 == offset)  // the dots before fill the room
                 tabs.back() = {tabs.back().begin, offset, position(line.box.x0), tabs.back().filling};
             else
