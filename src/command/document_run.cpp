@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <thread>
 
 #include "base/log.h"
 #include "command/page_image.h"
@@ -108,10 +109,11 @@ Result<> process_page(const OcrJobRequest& request, const PageTurn& turn, const 
     return save_recognized_page(request, turn, TRY(std::move(result)));
 }
 
-void work_on_next_page(const OcrJobRequest& request, const RunningJob& job, const Task& task,
+// False when there is none.
+bool work_on_next_page(const OcrJobRequest& request, const RunningJob& job, const Task& task,
                        PageQueue& queue) {
     const auto position = queue.take();
-    if (!position) return;
+    if (!position) return false;
     const PageTurn turn{request.pages[*position], request.versions[*position]};
     Result<> result;
     try {
@@ -122,6 +124,13 @@ void work_on_next_page(const OcrJobRequest& request, const RunningJob& job, cons
     if (!result && !result.error().cancelled)
         record_page_error(request, job, turn.index, result.error().with_causes());
     queue.finish(*position, result.has_value());
+    return true;
+}
+
+// A quarter of the cores only helps with pages begun: while others wait for their pictures the first page is
+// ready sooner, and fewer pages take memory.
+std::size_t pages_at_once() {
+    return (3 * std::size_t{std::max(std::thread::hardware_concurrency(), 1u)} + 3) / 4;
 }
 
 }  // namespace
@@ -134,7 +143,10 @@ Result<bool> run_document_command(const OcrJobRequest& request, const RunningJob
     }
     PageQueue queue(job.jobs, job.id, request.pages, *job.cancel);
     const Task task = job.task(request.context.pool);
-    task.for_each(request.pages.size(), [&](std::size_t) { work_on_next_page(request, job, task, queue); });
+    task.for_each(pages_at_once(), [&](std::size_t) {
+        while (work_on_next_page(request, job, task, queue)) {
+        }
+    });
     return queue.all_done();
 }
 
