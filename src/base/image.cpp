@@ -79,7 +79,7 @@ RgbImage cut_out(const RgbImage& image, const PixelRect& rect) {
     const std::uint32_t x1 = within(std::int64_t{rect.x} + rect.width, image.width());
     const std::uint32_t y1 = within(std::int64_t{rect.y} + rect.height, image.height());
     if (x1 <= x0 || y1 <= y0) return {};
-    RgbImage part = std::move(*RgbImage::create_unset(x1 - x0, y1 - y0));
+    RgbImage part = RgbImage::create_unset(x1 - x0, y1 - y0).value();
     for (std::uint32_t y = 0; y < part.height(); ++y)
         std::ranges::copy(image.row(y0 + y).subspan(std::size_t{x0} * 3, part.stride()), part.row(y).begin());
     return part;
@@ -87,7 +87,7 @@ RgbImage cut_out(const RgbImage& image, const PixelRect& rect) {
 
 GrayImage to_gray(const RgbImage& image) {
     if (image.empty()) return {};
-    GrayImage gray = std::move(*GrayImage::create_unset(image.width(), image.height()));
+    GrayImage gray = GrayImage::create_unset(image.width(), image.height()).value();
     write_levels(image.data(), gray.bytes());
     return gray;
 }

@@ -14,7 +14,7 @@ using preprocess::mat_view;
 constexpr double rule_length = 3.5;  // usual letters; a shorter stroke may belong to a heading
 
 GrayImage blank_like(const GrayImage& picture) {
-    return std::move(*GrayImage::create(picture.width(), picture.height(), 0));
+    return GrayImage::create(picture.width(), picture.height(), 0).value();
 }
 
 // Runs of ink of at least `length` pixels from left to right. A pixel of slack above and below

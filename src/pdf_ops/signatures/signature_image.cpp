@@ -175,7 +175,7 @@ RgbaImage crop_signature_to_ink(const RgbaImage& image, std::uint32_t margin) {
     };
     widen(x0, x1, image.width());
     widen(y0, y1, image.height());
-    RgbaImage part = std::move(*RgbaImage::create(x1 - x0, y1 - y0));
+    RgbaImage part = RgbaImage::create(x1 - x0, y1 - y0).value();
     for (std::uint32_t y = 0; y < part.height(); ++y)
         std::ranges::copy(image.row(y0 + y).subspan(std::size_t{x0} * 4, part.stride()), part.row(y).begin());
     return part;
