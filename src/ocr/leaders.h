@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "ocr/ink.h"
-#include "ocr/rules.h"
 
 namespace lumora::ocr {
 
@@ -29,10 +28,5 @@ struct Leaders {
 // Takes the few dots of "ngày ... tháng ..." and "../../...." out of `blobs`, each run as one leader.
 // Long leaders must have gone before.
 [[nodiscard]] Chains take_short_leaders(std::vector<Blob>& blobs, int letter);
-
-// The drawn lines that await writing, as leaders: those behind a word, as in "Họ tên: ______", those below
-// a colon, and the ones that follow. `blobs` are the letters.
-[[nodiscard]] std::vector<Blob> find_writing_lines(const Rules& rules, const std::vector<Blob>& blobs,
-                                                   int letter);
 
 }  // namespace lumora::ocr

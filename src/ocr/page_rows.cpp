@@ -12,6 +12,7 @@
 #include "ocr/row_grouping.h"
 #include "ocr/rules.h"
 #include "ocr/strokes.h"
+#include "ocr/writing_lines.h"
 
 namespace lumora::ocr {
 namespace {
