@@ -7,7 +7,7 @@
 
 #include <algorithm>
 #include <fstream>
-#include <iterator>
+#include <sstream>
 #include <thread>
 
 #include "render/test_pdf.h"
@@ -20,9 +20,11 @@ namespace fs = std::filesystem;
 
 constexpr const char* worker_ended = "Bộ giải mã PDF vượt thời gian hoặc dừng đột ngột";
 
+// As much as there is: the process may end meanwhile.
 std::string content_of(const fs::path& path) {
-    std::ifstream file(path);
-    return {std::istreambuf_iterator<char>(file), {}};
+    std::ostringstream text;
+    text << std::ifstream(path).rdbuf();
+    return text.str();
 }
 
 bool is_worker(const fs::path& process) {
