@@ -126,7 +126,7 @@ bool may_hold_strokes(const Blob& blob, int letter) {
 // Where long strokes run that are no rules.
 cv::Rect find_strokes(const GrayImage& ink, const Blob& blob, int letter) {
     Piece piece(ink, blob);
-    std::vector<std::uint8_t> strokes = find_long_strokes(piece, letter * 8 / 5);
+    std::vector<std::uint8_t> strokes = find_long_strokes(piece, letter * 11 / 10);
     cv::Mat found(piece.height, piece.width, CV_8U, strokes.data()), labels, stats, centres;
     const int least = 6 * letter;  // pixels
     if (cv::countNonZero(found) < least) return {};
