@@ -124,7 +124,7 @@ int main(int argc, char** argv) {
             QMetaObject::invokeMethod(&application, take, Qt::QueuedConnection);
         });
     QTimer::singleShot(0, &application, [&] {
-        lumora::gui::register_this_program();
+        (void)context->start_thread([] { lumora::gui::register_this_program(); });
         if (!update_failed) return editor->use_updates(lumora::executable_folder());
         editor->state().notify(lumora::gui::NoticeKind::Error,
                                "Phiên bản mới không khởi động được. Phiên bản cũ vẫn được giữ nguyên.");

@@ -53,7 +53,7 @@ OverlayGestures::OverlayGestures(PageOverlays& overlays, EditorState& state)
 }
 
 void OverlayGestures::hover() {
-    if (state_.display().tool == CanvasTool::TextMark) words_.get();
+    if (state_.display().tool == CanvasTool::TextMark) (void)words_.get();  // begins to look for them
 }
 
 bool OverlayGestures::is_drawing_tool() const {

@@ -3,7 +3,8 @@
 #include <QBuffer>
 #include <QFile>
 #include <QIcon>
-#include <QPixmap>
+#include <QImage>
+#include <QPainter>
 #include <QProcess>
 #include <QStandardPaths>
 
@@ -47,7 +48,12 @@ bool register_program(const std::filesystem::path& data, const std::filesystem::
     const QByteArray entry = installed.readAll().replace("Exec=lumora_ocr ", "Exec=" + quoted(program) + ' ');
     QByteArray icon;
     QBuffer buffer(&icon);
-    brand_icon().pixmap(QSize(128, 128), 1.0).save(&buffer, "PNG");
+    QImage picture(128, 128, QImage::Format_ARGB32_Premultiplied);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    brand_icon().paint(&painter, picture.rect());
+    painter.end();
+    picture.save(&buffer, "PNG");
     const bool icon_written =
         write_if_changed(data / "icons/hicolor/128x128/apps/lumora-ocr-editor.png", icon);
     return write_if_changed(data / "applications" / entry_name.toStdString(), entry) || icon_written;

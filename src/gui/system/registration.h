@@ -10,7 +10,8 @@ namespace lumora::gui {
 // something was written.
 bool register_program(const std::filesystem::path& data, const std::filesystem::path& program);
 
-// The same for this program and user, unless it is installed for everybody.
+// The same for this program and user, unless it is installed for everybody. It may wait for the disk, so any
+// thread may do it.
 void register_this_program();
 
 }  // namespace lumora::gui
