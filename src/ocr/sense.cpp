@@ -266,9 +266,22 @@ void drop_ends_of_signs(std::vector<Letter>& letters) {
     }
 }
 
+// "x+ 6 =0": formulas have a blank on both sides of a sign or on none; "+" can also begin a number.
+void balance_blanks(std::vector<Letter>& letters) {
+    for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+        const bool before = letters[i - 1].character == U' ', after = letters[i + 1].character == U' ';
+        const bool between = std::u32string_view(U"=≈≠").contains(letters[i].character);
+        const std::size_t place = before ? i + 1 : i;
+        if (before == after || (!between && (letters[i].character != U'+' || before))) continue;
+        const float x = (letters[place - 1].x + letters[place].x) / 2;
+        letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(place), Letter{U' ', x, 1, {}});
+    }
+}
+
 void settle_by_sense(std::vector<Letter>& letters) {
     drop_signs_in_words(letters);
     drop_ends_of_signs(letters);
+    balance_blanks(letters);
     lift_lone_figures(letters);
     lower_addresses(letters);
     if (letters.size() > 1 && letters[0].character == U'.' && is_alphabetic(letters[1].character))

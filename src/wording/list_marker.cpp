@@ -19,7 +19,7 @@ std::optional<ListMarker> split_at(std::string_view text, std::size_t length) {
 }
 
 std::optional<ListMarker> split_bullet(std::string_view text) {
-    for (const std::string_view bullet : {"•", "·", "▪", "▫", "–", "—", "*"})
+    for (const std::string_view bullet : {"•", "·", "▪", "▫", "✓", "➢", "–", "—", "*"})
         if (text.starts_with(bullet)) return split_at(text, bullet.size());
     const bool dash =
         text.size() > 1 && (text[0] == '-' || text[0] == '+') && (text[1] == ' ' || text[1] == '\t');

@@ -13,6 +13,7 @@ TEST(ListMarker, IsCutOff) {
     const Case cases[] = {
         {" • Nội dung ", "•", "Nội dung"},
         {"•Nội dung", "•", "Nội dung"},
+        {"✓ Đã nộp", "✓", "Đã nộp"},
         {"•", nullptr, nullptr},
         {"- Điều khoản", "-", "Điều khoản"},
         {"-5", nullptr, nullptr},
