@@ -28,6 +28,7 @@ QWidget* PageGrid::make_toolbar(const CommandActions& actions) {
     auto* row = new FlowLayout(6);
     bar->setLayout(row);
     row->addWidget(title_ = make_label({}, "title"));
+    title_->setMinimumHeight(28);  // in line with the buttons
     const auto add = [&](Command command, const QString& text, const char* look = "bar") {
         row->addWidget(command_button(actions, command, look, text));
     };
@@ -38,6 +39,8 @@ QWidget* PageGrid::make_toolbar(const CommandActions& actions) {
     };
     add(Command::MergeFiles, "Ghép PDF / Ảnh...");
     add_button(0xE182, "Chọn tất cả", "bar", [this] { state_.select_all_pages(); });
+    add(Command::RotateLeft, "Xoay trái");
+    add(Command::RotateRight, "Xoay phải");
     auto* order = make_button(0, "Sắp xếp", {}, "bar");
     auto* menu = new QMenu(order);
     QAction* reverse = menu->addAction("Đảo thứ tự toàn bộ", this, [this] { state_.reverse_page_order(); });
@@ -46,8 +49,6 @@ QWidget* PageGrid::make_toolbar(const CommandActions& actions) {
     order->setMenu(menu);
     order->setPopupMode(QToolButton::InstantPopup);
     row->addWidget(order);
-    add(Command::RotateLeft, "Xoay trái");
-    add(Command::RotateRight, "Xoay phải");
     add(Command::DuplicatePages, "Nhân bản");
     add(Command::ExportSelectedPages, "Xuất trang đã chọn…");
     add(Command::DeletePages, "Xóa");
