@@ -31,6 +31,22 @@ class InkScan {
     int last_ = -1;
 };
 
+// Whether dots go from end to end. Words have wider gaps between them.
+template <typename Ink>
+bool has_dots(int from, int to, int widest_gap, Ink ink) {
+    constexpr int fewest = 6;
+    int dots = 0, last = from;
+    for (int i = from; i <= to; ++i) {
+        if (!ink(i)) {
+            if (i - last > widest_gap) return false;
+            continue;
+        }
+        dots += last < i - 1 || dots == 0;
+        last = i;
+    }
+    return dots >= fewest;
+}
+
 class CellBuilder {
   public:
     CellBuilder(const WiredGrid& grid, const WiredRules& page, std::span<const Line> lines)
@@ -108,6 +124,7 @@ class CellBuilder {
         if (x1 <= x0 + 5 || width < 12) return true;  // too narrow to tell
         if (std::ranges::find(grid_.sure_rows, y) != grid_.sure_rows.end()) return true;
         if (covered(grid_.horizontal, y, 8, left, right) * 100 >= width * 55) return true;
+        if (is_dotted_across(y, x0, x1)) return true;
         if (text_stands_on(y, left, right)) return false;  // its letters are the only ink there
         for (int v = std::max(y - rule_reach, 0); v <= std::min(y + rule_reach, page_.height - 1); ++v) {
             InkScan scan((x1 - x0 + 2) / 2);
@@ -116,6 +133,22 @@ class CellBuilder {
         }
         return false;
     }
+
+    [[nodiscard]] bool is_dotted_across(int y, int x0, int x1) const {
+        for (int v = std::max(y - rule_reach, 0); v <= std::min(y + rule_reach, page_.height - 1); ++v)
+            if (has_dots(x0, x1, widest_dot_gap(), [&](int x) { return ink(x, v); })) return true;
+        return false;
+    }
+
+    [[nodiscard]] bool is_dotted_down(int x, int top, int bottom) const {
+        for (int u = std::max(x - 5, 0); u <= std::min(x + 5, page_.width - 1); ++u)
+            if (has_dots(top + 4, bottom - 4, widest_dot_gap(), [&](int y) { return ink(u, y); }))
+                return true;
+        return false;
+    }
+
+    // Less than the blank between two words.
+    [[nodiscard]] int widest_dot_gap() const { return std::max(page_.width, page_.height) / 350; }
 
     // Whether a line of text inside these columns touches the rows where the rule would be.
     [[nodiscard]] bool text_stands_on(int y, int left, int right) const {
@@ -161,6 +194,7 @@ class CellBuilder {
         if (height < 10) return true;
         const bool found = covered(vertical_, x, 7, top, bottom) * 100 >= height * 72;
         // A letter on the line can close the gap that a merged cell leaves in it.
+        if (is_dotted_down(x, top, bottom)) return true;
         if (text_runs_across(x, top, bottom))
             return found && (!only_solid_ || has_stroke(x, top, bottom, 0.9f));
         return found || has_stroke(x, top, bottom, 0.78f);
