@@ -8,7 +8,7 @@
 namespace lumora::table {
 namespace {
 
-constexpr int reach = 8;  // pixels that sides may miss a corner by
+constexpr int reach = 16;  // pixels that sides may miss a corner by
 
 bool meet(int a, int b) {
     return std::abs(a - b) <= reach;

@@ -17,7 +17,17 @@ bool is_figure(std::string_view text) {
     text = trim(text);
     const auto digits = std::ranges::count_if(text, is_ascii_digit);
     const bool code = digits >= 4 && digits * 2 > std::ssize(text) && !text.contains(' ');
-    return !text.empty() && (code || text.find_first_not_of("0123456789.,-()%/ ") == text.npos);
+    const bool none = text == "-";
+    return none || (digits > 0 && (code || text.find_first_not_of("0123456789.,-()%/ ") == text.npos));
+}
+
+// Several figures on one height are of one row.
+void keep_one_of_each_height(Boxes& figures) {
+    std::ranges::sort(figures, {}, [](const Box& box) { return box.center().y; });
+    const auto same = std::ranges::unique(figures, [](const Box& above, const Box& box) {
+        return box.center().y - above.center().y < 0.4f * box.height();
+    });
+    figures.erase(same.begin(), same.end());
 }
 
 struct Column {
@@ -45,6 +55,7 @@ struct Band {
             else
                 ++column.others;
         }
+        for (Column& column : columns) keep_one_of_each_height(column.figures);
     }
     Boxes texts;
     std::vector<Column> columns;

@@ -30,6 +30,13 @@ bool has_separated_tokens(const TokenRow& row) {
     return false;
 }
 
+// A line of text may be cut where columns begin above or below it.
+bool is_one_text(const TokenRow& row) {
+    for (std::size_t i = 1; i < row.size(); ++i)
+        if (row[i].box.x0 - row[i - 1].box.x1 > 0.5f * row[i].box.height()) return false;
+    return true;
+}
+
 bool has_value_token(const TokenRow& row) {
     return std::ranges::any_of(row, [&](const Token& token) {
         const bool nil = wording::is_dash(token.text) || token.text == "(*)" || token.text == "(**)";
@@ -58,6 +65,7 @@ std::vector<RowTraits> describe_rows(std::span<const TokenRow> rows) {
         traits.amounts = static_cast<std::size_t>(
             std::ranges::count_if(row, [](const Token& token) { return has_grouped_number(token.text); }));
         traits.separated = has_separated_tokens(row);
+        traits.one_text = is_one_text(row);
         traits.value = has_value_token(row);
         const bool opens_item = traits.text.starts_with("- ") || traits.text.starts_with(". ") ||
                                 traits.text.starts_with("· ") ||
@@ -205,7 +213,7 @@ std::size_t BlockFinder::climb_header(std::size_t first, std::size_t lowest) con
         if (rows_[first].box.y0 - row.box.y1 > limits_.climb_gap || row.signature || is_caption(row) ||
             is_title(row))
             break;
-        if (row.tokens == 1) {
+        if (row.one_text) {
             const std::size_t characters = count_characters(text);
             // "Đơn vị tính: VND" and "Kính gửi: ..." stand above a header, not in it.
             const bool sentence = text.contains(':') || (characters > 14 && text.ends_with('.'));
