@@ -287,6 +287,20 @@ TEST(WiredTables, DottedRulesPartRows) {
     EXPECT_EQ(tables[0].cells.size(), 12u);
 }
 
+// The box of a recognised line may take in the dots above it.
+TEST(WiredTables, DottedSidesPartCellsBesideText) {
+    PageDrawer page(1650, 2340);
+    for (const int y : {400, 460, 520, 580})
+        for (int x = 200; x < 1500; x += 6) page.fill(x, y, x + 3, y + 2, testing::black);
+    for (const int x : {200, 600, 1100, 1498})
+        for (int y = 400; y < 580; y += 6) page.fill(x, y, x + 2, y + 3, testing::black);
+    for (const float y : {396.0f, 456.0f, 516.0f})
+        for (const float x : {220.0f, 620.0f, 1120.0f}) page.text("Cá kho", {x, y, x + 130, y + 48});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cells.size(), 9u);
+}
+
 TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
     PageDrawer page(2339, 1654);
     for (const int y : {200, 1300}) page.horizontal(y, 200, 1900);

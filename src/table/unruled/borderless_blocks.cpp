@@ -64,8 +64,8 @@ std::vector<RowTraits> describe_rows(std::span<const TokenRow> rows) {
         traits.folded_text = wording::folded(traits.text);
         traits.amounts = static_cast<std::size_t>(
             std::ranges::count_if(row, [](const Token& token) { return has_grouped_number(token.text); }));
-        traits.separated = has_separated_tokens(row);
         traits.one_text = is_one_text(row);
+        traits.separated = !traits.one_text && has_separated_tokens(row);
         traits.value = has_value_token(row);
         const bool opens_item = traits.text.starts_with("- ") || traits.text.starts_with(". ") ||
                                 traits.text.starts_with("· ") ||
