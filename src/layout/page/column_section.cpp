@@ -172,7 +172,7 @@ std::vector<PageBlock> build_column(const Box& box, LineList lines, std::vector<
 std::uint64_t column_spacing(const Box& left, const Box& right, const SynthesisContext& area) {
     constexpr float slack = 100;  // twips
     const float gap = (right.x0 - left.x1) * area.twips_per_px;
-    return to_integer<std::uint64_t>(std::round(std::max(gap - slack, 0.5f * std::max(gap, 0.0f))));
+    return to_integer<std::uint64_t>(std::round(std::max(gap - slack, 0.5f * gap)));
 }
 
 // What one of several columns leaves of the text's width.

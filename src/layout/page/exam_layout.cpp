@@ -45,7 +45,6 @@ struct ExamLine {
     float y;  // centre, along the page's slope
     bool is_question;
     std::optional<char> letter;  // of the option that opens the line, or follows its question number
-    bool bare_letter;            // nothing but the letter
 };
 
 ExamLine read_line(const LineView& view, const PageSkew& skew, float left_x, bool bare_numbers) {
@@ -53,7 +52,7 @@ ExamLine read_line(const LineView& view, const PageSkew& skew, float left_x, boo
     const std::string_view tested = question ? question->rest : view.text;
     const auto letter = wording::option_letter(tested);
     return {&view, skew.center_y_at(view, left_x), question || (bare_numbers && is_numbered(view.text)),
-            letter, letter && tested.size() < 4};
+            letter};
 }
 
 float left_edge_center(const Line& line) {
@@ -78,7 +77,6 @@ struct OptionRow {
     float y = 0;                 // of the first line
     float right = 0;
     bool has_question = false;
-    bool has_bare_letter = false;
 
     explicit OptionRow(const ExamLine& first) : y(first.y), right(first.view->box.x1) { add(first); }
 
@@ -86,7 +84,6 @@ struct OptionRow {
         lines.push_back(line);
         right = std::max(right, line.view->box.x1);
         has_question |= line.is_question;
-        has_bare_letter |= line.bare_letter;
         if (line.letter) letter = line.letter;
     }
 };
@@ -111,7 +108,7 @@ std::optional<float> misfit(const OptionRow& row, const ExamLine& line, float li
         return offset ? std::optional(*offset - 1) : within(usual);
     }
     if (!row.letter) return within(0.9f);
-    return within(usual, row.has_bare_letter ? 0 : 0.5f);
+    return within(usual);
 }
 
 std::vector<OptionRow> cluster_rows(std::vector<ExamLine> lines, float line_height) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {
@@ -128,7 +129,7 @@ std::size_t take_labelled_rows(std::span<const Row> rows, std::size_t first, Lin
     body.flush(pending);
 
     const auto twips = [&](float x) {
-        return static_cast<std::uint64_t>(std::max((x - area.left_x) * area.twips_per_px, 0.0f));
+        return to_integer<std::uint64_t>((x - area.left_x) * area.twips_per_px);
     };
     const std::uint64_t indent = twips(columns.text_x());
     const SynthesisContext column =
