@@ -10,6 +10,7 @@
 
 #include "base/text.h"
 #include "ocr/word_usage.h"
+#include "wording/family_names.h"
 #include "wording/folding.h"
 
 namespace lumora::ocr {
@@ -187,6 +188,31 @@ std::vector<WordPlace> find_words(const std::vector<Letter>& letters) {
     return words;
 }
 
+// "Đố Tiến Lợi" under a seal: a line that is somebody's name begins with a family name, and these are few.
+void settle_family_name(std::vector<Letter>& letters, const std::vector<WordPlace>& words) {
+    constexpr float sure = 0.98f;
+    if (words.size() < 3 || words.size() > 5) return;
+    const auto is_name = [&](const WordPlace& word) {
+        return (word.begin == 0 || word.follows) && is_uppercase(letters[word.begin].character) &&
+               std::all_of(letters.begin() + static_cast<std::ptrdiff_t>(word.begin) + 1,
+                           letters.begin() + static_cast<std::ptrdiff_t>(word.end),
+                           [](const Letter& l) { return is_lowercase(l.character); });
+    };
+    if (words.back().end != letters.size() || !std::ranges::all_of(words, is_name)) return;
+    const std::span first = std::span(letters).first(words.front().end);
+    if (std::ranges::all_of(first, [](const Letter& l) { return l.confidence > sure; })) return;
+    std::string text;
+    for (const Letter& letter : first) append_utf8(text, letter.character);
+    const auto name = wording::find_family_name(text);
+    std::string next;
+    for (std::size_t i = words[1].begin; i < words[1].end; ++i) append_utf8(next, letters[i].character);
+    // "Vụ Pháp chế" and "Đường Lê Lợi" are none.
+    if (!name || usage().knows(wording::usual_spelling(text), wording::usual_spelling(next))) return;
+    const std::u32string settled = to_utf32(*name);
+    if (settled.front() != first.front().character) return;
+    for (std::size_t i = 0; i < first.size(); ++i) first[i].character = settled[i];
+}
+
 }  // namespace
 
 char32_t base_letter(char32_t letter) {
@@ -324,6 +350,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
             for (Letter& letter : word)
                 if (letter.confidence > fair_chance) letter.confidence = std::max(letter.confidence, settled);
     }
+    settle_family_name(letters, words);
 }
 
 }  // namespace lumora::ocr

@@ -31,6 +31,8 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"thẩm quyể/ền giải quyết", 0.1f, "thẩm quyền giải quyết"},
         {"chú/ủ ý", 0.3f, "chú ý"},
         {"bà Nguyễn Thị Diế/ễm", 1e-5f, "bà Nguyễn Thị Diếm"},  // clear ink tells names
+        {"Đố/ổ Tiến Lợi", 0.3f, "Đỗ Tiến Lợi"},
+        {"Vu/ụ Pháp Chế", 0.6f, "Vụ Pháp Chế"},
         {"ngày 2O tháng C2 năm 2O25", 0, "ngày 20 tháng 02 năm 2025"},
         {"phòng 2C", 0, "phòng 2C"},
         {"UBNDngày20tháng 2", 0, "UBND ngày 20 tháng 2"},
