@@ -101,8 +101,8 @@ struct BitWriter {
     }
 };
 
-// For pages with the grain of a scanner: nothing in it repeats, so bytes are only coded by how often each
-// occurs. Half the time of the packer above, for as many bytes.
+// For grey pages with the grain of a scanner: nothing in it repeats (colours do, from channel to channel), so
+// bytes are only coded by how often each occurs. Half the time of the packer above, for as many bytes.
 class GrainPacker {
   public:
     // Appends to `target`.
@@ -214,7 +214,8 @@ Result<std::string> encode_png(const RgbImage& image, float dpi) {
         append_chunk(png, "pHYs", resolution + '\x01');  // a metre
     }
     const std::size_t start = begin_chunk(png, "IDAT");
-    has_grain(image) ? pack_rows<GrainPacker>(image, gray, png) : pack_rows<Packer>(image, gray, png);
+    const bool grain = gray && has_grain(image);
+    grain ? pack_rows<GrainPacker>(image, gray, png) : pack_rows<Packer>(image, gray, png);
     end_chunk(png, start);
     append_chunk(png, "IEND", {});
     return png;

@@ -6,6 +6,8 @@
 namespace lumora::table {
 namespace {
 
+constexpr int widest_gap = 4;
+
 struct Run {
     int first = 0, last = 0;
 };
@@ -13,7 +15,6 @@ struct Run {
 // Stretches of red along a line of pixels that are longer than `least`; small gaps don't end them.
 template <typename IsRed>
 std::vector<Run> find_runs(int length, int least, IsRed is_red) {
-    constexpr int widest_gap = 4;
     std::vector<Run> runs;
     for (int i = 0; i < length; ++i) {
         if (!is_red(i)) continue;
@@ -31,25 +32,29 @@ std::optional<RgbImage> blacken_red_rules(const RgbImage& image, const RgbImage&
     const int w = static_cast<int>(raw.width()), h = static_cast<int>(raw.height());
     const int least = std::max(w / 16, 140);
     std::vector<std::uint8_t> red(std::size_t(w) * h);
-    std::uint8_t any = 0;
+    std::vector<int> in_rows(h), in_columns(w);
     for (int y = 0; y < h; ++y) {
         const std::uint8_t* p = raw.row(y).data();
-        for (int x = 0; x < w; ++x, p += 3)
-            any |= red[std::size_t(y) * w + x] = p[0] - std::max(p[1], p[2]) > 24;
+        for (int x = 0; x < w; ++x, p += 3) {
+            const bool is_red = p[0] - std::max(p[1], p[2]) > 24;
+            red[std::size_t(y) * w + x] = is_red;
+            in_rows[y] += is_red, in_columns[x] += is_red;
+        }
     }
-    if (!any) return std::nullopt;
 
     std::optional<RgbImage> result;
-    const auto blacken = [&](int lines, int length, auto place) {
-        for (int line = 0; line < lines; ++line)
+    const auto blacken = [&](const std::vector<int>& counts, int length, auto place) {
+        for (int line = 0; line < std::ssize(counts); ++line) {
+            if (counts[line] * (widest_gap + 1) < least) continue;  // too few for a rule
             for (const Run& run : find_runs(length, least, [&](int i) { return red[place(line, i)]; })) {
                 if (!result) result = image.clone();
                 for (int i = run.first; i <= run.last; ++i)
                     std::fill_n(result->bytes().data() + 3 * place(line, i), 3, std::uint8_t(40));
             }
+        }
     };
-    blacken(h, w, [&](int y, int x) { return std::size_t(y) * w + x; });
-    blacken(w, h, [&](int x, int y) { return std::size_t(y) * w + x; });
+    blacken(in_rows, w, [&](int y, int x) { return std::size_t(y) * w + x; });
+    blacken(in_columns, h, [&](int x, int y) { return std::size_t(y) * w + x; });
     return result;
 }
 
