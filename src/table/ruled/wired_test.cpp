@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "table/record/page_drawer.h"
+#include "table/ruled/wired_cells.h"
 
 namespace lumora::table {
 namespace {
@@ -287,18 +288,20 @@ TEST(WiredTables, DottedRulesPartRows) {
     EXPECT_EQ(tables[0].cells.size(), 12u);
 }
 
-// The box of a recognised line may take in the dots above it.
-TEST(WiredTables, DottedSidesPartCellsBesideText) {
-    PageDrawer page(1650, 2340);
-    for (const int y : {400, 460, 520, 580})
-        for (int x = 200; x < 1500; x += 6) page.fill(x, y, x + 3, y + 2, testing::black);
-    for (const int x : {200, 600, 1100, 1498})
-        for (int y = 400; y < 580; y += 6) page.fill(x, y, x + 2, y + 3, testing::black);
-    for (const float y : {396.0f, 456.0f, 516.0f})
-        for (const float x : {220.0f, 620.0f, 1120.0f}) page.text("Cá kho", {x, y, x + 130, y + 48});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables[0].cells.size(), 9u);
+// The dots between two cells may be too blurred for a rule, and close to the text below.
+TEST(WiredTables, DotsBesideTextPartCells) {
+    const WiredGrid grid{
+        .rows = {400, 460, 520},
+        .columns = {200, 600, 1100},
+        .horizontal = {{400, 200, 1100}, {460, 600, 1100, RuleKind::Dotted}, {520, 200, 1100}},
+        .vertical = {{200, 400, 520}, {600, 400, 520}, {1100, 400, 520}}};
+    WiredRules page{.width = 1650, .height = 2340};
+    page.ink.resize(std::size_t{1650} * 2340);
+    PageDrawer texts(1, 1);
+    texts.text("Thứ Ba", {240, 458, 360, 505});
+    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").cells.size(), 3u);
+    for (int x = 200; x < 600; x += 6) page.ink[std::size_t{460} * 1650 + x] = 1;
+    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").cells.size(), 4u);
 }
 
 TEST(WiredTables, TextOverAMissingRulePartsNoCell) {

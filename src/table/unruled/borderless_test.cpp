@@ -171,7 +171,7 @@ TEST(BorderlessTables, RulesBetweenRowsEndTheTable) {
 
 TEST(BorderlessTables, DescriptionsOnSeveralLinesWithoutRules) {
     PageText page;
-    page.left(200, 430, "Khách hàng: Dương Thanh").left(680, 430, "Lộc");  // one text, cut at a column
+    page.left(200, 430, "Khách hàng: Dương Thanh").left(675, 430, "Lộc 2024");  // one text, cut at a column
     page.left(200, 500, "Mặt hàng").left(800, 500, "Quy cách").right(2290, 500, "Đơn giá");
     page.left(200, 580, "Sổ tay").left(800, 580, "Khổ 14 x 20 cm, 96 trang,").right(2290, 580, "31.000");
     page.left(800, 640, "bìa cứng");
