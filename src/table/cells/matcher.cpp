@@ -11,6 +11,7 @@
 #include "postprocess/word_records.h"
 #include "postprocess/word_selection.h"
 #include "table/cells/cell_lines.h"
+#include "wording/statement_text.h"
 
 namespace lumora::table {
 namespace {
@@ -171,14 +172,19 @@ void drop_dotted_rules(std::vector<Line>& lines, std::span<const Table> tables) 
     constexpr std::size_t fewest_dots = 5;
     constexpr float reach = 12;
     std::erase_if(lines, [&](const Line& line) {
-        if (line.text.size() < fewest_dots || line.text.find_first_not_of(". ") != line.text.npos)
-            return false;
+        const auto words = split_words(line.text);
+        const bool dashes = !words.empty() && std::ranges::all_of(words, wording::is_dash);
+        const bool dots =
+            line.text.size() >= fewest_dots && line.text.find_first_not_of(". ") == line.text.npos;
+        if (!dots && !dashes) return false;
         const Point center = polygon_center(line.polygon);
         return std::ranges::any_of(tables, [&](const Table& table) {
             return std::ranges::any_of(table.cells, [&](const TableCell& cell) {
                 const Box box = polygon_box(cell.polygon);
+                // A dash in the middle of a low cell says "none".
+                const float near = dashes ? std::min(reach, box.height() / 4) : reach;
                 return center.x >= box.x0 && center.x <= box.x1 &&
-                       (std::abs(center.y - box.y0) <= reach || std::abs(center.y - box.y1) <= reach);
+                       (std::abs(center.y - box.y0) <= near || std::abs(center.y - box.y1) <= near);
             });
         });
     });

@@ -23,7 +23,7 @@ void match_lines_to_table_cells(Table& table, std::span<const Line> lines);
 [[nodiscard]] std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table,
                                                 std::span<const Line> lines);
 
-// Removes the dots that were read as text but are the rule between two rows.
+// Removes dots and dashes that were read as text but are the rule between two rows.
 void drop_dotted_rules(std::vector<Line>& lines, std::span<const Table> tables);
 
 // Removes the lines that such cell lines stand for: those of which a cell with text received

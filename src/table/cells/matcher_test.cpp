@@ -39,6 +39,18 @@ TEST(Matcher, CutsALineOverCellsByItsWords) {
               (std::vector<std::string>{"word-span:0:9000:180.0,10.0,190.0,30.0:7", "word-count:1"}));
 }
 
+TEST(Matcher, DropsPiecesOfRulesThatWereReadAsDashes) {
+    const auto at = [](const char* text, float y) {
+        return Line{.polygon = box_polygon({20, y - 10, 50, y + 10}), .text = text};
+    };
+    std::vector<Line> lines{at("–", 38), at("-", 20), at(".......", 2), at("12", 38)};
+    const Table table = two_cells();
+    drop_dotted_rules(lines, {&table, 1});
+    ASSERT_EQ(lines.size(), 2u);  // the dash in the middle says "none"
+    EXPECT_EQ(lines[0].text, "-");
+    EXPECT_EQ(lines[1].text, "12");
+}
+
 TEST(Matcher, NeverCutsByWordsThatNoLongerHold) {
     for (const bool stale : {true, false}) {
         Line line = row_wide_line();
