@@ -15,6 +15,7 @@
 #include "postprocess/word_records.h"
 #include "preprocess/page_angle.h"
 #include "preprocess/transform.h"
+#include "preprocess/typeface.h"
 #include "preprocess/typography.h"
 
 namespace lumora {
@@ -308,6 +309,7 @@ Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(const PagePict
                                                                   std::uint64_t page_index,
                                                                   const Task& task) const {
     std::vector<Line> lines = TRY(recognize_with_superscripts(picture, page_index, task));
+    preprocess::tag_sans_lines(picture.color, lines, task);
     preprocess::flag_bold_words(picture.color, lines, task);
     return lines;
 }

@@ -24,6 +24,7 @@ constexpr int high = 24, wide = 20;                       // pixels of a piece o
 constexpr int row_height = 12;                            // that the row of small letters is scaled to
 constexpr int step = 7;                                   // distance of the pieces
 constexpr float least_bold = -0.5f, least_italic = 0.5f;  // logarithms of odds, for each piece
+constexpr float least_bold_sans = 0.5f;                   // its thin strokes are as wide as the others
 constexpr int enough_letters = 4;                         // of a line; fewer hardly show its size
 
 const LetterNetwork<std::size_t{high} * wide, std::size(styles_offsets), 2> network(styles_weights,
@@ -155,7 +156,7 @@ std::optional<ScaledRow> scale_row(const RgbImage& image, const std::vector<Word
     return row;
 }
 
-Evidence judge_word(const ScaledRow& row, const Box& box) {
+Evidence judge_word(const ScaledRow& row, const Box& box, bool sans) {
     const float left = (box.x0 - row.left) * row.scale, width = box.width() * row.scale;
     const int count = std::max(1, static_cast<int>(std::lround(width / step)));
     Evidence evidence;
@@ -169,7 +170,7 @@ Evidence judge_word(const ScaledRow& row, const Box& box) {
                 piece[static_cast<std::size_t>(y * wide + dx)] =
                     static_cast<float>(row.ink.at<uchar>(y, x + dx)) / 255;
         const auto [bold, italic] = network.judge(piece);
-        evidence.bold += bold - least_bold;
+        evidence.bold += bold - (sans ? least_bold_sans : least_bold);
         evidence.italic += italic - least_italic;
     }
     return evidence;
@@ -194,7 +195,7 @@ bool is_note_mark(std::string_view text) {
            std::ranges::all_of(text.substr(1, text.size() - 2), is_ascii_digit);
 }
 
-void weigh_words(const RgbImage& image, std::vector<Word>& words) {
+void weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans) {
     std::size_t letters = 0;
     for (const Word& word : words) letters += has_leader(word) ? 0 : count_characters(word.text);
     if (letters < 2) return;
@@ -203,7 +204,7 @@ void weigh_words(const RgbImage& image, std::vector<Word>& words) {
     for (Word& word : words) {
         if (has_leader(word) || is_note_mark(word.text) || is_ordinal(word.text) || !has_letters(word.text))
             continue;
-        word.evidence = judge_word(*row, word.box);
+        word.evidence = judge_word(*row, word.box, sans);
         if (letters < enough_letters) {
             word.evidence.bold = word.evidence.bold / 3 - 1;
             word.evidence.italic = word.evidence.italic / 3 - 1;
@@ -308,7 +309,7 @@ std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<cons
     task.for_each(lines.size(), [&](std::size_t i) {
         if (!is_level(lines[i])) return;
         words[i] = words_of(lines[i]);
-        weigh_words(image, words[i]);
+        weigh_words(image, words[i], has_flag(lines[i], flag::sans));
     });
     std::vector<bool> taken(lines.size());
     for (const std::size_t first : order_from_top(boxes)) {

@@ -16,7 +16,6 @@
 #include "preprocess/photograph.h"
 #include "preprocess/prepare_page.h"
 #include "preprocess/transform.h"
-#include "preprocess/typeface.h"
 #include "preprocess/typography.h"
 #include "recognition/tables.h"
 #include "table/cells/cell_filling.h"
@@ -214,7 +213,6 @@ Result<> find_structure(PageWork& work) {
 void finish_texts(PageWork& work) {
     table::sort_lines_into_rows(work.lines, row_tolerance);
     preprocess::tag_line_styles(work.prepared.picture.color, work.lines, work.task);
-    preprocess::tag_sans_lines(work.prepared.picture.color, work.lines, work.task);
     const float threshold = work.request.options.confidence_threshold;
     for (Line& line : work.lines) clean_ocr_lines(work.models.cleaner(), line, threshold);
     table::clean_auto_cell_texts(work.models.cleaner(), work.request.index, work.tables, threshold);
