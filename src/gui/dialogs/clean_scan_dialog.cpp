@@ -266,7 +266,11 @@ class CleanScanDialog : public ToolDialog {
         cleaned.taken = true;
         if (*changed)
             state().notify(NoticeKind::Success,
-                           fmt::format("Đã xử lý {} trang. Ctrl+Z để hoàn tác.", *changed));
+                           fmt::format(fmt::runtime(kind_ <= ScanEditKind::FitA4Landscape
+                                                        ? "PDF sẽ được lưu với khổ giấy mới cho {} trang. "
+                                                          "Ctrl+Z để hoàn tác."
+                                                        : "Đã xử lý {} trang. Ctrl+Z để hoàn tác."),
+                                       *changed));
         else
             state().notify(NoticeKind::Neutral, "Các trang đã ở trạng thái yêu cầu.");
         accept();
