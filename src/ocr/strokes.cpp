@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <opencv2/imgproc.hpp>
 #include <vector>
 
@@ -123,14 +124,31 @@ bool may_hold_strokes(const Blob& blob, int letter) {
            std::int64_t{blob.area} * 2 < std::int64_t{w} * h;
 }
 
+// The frame of a stamp, also a slanting one: it parts the stamp from the lines beside it.
+bool is_frame(const cv::Mat& ink, int letter) {
+    std::vector<cv::Point> points;
+    cv::findNonZero(ink, points);
+    const cv::RotatedRect box = cv::minAreaRect(points);
+    if (std::min(box.size.width, box.size.height) < 4 * letter) return false;
+    const double angle = box.angle * CV_PI / 180, reach = letter / 2.0;
+    const auto lies_on_it = [&](const cv::Point& p) {
+        const double x = p.x - box.center.x, y = p.y - box.center.y;
+        const double along = std::abs(x * std::cos(angle) + y * std::sin(angle));
+        const double across = std::abs(y * std::cos(angle) - x * std::sin(angle));
+        return box.size.width / 2 - along < reach || box.size.height / 2 - across < reach;
+    };
+    return std::ranges::count_if(points, lies_on_it) * 10 > std::ssize(points) * 7;
+}
+
 // Where long strokes run that are no rules.
 cv::Rect find_strokes(const GrayImage& ink, const Blob& blob, int letter) {
     Piece piece(ink, blob);
     std::vector<std::uint8_t> strokes = find_long_strokes(piece, letter * 11 / 10);
     cv::Mat found(piece.height, piece.width, CV_8U, strokes.data()), labels, stats, centres;
     const int least = 6 * letter;  // pixels
-    if (cv::countNonZero(found) < least) return {};
-    const cv::Mat rules = find_rules(cv::Mat(piece.height, piece.width, CV_8U, piece.ink.data()), letter);
+    const cv::Mat ink_of_piece(piece.height, piece.width, CV_8U, piece.ink.data());
+    if (cv::countNonZero(found) < least || is_frame(ink_of_piece, letter)) return {};
+    const cv::Mat rules = find_rules(ink_of_piece, letter);
     const bool ruled = cv::countNonZero(rules) > 0;
     found.setTo(0, rules);
     const int count = cv::connectedComponentsWithStats(found, labels, stats, centres);

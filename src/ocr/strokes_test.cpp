@@ -4,6 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <opencv2/imgproc.hpp>
+
+#include "preprocess/opencv_view.h"
 
 namespace lumora::ocr {
 namespace {
@@ -29,6 +32,17 @@ TEST(LiftStrokes, LeavesLargeTitlesAlone) {
     Drawn page;
     page.ring(150, 200, 50);  // "OO" over lines of text
     page.ring(270, 200, 50);
+    const GrayImage before = page.ink.clone();
+    ASSERT_TRUE(lift_strokes(page.grey, page.ink, letter, 255));
+    EXPECT_TRUE(std::ranges::equal(page.ink.bytes(), before.bytes()));
+}
+
+TEST(LiftStrokes, LeavesTheSlantingFrameOfAStampAlone) {
+    Drawn page;
+    const cv::Point corners[] = {{100, 60}, {420, 78}, {412, 228}, {92, 210}};
+    cv::Mat ink = preprocess::mat_view(page.ink), grey = preprocess::mat_view(page.grey);
+    cv::polylines(ink, std::vector(std::begin(corners), std::end(corners)), true, 255, 4);
+    grey.setTo(0, ink);
     const GrayImage before = page.ink.clone();
     ASSERT_TRUE(lift_strokes(page.grey, page.ink, letter, 255));
     EXPECT_TRUE(std::ranges::equal(page.ink.bytes(), before.bytes()));
