@@ -94,6 +94,19 @@ TEST(OneOcrEngine, TellsLoweredFiguresFromOrdinaryOnes) {
     EXPECT_EQ(read(page.image), Texts{"The gas H₂S and room B2"});
 }
 
+TEST(OneOcrEngine, DoubtsWordsBesideSignsThatItCannotRead) {
+    Drawing page(1200, 800);
+    page.write("A hotel with 5", 60, 200, 1.6);
+    cv::Mat pixels = preprocess::mat_view(page.image);
+    const std::vector<cv::Point> star{{490, 156}, {498, 175}, {517, 175}, {502, 186}, {508, 204},
+                                      {490, 192}, {472, 204}, {478, 186}, {462, 175}, {481, 175}};
+    cv::polylines(pixels, star, true, {}, 2);
+    const auto lines = OneOcrEngine::create()->run_pipeline(page.image.clone());
+    ASSERT_TRUE(lines && lines->size() == 1 && lines->front().words.size() >= 4);
+    EXPECT_GT(lines->front().words[1].confidence, 0.9f);
+    EXPECT_LT(lines->front().words.back().confidence, 0.4f) << lines->front().text;
+}
+
 TEST(OneOcrEngine, KeepsDotsThatAwaitWritingAndDropsDottedRules) {
     Drawing page(1200, 900);
     page.write("Full name:", 60, 80);
