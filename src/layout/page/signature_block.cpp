@@ -103,7 +103,8 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
         box = united(box, row);
     }
     if (end - first < 2 || !has_room) return first;
-    const bool title_and_name = lines.front()->all_capitals && is_name(lines.back());
+    const bool title_and_name = is_name(lines.back()) &&
+                                std::ranges::any_of(lines, [](const LineView* l) { return l->all_capitals; });
     if (!has_office && !title_and_name) return first;
 
     body.flush(pending);
