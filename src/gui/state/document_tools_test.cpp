@@ -145,7 +145,7 @@ class Workbook : public EditorTest {
             {"xl/workbook.xml", R"(<x:workbook xmlns:x="m"><x:sheets><x:sheet name="Trang 1" r:id="r1"/>)"
                                 R"(<x:sheet name="Ngoài" r:id="r2"/></x:sheets></x:workbook>)"},
             {"xl/sharedStrings.xml",
-             "<sst><si><t>Tên</t></si><si/><si><r><t>Nguyễn </t></r><r><t>An &amp; Bé</t></r>"
+             "<sst><si><t>Tên</t></si><si/><si><r><t>Nguyễn</t></r><r><t> </t></r><r><t>An &amp; Bé</t></r>"
              "<rPh><t>no</t></rPh></si></sst>"},
             {"xl/sheet.xml", "<worksheet><sheetData>" + cells + "</sheetData></worksheet>"},
         };

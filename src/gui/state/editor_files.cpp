@@ -78,13 +78,14 @@ void EditorState::finish_request(std::vector<OpenedFile> files) {
     bool came = false, restored = false;
     for (bool wants_document = !request.insert || (request.document_id == 0 && !tab());
          wants_document && !rest.empty(); rest = rest.subspan(1)) {
-        auto& opened = rest.front().second;
+        auto& [file, opened] = rest.front();
         wants_document = !opened;
         restored = opened && opened->unsaved;
         if (opened)
             came = show_opened(std::move(*opened));
         else
-            notify(NoticeKind::Error, "Lỗi mở tệp: " + opened.error().message);
+            notify(NoticeKind::Error,
+                   fmt::format("Lỗi mở tệp {}: {}", file.filename().string(), opened.error().message));
     }
     if (restored && came) {  // with the pages of the other files, if they were opened together then too
         const auto is_there = [&](const OpenedFile& file) {

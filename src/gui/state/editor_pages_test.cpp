@@ -51,6 +51,14 @@ TEST_F(EditorPagesTest, ChangesOfPagesNeverMoveAnOpenTextToAnotherPage) {
     }
 }
 
+TEST_F(EditorPagesTest, NamesTheFileThatCannotBeOpened) {
+    std::ofstream(folder_ / "hỏng.png") << "no picture";
+    editor_->open_files({folder_ / "hỏng.png"});
+    finish_background();
+    ASSERT_FALSE(notices_.empty());
+    EXPECT_EQ(notices_.back(), "Lỗi mở tệp hỏng.png: Định dạng ảnh không được hỗ trợ");
+}
+
 TEST_F(EditorPagesTest, KnowsWhetherFileAndDocumentDiffer) {
     open_three_pages();
     EXPECT_TRUE(editor_->tab()->has_unsaved_changes());

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 namespace lumora::gui {
 namespace {
 
@@ -25,6 +27,20 @@ TEST(CanvasView, StaysWhereItIsWhenThePictureGetsFiner) {
     EXPECT_NEAR(a.x, b.x, 1);
     EXPECT_NEAR(a.y, b.y, 1);
     EXPECT_FALSE(is_same_shape(before, {1403, 992}));
+}
+
+TEST(DraggedEdge, KeepsTheBoxWideEnoughAndOnThePage) {
+    const Box box{100, 100, 300, 140};
+    const std::tuple<BoxEdge, Point, Box> cases[] = {
+        {BoxEdge::Right, {104, 0}, {100, 100, 108, 140}}, {BoxEdge::Right, {2000, 0}, {100, 100, 1000, 140}},
+        {BoxEdge::Left, {296, 0}, {292, 100, 300, 140}},  {BoxEdge::Top, {0, -5}, {100, 0, 300, 140}},
+        {BoxEdge::Bottom, {0, 90}, {100, 100, 300, 108}},
+    };
+    for (const auto& [edge, to, expected] : cases) {
+        const Box dragged = drag_edge(box, edge, to, {1000, 1000});
+        EXPECT_EQ(std::tie(dragged.x0, dragged.y0, dragged.x1, dragged.y1),
+                  std::tie(expected.x0, expected.y0, expected.x1, expected.y1));
+    }
 }
 
 }  // namespace
