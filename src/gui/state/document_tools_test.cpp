@@ -163,12 +163,12 @@ TEST_F(Workbook, GivesNamesFromAColumn) {
             write_workbook(
                 R"(<row r="2"><c r="B2" t="s"><v>0</v></c><c><v>7</v></c></row>)"
                 R"(<row r="3"><c r="B3" t="s"><v>2</v></c><c r="AA3"><v> </v></c></row>)"
-                R"(<row r="5"><c r="B5"><f>1+1</f><v>2</v></c><c r="C5" t="e"><v>#N/A</v></c></row>)"))
+                R"(<row r="5"><c r="B5"><f>1+1</f><v>2&amp;x;&#33;</v></c><c r="C5" t="e"><v>#N/A</v></c></row>)"))
             .value();
     ASSERT_EQ(book.sheets.size(), 1u) << "none outside the workbook";
     const SheetCells cells = read_sheet_cells(book, 0).value();
     EXPECT_EQ(cells.columns, (std::vector<std::string>{"B", "C"}));
-    EXPECT_EQ(names_from_column(cells, "B", true), (std::vector<std::string>{"Nguyễn An & Bé", "", "2"}));
+    EXPECT_EQ(names_from_column(cells, "B", true), (std::vector<std::string>{"Nguyễn An & Bé", "", "2&x;!"}));
     EXPECT_EQ(names_from_column(cells, "C", false), (std::vector<std::string>{"7"}));
     EXPECT_TRUE(names_from_column(cells, "D", true).empty());
 }
@@ -180,6 +180,8 @@ TEST_F(Workbook, RefusesWhatItCannotRead) {
         {R"(<row><c r="A50001"><v>1</v></c></row>)", "Danh sách vượt quá 50000 hàng."},
         {R"(<row><c r="A1" t="s"><v>9</v></c></row>)", "Thiếu dữ liệu văn bản ô Excel"},
         {R"(<row><c r="A1" t="s"><v>x</v></c></row>)", "Ô tham chiếu văn bản không hợp lệ"},
+        {R"(<row><c r="A1" t="inlineStr"><is><t>a &amp;x; &foo;</t></is></c></row>)",
+         "Tham chiếu văn bản Excel không được hỗ trợ."},
         {"<row><c>", "Không đọc được file Excel .xlsx"},
     };
     for (const auto& [cells, message] : cases) {

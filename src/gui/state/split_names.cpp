@@ -41,6 +41,28 @@ Result<> for_each_element(const pugi::xml_node& parent, std::string_view name, c
     return walker.result;
 }
 
+// The parser leaves references that it doesn't know as they stand, and then "&amp;x;" looks the same.
+Result<> check_references(const std::string& xml) {
+    constexpr std::string_view known[] = {"lt", "gt", "amp", "apos", "quot"};
+    pugi::xml_document unresolved;
+    (void)unresolved.load_buffer(xml.data(), xml.size(),
+                                 (pugi::parse_default | pugi::parse_ws_pcdata) & ~pugi::parse_escapes);
+    const auto check = [&](const pugi::xml_node& element) -> Result<> {
+        for (const pugi::xml_node& piece : element.children()) {
+            if (piece.type() != pugi::node_pcdata) continue;
+            const std::string_view text = piece.value();
+            for (auto at = text.find('&'); at != text.npos; at = text.find('&', at + 1)) {
+                const std::string_view name = text.substr(at + 1, text.find(';', at) - at - 1);
+                if (!name.starts_with('#') && std::ranges::find(known, name) == std::end(known))
+                    return fail("Tham chiếu văn bản Excel không được hỗ trợ.");
+            }
+        }
+        return {};
+    };
+    TRY(for_each_element(unresolved, "t", check));
+    return for_each_element(unresolved, "v", check);
+}
+
 Result<pugi::xml_document> read_part(zip& package, const std::string& path) {
     zip_stat_t about;
     if (zip_stat(&package, path.c_str(), 0, &about) != 0)
@@ -64,6 +86,7 @@ Result<pugi::xml_document> read_part(zip& package, const std::string& path) {
     const auto parsed =
         document.load_buffer(text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata);
     if (!parsed) return fail("Không đọc được file Excel .xlsx", fail(parsed.description()).error());
+    if (text.contains('&')) TRY(check_references(text));
     return document;
 }
 
