@@ -112,6 +112,15 @@ void add_short_sides(GrayImage& upright, const GrayImage& ink, const GrayImage& 
     }
 }
 
+// A slanted rule has steps: wide, flat ink above and below its rows.
+cv::Mat find_steps(const cv::Mat& ink, int letter) {
+    constexpr int highest = 2;
+    cv::Mat wide, high;
+    cv::morphologyEx(ink, wide, cv::MORPH_OPEN, cv::Mat::ones(1, std::max(5, letter / 2 | 1), CV_8U));
+    cv::morphologyEx(ink, high, cv::MORPH_OPEN, cv::Mat::ones(highest + 1, 1, CV_8U));
+    return wide & ~high;
+}
+
 }  // namespace
 
 Rules erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper) {
@@ -135,7 +144,8 @@ Rules erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper) {
             cv::Rect(b.left - 1, b.top - crossing, b.width() + 2, b.height() + 2 * crossing) & page;
         cv::Mat drawn = own(frame).clone(), rim, whole;
         if (spare_strokes) {
-            cv::morphologyEx(ink_pixels(frame) & ~rules(frame), whole, cv::MORPH_CLOSE,
+            const cv::Mat beside = ink_pixels(frame) & ~rules(frame);
+            cv::morphologyEx(beside & ~find_steps(beside, letter), whole, cv::MORPH_CLOSE,
                              cv::Mat::ones(crossing, 1, CV_8U));
             drawn &= ~whole;
         }
