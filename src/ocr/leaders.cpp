@@ -135,7 +135,7 @@ Leaders free_leaders(const Chains& chains, std::vector<Blob>& blobs, int letter)
 Chains take_short_leaders(std::vector<Blob>& blobs, int letter) {
     const auto is_dot = [&](const Blob& b) {
         const int low = std::min(b.width(), b.height()), high = std::max(b.width(), b.height());
-        return !b.dots && high < 0.55 * letter && high <= 1.6 * low + 1 && b.area * 2 > low * high;
+        return !b.dots && high < 0.55 * letter && high <= 1.4 * low + 1 && b.area * 2 > low * high;
     };
     // Dots of letters and colons have ink close above or below them.
     const BlobIndex near_by(blobs);
@@ -160,14 +160,15 @@ Chains take_short_leaders(std::vector<Blob>& blobs, int letter) {
                    return middle > a.right && middle < b.left && other.top < a.bottom && other.bottom > a.top;
                });
     };
-    // Two specks of dust are easily alike, but seldom as large as stops and at the foot of a letter.
+    // Two specks of dust are easily alike, but seldom as large as stops and at the foot of a letter. The
+    // strokes of a quotation mark have only each other.
     const auto are_stops = [&](const Blob& first, const Blob& last) {
         const double left = first.left - 1.5 * letter, right = last.right + 1.5 * letter;
         const double off = 0.12 * letter + 1;
         return std::min(first.height(), last.height()) > 0.13 * letter &&
                near_by.any_near(left, last.bottom - off, right, last.bottom + off, [&](const Blob& b) {
-                   return b.height() * 2 > letter && std::abs(b.bottom - last.bottom) <= off &&
-                          b.right > left && b.left < right;
+                   return b.height() * 2 > letter && b.height() * 2 > 3 * last.height() &&
+                          std::abs(b.bottom - last.bottom) <= off && b.right > left && b.left < right;
                });
     };
     Chains found;
