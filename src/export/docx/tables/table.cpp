@@ -285,7 +285,9 @@ class TableBuilder {
         if (is_box()) return {};
         if (cell.row_idx < header_rows_) return {Align::Center, bold_header_};
         const bool has_separator = text.find_first_of(".,") != text.npos;
-        if (is_amount(text) && has_separator) return {Align::Right, false};
+        // Amounts stand right, unless their column is set left on paper.
+        if (is_amount(text) && has_separator && usual_align_[cell.col_idx] != Align::Left)
+            return {Align::Right, false};
         const std::optional<Align> seen = layout_of(cell).align();
         if (is_wide) return {seen.value_or(Align::Left), !styles_known_};
         // In a narrow column centred lines can be nearly as wide as each other.
