@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "table/record/page_drawer.h"
+#include "store/page_drawer.h"
 
 namespace lumora::recognition {
 namespace {
@@ -27,13 +27,13 @@ TEST(TableSigns, TellRunningTextFromWhatMayBeATable) {
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
-        table::testing::PageDrawer page(420, 200);
+        lumora::testing::PageDrawer page(420, 200);
         for (std::size_t row = 0; row < c.rows.size(); ++row)
             for (const float x : c.rows[row]) {
                 const auto y = static_cast<float>(20 + 30 * row);
                 page.text(c.text, {x, y, x + 100, y + 20});
                 page.fill(static_cast<int>(x), static_cast<int>(y), static_cast<int>(x) + 2,
-                          static_cast<int>(y) + 20, table::testing::black);
+                          static_cast<int>(y) + 20, lumora::testing::black);
             }
         if (c.ruled) page.vertical(140, 10, 150);
         EXPECT_EQ(find_table_signs(to_gray(page.image()), page.lines()), c.expected);

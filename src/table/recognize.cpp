@@ -8,12 +8,12 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "postprocess/word_records.h"
+#include "preprocess/rules/red_cleanup.h"
+#include "preprocess/rules/red_rules.h"
 #include "store/step_pictures.h"
 #include "table/model/model_tables.h"
 #include "table/record/validation.h"
 #include "table/ruled/cut_frame.h"
-#include "table/ruled/red_cleanup.h"
-#include "table/ruled/red_rules.h"
 #include "table/ruled/wired.h"
 #include "table/unruled/borderless.h"
 
@@ -26,20 +26,21 @@ constexpr std::string_view log_target = "lumora_ocr::table";
 
 // Ink that can be of a rule. Seals are taken from the cleaned page, all else from the raw one: cleaning
 // can damage rules.
-InkMaskImage find_table_ink(const PagePicture& page, const RgbImage* raw) {
-    if (!raw && !page.has_color) return build_ink_mask(page.gray);
+preprocess::InkMaskImage find_table_ink(const PagePicture& page, const RgbImage* raw) {
+    if (!raw && !page.has_color) return preprocess::build_ink_mask(page.gray);
     // Lines are in pixels of the page: an image of another size would not fit them.
     const RgbImage& oriented = raw ? *raw : page.color;
     const bool same_size = page.color.width() == oriented.width() && page.color.height() == oriented.height();
-    const auto cleaned = replace_red_pixels_from_processed(oriented, page.color);
+    const auto cleaned = preprocess::replace_red_pixels_from_processed(oriented, page.color);
     const RgbImage& clean = cleaned ? *cleaned : same_size ? oriented : page.color;
-    const auto blackened = blacken_red_rules(clean, oriented);
-    return build_red_ink_mask(blackened ? *blackened : clean);
+    const auto blackened = preprocess::blacken_red_rules(clean, oriented);
+    return preprocess::build_red_ink_mask(blackened ? *blackened : clean);
 }
 
 WiredTableResult find_wired_tables(const PagePicture& page, const RgbImage* raw, std::uint64_t page_index,
                                    std::span<const Line> lines, std::span<const LayoutRegion> regions) {
-    WiredTableResult result = detect_wired_tables(find_table_ink(page, raw), page_index, lines);
+    WiredTableResult result =
+        detect_wired_tables(preprocess::find_drawn_rules(find_table_ink(page, raw)), page_index, lines);
     std::erase_if(result.tables, [&](const Table& table) {
         const TableVerdict verdict = validate_table_candidate(table, true, regions);
         if (!verdict.accepted && log_enabled(LogLevel::Debug, log_target))

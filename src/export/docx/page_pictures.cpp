@@ -26,7 +26,7 @@ void PagePictures::read_ahead() {
                                 std::optional<PagePicture> picture;
                                 if (auto image = read_(page.position)) picture.emplace(std::move(*image));
                                 if (picture && page.with_mask)
-                                    picture->mask = table::build_red_ink_mask(picture->image);
+                                    picture->mask = preprocess::build_red_ink_mask(picture->image);
                                 return picture;
                             }));
     }

@@ -7,13 +7,13 @@
 #include <vector>
 
 #include "base/image.h"
-#include "table/ruled/ink_mask.h"
+#include "preprocess/rules/ink_mask.h"
 
 namespace lumora::docx {
 
 struct PagePicture {
     RgbImage image;
-    std::optional<table::InkMaskImage> mask;  // for pages with tables
+    std::optional<preprocess::InkMaskImage> mask;  // for pages with tables
 };
 
 // The pictures of those pages that need one, in their order. A picture takes tens of megabytes

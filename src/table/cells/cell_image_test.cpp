@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "table/record/page_drawer.h"
+#include "store/page_drawer.h"
 
 namespace lumora::table {
 namespace {

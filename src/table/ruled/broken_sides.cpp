@@ -79,12 +79,13 @@ bool is_in_text(int x, const Grid& grid, std::span<const Box> texts) {
 
 }  // namespace
 
-std::vector<RuleSegment> find_broken_sides(const std::vector<std::uint8_t>& turned, int height,
-                                           std::span<const RuleSegment> horizontal,
-                                           std::span<const Box> texts) {
+std::vector<RuleSegment> find_broken_sides(const DrawnRules& page, std::span<const Box> texts) {
+    const std::vector<Grid> grids = find_grids(page.horizontal);
+    if (grids.empty()) return {};
     std::vector<RuleSegment> sides;
-    const int width = static_cast<int>(turned.size() / height);
-    for (const Grid& grid : find_grids(horizontal)) {
+    const int width = page.width, height = page.height;
+    const std::vector<std::uint8_t> turned = preprocess::transposed(page.ink, width, height);
+    for (const Grid& grid : grids) {
         const int end = std::min(grid.right + same_place, width - 1);
         for (int x = std::max(grid.left - same_place, 1); x < end; ++x) {
             const std::uint8_t* column = turned.data() + std::size_t(x) * height;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <span>
 #include <vector>
 
@@ -10,11 +9,8 @@
 namespace lumora::table {
 
 // Column sides of dashed and dotted grids, whose cells begin their dashes anew so that down a column no two
-// are alike: where broken `horizontal` rules of one length lie below each other, ink that reaches from
-// each to the next. `turned` is the ink of the page with columns as rows. Sides that run through the
-// `texts` of most rows are stems of letters.
-[[nodiscard]] std::vector<RuleSegment> find_broken_sides(const std::vector<std::uint8_t>& turned, int height,
-                                                         std::span<const RuleSegment> horizontal,
-                                                         std::span<const Box> texts);
+// are alike: where broken horizontal rules of one length lie below each other, ink that reaches from
+// each to the next. Sides that run through the `texts` of most rows are stems of letters.
+[[nodiscard]] std::vector<RuleSegment> find_broken_sides(const DrawnRules& page, std::span<const Box> texts);
 
 }  // namespace lumora::table

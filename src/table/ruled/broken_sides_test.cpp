@@ -12,14 +12,14 @@ namespace {
 // A grid of four dashed rules, 60 pixels apart, with dashes down the columns in `columns`.
 struct Drawn {
     static constexpr int width = 400, height = 300;
-    std::vector<std::uint8_t> turned = std::vector<std::uint8_t>(std::size_t(width) * height);
-    std::vector<RuleSegment> rules;
+    DrawnRules rules{
+        .ink = std::vector<std::uint8_t>(std::size_t(width) * height), .width = width, .height = height};
 
     Drawn() {
-        for (const int y : {40, 100, 160, 220}) rules.push_back({y, 20, 380, RuleKind::Dashed});
+        for (const int y : {40, 100, 160, 220}) rules.horizontal.push_back({y, 20, 380, RuleKind::Dashed});
     }
     void draw(int x, int y0, int y1) {
-        for (int y = y0; y < y1; ++y) turned[std::size_t(x) * height + y] = 1;
+        for (int y = y0; y < y1; ++y) rules.ink[std::size_t(y) * width + x] = 1;
     }
 };
 
@@ -32,7 +32,7 @@ TEST(BrokenSides, DashesNeedNotBeAlikeButReachFromRuleToRule) {
         }
         page.draw(300, y + 18, y + 42);  // stems of letters below each other
     }
-    const std::vector<RuleSegment> sides = find_broken_sides(page.turned, Drawn::height, page.rules, {});
+    const std::vector<RuleSegment> sides = find_broken_sides(page.rules, {});
     const auto found = [&](int x) {
         return std::ranges::any_of(sides, [&](const RuleSegment& side) {
             return std::abs(side.pos - x) <= 1 && side.start == 40 && side.end == 220;
@@ -43,23 +43,23 @@ TEST(BrokenSides, DashesNeedNotBeAlikeButReachFromRuleToRule) {
     EXPECT_FALSE(found(300));
 
     const std::vector<Box> texts = {{150, 50, 260, 90}, {150, 110, 260, 150}, {150, 170, 260, 210}};
-    for (const RuleSegment& side : find_broken_sides(page.turned, Drawn::height, page.rules, texts))
+    for (const RuleSegment& side : find_broken_sides(page.rules, texts))
         EXPECT_LT(side.pos, 100) << "text runs over it";
 }
 
 TEST(BrokenSides, FiguresBetweenDrawnRulesAreNone) {
     Drawn page;
     page.draw(300, 40, 220);
-    EXPECT_EQ(find_broken_sides(page.turned, Drawn::height, page.rules, {}).empty(), false);
-    std::vector<RuleSegment> rules = page.rules;  // the tops of the figures
-    for (const int y : {90, 150, 210}) rules.push_back({y, 10, 390, RuleKind::Solid});
-    EXPECT_TRUE(find_broken_sides(page.turned, Drawn::height, rules, {}).empty());
+    EXPECT_EQ(find_broken_sides(page.rules, {}).empty(), false);
+    DrawnRules rules = page.rules;  // the tops of the figures
+    for (const int y : {90, 150, 210}) rules.horizontal.push_back({y, 10, 390, RuleKind::Solid});
+    EXPECT_TRUE(find_broken_sides(rules, {}).empty());
 
     const RuleSegment strokes{300, 40, 220, RuleKind::Dashed, 12};
-    EXPECT_TRUE(is_real_vertical_rule(strokes, page.rules, {}, 3));
+    EXPECT_TRUE(is_real_vertical_rule(strokes, page.rules.horizontal, {}, 3));
     const std::vector<Box> figures = {{250, 42, 299, 80}, {250, 102, 299, 140}, {250, 162, 299, 200}};
-    EXPECT_TRUE(is_real_vertical_rule(strokes, page.rules, figures, 3)) << "a dotted grid";
-    EXPECT_FALSE(is_real_vertical_rule(strokes, rules, figures, 3));
+    EXPECT_TRUE(is_real_vertical_rule(strokes, page.rules.horizontal, figures, 3)) << "a dotted grid";
+    EXPECT_FALSE(is_real_vertical_rule(strokes, rules.horizontal, figures, 3));
 }
 
 }  // namespace

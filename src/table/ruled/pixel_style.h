@@ -6,11 +6,13 @@
 #include <string>
 
 #include "base/image.h"
+#include "preprocess/rules/ink_mask.h"
 #include "store/records.h"
-#include "table/ruled/ink_mask.h"
 
 // How a cell looks on the page picture, for export.
 namespace lumora::table {
+
+using preprocess::InkMaskImage;
 
 enum class EdgeRuleStyle : std::uint8_t { None, Thin, Thick, Dashed, Dotted };
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "table/record/page_drawer.h"
+#include "store/page_drawer.h"
 
 namespace lumora::table {
 namespace {
@@ -11,7 +11,7 @@ using testing::Color;
 using testing::PageDrawer;
 
 CellPixelStyle style_of(const PageDrawer& page, Box cell) {
-    return detect_table_pixel_rules(page.image(), build_red_ink_mask(page.image()),
+    return detect_table_pixel_rules(page.image(), preprocess::build_red_ink_mask(page.image()),
                                     {.polygon = box_polygon(cell)});
 }
 
@@ -46,7 +46,7 @@ TEST(PixelStyle, TakesGreyPaperForWhite) {
     page.fill(0, 0, 600, 400, {228, 226, 220}).fill(50, 50, 250, 150, {194, 192, 187});
     const PaperColor paper = measure_paper_color(page.image());
     const auto shade_at = [&](Box cell) {
-        return detect_table_pixel_rules(page.image(), build_red_ink_mask(page.image()),
+        return detect_table_pixel_rules(page.image(), preprocess::build_red_ink_mask(page.image()),
                                         {.polygon = box_polygon(cell)}, paper)
             .shading;
     };
@@ -56,7 +56,7 @@ TEST(PixelStyle, TakesGreyPaperForWhite) {
 
 TEST(PixelStyle, RefusesAMaskOfAnotherPage) {
     const PageDrawer page(300, 200), other(100, 100);
-    EXPECT_EQ(detect_table_pixel_rules(page.image(), build_red_ink_mask(other.image()),
+    EXPECT_EQ(detect_table_pixel_rules(page.image(), preprocess::build_red_ink_mask(other.image()),
                                        {.polygon = box_polygon({50, 50, 250, 150})}),
               CellPixelStyle{});
 }

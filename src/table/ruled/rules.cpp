@@ -1,25 +1,17 @@
 #include "table/ruled/rules.h"
 
 #include <algorithm>
-#include <opencv2/core.hpp>
+#include <iterator>
 
+#include "preprocess/rules/rule_runs.h"
 #include "store/step_pictures.h"
 #include "table/ruled/broken_sides.h"
 #include "table/ruled/rule_filters.h"
-#include "table/ruled/rule_runs.h"
 
 namespace lumora::table {
 namespace {
 
-// Columns become rows: walking down columns of a page is slow.
-std::vector<std::uint8_t> transposed(const std::vector<std::uint8_t>& plane, int width, int height) {
-    std::vector<std::uint8_t> result(plane.size());
-    cv::Mat turned(width, height, CV_8U, result.data());
-    cv::transpose(cv::Mat(height, width, CV_8U, const_cast<std::uint8_t*>(plane.data())), turned);
-    return result;
-}
-
-void filter_by_text(WiredRules& rules, std::span<const Box> boxes) {
+void filter_by_text(DrawnRules& rules, std::span<const Box> boxes) {
     constexpr int long_rule = 140;
     drop_horizontals_through_text(rules.horizontal, rules.vertical, boxes, rules.width);
     const auto long_solid = std::ranges::count_if(rules.vertical, [](const RuleSegment& v) {
@@ -31,7 +23,7 @@ void filter_by_text(WiredRules& rules, std::span<const Box> boxes) {
 }
 
 // The ink that was searched, with the rules in red.
-void keep_rules_picture(const WiredRules& rules) {
+void keep_rules_picture(const DrawnRules& rules) {
     if (!keeps_step_pictures()) return;
     const int w = rules.width, h = rules.height;
     auto picture = RgbImage::create(static_cast<std::uint64_t>(w), static_cast<std::uint64_t>(h));
@@ -51,29 +43,12 @@ void keep_rules_picture(const WiredRules& rules) {
 
 }  // namespace
 
-WiredRules extract_wired_rules(InkMaskImage mask, std::span<const Line> lines) {
-    const int w = mask.width, h = mask.height;
-
-    const int min_horizontal = std::max(60, w / 25), min_vertical = std::max(50, h / 35);
-    const std::vector<std::uint8_t> turned = transposed(mask.ink, w, h);
-    const std::vector<RuleSegment> long_vertical =
-        merge_rule_pieces(find_rules_in_rows(turned, h, w, min_vertical), 6, false);
-    std::vector<RuleSegment> horizontal = find_rules_in_rows(mask.ink, w, h, min_horizontal, long_vertical);
-    std::ranges::copy(find_shade_edges(mask.grey, w, h), std::back_inserter(horizontal));
-    horizontal = join_leaning_pieces(merge_rule_pieces(std::move(horizontal), 8, true));
-    std::vector<RuleSegment> vertical = find_rules_in_rows(turned, h, w, min_vertical, horizontal);
-
-    WiredRules rules{.ink = std::move(mask.ink),
-                     .horizontal = std::move(horizontal),
-                     .vertical = join_leaning_pieces(merge_rule_pieces(std::move(vertical), 6, false)),
-                     .width = w,
-                     .height = h};
+DrawnRules extract_wired_rules(DrawnRules rules, std::span<const Line> lines) {
     const std::vector<Box> boxes = collect_text_boxes(lines);
     if (!lines.empty()) filter_by_text(rules, boxes);
-    std::ranges::copy(find_broken_sides(turned, h, rules.horizontal, boxes),
-                      std::back_inserter(rules.vertical));
-    rules.vertical = merge_rule_pieces(std::move(rules.vertical), 6, false);
-    drop_page_borders(rules.horizontal, rules.vertical, w, h);
+    std::ranges::copy(find_broken_sides(rules, boxes), std::back_inserter(rules.vertical));
+    rules.vertical = preprocess::merge_rule_pieces(std::move(rules.vertical), 6, false);
+    drop_page_borders(rules.horizontal, rules.vertical, rules.width, rules.height);
     keep_rules_picture(rules);
     return rules;
 }

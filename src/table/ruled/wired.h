@@ -6,7 +6,7 @@
 
 #include "store/records.h"
 #include "table/ruled/horizontal_rule.h"
-#include "table/ruled/ink_mask.h"
+#include "table/ruled/rules.h"
 
 namespace lumora::table {
 
@@ -15,8 +15,9 @@ struct WiredTableResult {
     std::vector<HorizontalRuleSpan> free_horizontal_rules;  // long rules that belong to no table
 };
 
-// Finds the tables of a page that are drawn with rules. Lines are in pixels of the mask.
-[[nodiscard]] WiredTableResult detect_wired_tables(InkMaskImage mask, std::uint64_t page_index,
+// Finds the tables of a page that are drawn with rules. Lines are in pixels of the picture that the rules
+// were found in.
+[[nodiscard]] WiredTableResult detect_wired_tables(DrawnRules drawn, std::uint64_t page_index,
                                                    std::span<const Line> lines);
 
 }  // namespace lumora::table

@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
-#include "table/record/page_drawer.h"
+#include "store/page_drawer.h"
 #include "table/ruled/wired_cells.h"
 
 namespace lumora::table {
@@ -12,8 +12,12 @@ namespace {
 using testing::Color;
 using testing::PageDrawer;
 
+DrawnRules find_rules(const PageDrawer& page) {
+    return preprocess::find_drawn_rules(preprocess::build_red_ink_mask(page.image()));
+}
+
 std::vector<Table> find_tables(const PageDrawer& page) {
-    return detect_wired_tables(build_red_ink_mask(page.image()), 0, page.lines()).tables;
+    return detect_wired_tables(find_rules(page), 0, page.lines()).tables;
 }
 
 std::vector<std::string> cell_texts(const Table& table) {
@@ -295,7 +299,7 @@ TEST(WiredTables, DotsBesideTextPartCells) {
         .columns = {200, 600, 1100},
         .horizontal = {{400, 200, 1100}, {460, 600, 1100, RuleKind::Dotted}, {520, 200, 1100}},
         .vertical = {{200, 400, 520}, {600, 400, 520}, {1100, 400, 520}}};
-    WiredRules page{.width = 1650, .height = 2340};
+    DrawnRules page{.width = 1650, .height = 2340};
     page.ink.resize(std::size_t{1650} * 2340);
     PageDrawer texts(1, 1);
     texts.text("Thứ Ba", {240, 458, 360, 505});
@@ -319,7 +323,7 @@ TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
 TEST(WiredTables, LeavesLongRulesOutsideTables) {
     PageDrawer page(1200, 1000);
     page.horizontal(300, 100, 320).horizontal(500, 100, 250);
-    const WiredTableResult result = detect_wired_tables(build_red_ink_mask(page.image()), 0, {});
+    const WiredTableResult result = detect_wired_tables(find_rules(page), 0, {});
     EXPECT_TRUE(result.tables.empty());
     ASSERT_EQ(result.free_horizontal_rules.size(), 1u);
     EXPECT_NEAR(result.free_horizontal_rules[0].y, 300, 1);
@@ -328,7 +332,7 @@ TEST(WiredTables, LeavesLongRulesOutsideTables) {
     PageDrawer list(1200, 1000);
     for (const int y : {300, 360}) list.horizontal(y, 100, 1100);
     for (const int x : {200, 215}) list.vertical(x, 300, 360);
-    EXPECT_EQ(detect_wired_tables(build_red_ink_mask(list.image()), 0, {}).free_horizontal_rules.size(), 2u);
+    EXPECT_EQ(detect_wired_tables(find_rules(list), 0, {}).free_horizontal_rules.size(), 2u);
 }
 
 }  // namespace

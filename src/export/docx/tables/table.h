@@ -4,14 +4,14 @@
 #include "export/docx/format/model.h"
 #include "export/docx/tables/table_measures.h"
 #include "layout/page/page_blocks.h"
-#include "table/ruled/ink_mask.h"
+#include "preprocess/rules/ink_mask.h"
 
 namespace lumora::docx {
 
 // The page picture that cell borders and shading are read from.
 struct TablePicture {
     const RgbImage& image;
-    const table::InkMaskImage& mask;  // build_red_ink_mask of the image
+    const preprocess::InkMaskImage& mask;  // build_red_ink_mask of the image
 };
 
 // A recognised table as a table of the document: merged cells, column widths, alignment,

@@ -1,10 +1,10 @@
-#include "table/ruled/ink_mask.h"
+#include "preprocess/rules/ink_mask.h"
 
 #include <gtest/gtest.h>
 
-#include "table/record/page_drawer.h"
+#include "store/page_drawer.h"
 
-namespace lumora::table {
+namespace lumora::preprocess {
 namespace {
 
 TEST(InkMask, WhitensColouredMarksAndKeepsInk) {
@@ -46,4 +46,4 @@ TEST(InkMask, GreyCountsAsInkOnBrightPaperOnly) {
 }
 
 }  // namespace
-}  // namespace lumora::table
+}  // namespace lumora::preprocess

@@ -5,7 +5,7 @@
 
 #include "base/image.h"
 
-namespace lumora::table {
+namespace lumora::preprocess {
 
 // Two planes of a page, row by row. The ink in which letters are sought (ocr::find_ink) can't take the place
 // of this one: it keeps the mere edges of dark areas, and tables with dark heads lost cells. Stamps and marks
@@ -22,4 +22,4 @@ struct InkMaskImage {
 // The same of a picture without colours.
 [[nodiscard]] InkMaskImage build_ink_mask(const GrayImage& image);
 
-}  // namespace lumora::table
+}  // namespace lumora::preprocess

@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <vector>
 
-#include "table/ruled/rules.h"
+#include "preprocess/rules/drawn_rules.h"
 
-namespace lumora::table {
+namespace lumora::preprocess {
 
 // A stretch of ink in a row of pixels.
 struct Run {
@@ -29,4 +29,4 @@ void find_dash_chains(const InkPlane& plane, const std::vector<Run>& runs, int y
 // The same for dots of a pixel or two, as pages of 200 dpi show them.
 void find_fine_dots(const InkPlane& plane, int y, int min_length, std::vector<RuleSegment>& found);
 
-}  // namespace lumora::table
+}  // namespace lumora::preprocess

@@ -1,10 +1,10 @@
-#include "table/ruled/dash_chains.h"
+#include "preprocess/rules/dash_chains.h"
 
 #include <algorithm>
 #include <limits>
 #include <span>
 
-namespace lumora::table {
+namespace lumora::preprocess {
 namespace {
 
 // Shortest and longest of what was measured.
@@ -137,4 +137,4 @@ void find_dash_chains(const InkPlane& plane, const std::vector<Run>& runs, int y
     }
 }
 
-}  // namespace lumora::table
+}  // namespace lumora::preprocess

@@ -7,7 +7,7 @@
 #include "store/records.h"
 
 // Draws small pages for tests.
-namespace lumora::table::testing {
+namespace lumora::testing {
 
 struct Color {
     std::uint8_t r, g, b;
@@ -54,4 +54,4 @@ class PageDrawer {
     std::vector<Line> lines_;
 };
 
-}  // namespace lumora::table::testing
+}  // namespace lumora::testing

@@ -4,10 +4,10 @@
 
 #include "base/image.h"
 
-namespace lumora::table {
+namespace lumora::preprocess {
 
 // Rules are drawn in red too, on invoices above all: straight and long, as no part of a seal is.
 // The image with those of `raw` in black, or nothing when there are none.
 [[nodiscard]] std::optional<RgbImage> blacken_red_rules(const RgbImage& image, const RgbImage& raw);
 
-}  // namespace lumora::table
+}  // namespace lumora::preprocess

@@ -4,10 +4,10 @@
 #include <span>
 #include <vector>
 
-#include "table/ruled/rules.h"
+#include "preprocess/rules/drawn_rules.h"
 
 // The steps that turn ink into rules.
-namespace lumora::table {
+namespace lumora::preprocess {
 
 // Rules along the rows of an ink plane, row by row: unbroken runs of at least `min_length`
 // pixels, and chains of dashes or dots of that length. `crossing` are rules of the other
@@ -29,4 +29,4 @@ namespace lumora::table {
 // A rule that leans a little comes in several long pieces beside each other: makes them one.
 [[nodiscard]] std::vector<RuleSegment> join_leaning_pieces(const std::vector<RuleSegment>& rules);
 
-}  // namespace lumora::table
+}  // namespace lumora::preprocess

@@ -1,13 +1,13 @@
-#include "table/ruled/rule_runs.h"
+#include "preprocess/rules/rule_runs.h"
 
 #include <algorithm>
 #include <cstring>
 #include <tuple>
 
 #include "base/wide_loops.h"
-#include "table/ruled/dash_chains.h"
+#include "preprocess/rules/dash_chains.h"
 
-namespace lumora::table {
+namespace lumora::preprocess {
 namespace {
 
 // Solid rules of the other direction that pass a row.
@@ -225,4 +225,4 @@ std::vector<RuleSegment> join_leaning_pieces(const std::vector<RuleSegment>& rul
     return joined;
 }
 
-}  // namespace lumora::table
+}  // namespace lumora::preprocess

@@ -1,10 +1,10 @@
-#include "table/ruled/red_cleanup.h"
+#include "preprocess/rules/red_cleanup.h"
 
 #include <gtest/gtest.h>
 
-#include "table/record/page_drawer.h"
+#include "store/page_drawer.h"
 
-namespace lumora::table {
+namespace lumora::preprocess {
 namespace {
 
 TEST(RedCleanup, TakesOnlyWhatTheProcessingCleaned) {
@@ -21,4 +21,4 @@ TEST(RedCleanup, TakesOnlyWhatTheProcessingCleaned) {
 }
 
 }  // namespace
-}  // namespace lumora::table
+}  // namespace lumora::preprocess
