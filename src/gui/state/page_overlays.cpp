@@ -212,10 +212,12 @@ bool PageOverlays::begin_overlay_drag(const OverlayRef& overlay, bool resize, Po
     const PageSlot* slot = current_slot();
     drag_.reset();
     if (!slot) return false;
+    std::optional<Drag> drag;
     with_place(*slot, overlay, [&](const NormRect& rect) {
-        drag_ = {{state_.tab()->id, slot->slot_id, overlay}, resize, rect, rect, pointer};
+        drag = {{state_.tab()->id, slot->slot_id, overlay}, resize, rect, rect, pointer};
     });
-    if (drag_) select(overlay);
+    if (drag) select(overlay);  // before the drag: being chosen is more than being moved
+    drag_ = drag;
     return drag_.has_value();
 }
 

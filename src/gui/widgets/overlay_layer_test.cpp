@@ -1,6 +1,8 @@
 #include "gui/widgets/overlay_layer.h"
 
 #include <QAccessible>
+#include <QToolButton>
+#include <algorithm>
 
 #include "gui/widgets/overlay_list.h"
 #include "gui/widgets/window_fixture.h"
@@ -40,7 +42,15 @@ TEST_F(OverlayLayerTest, CoversAreDrawnMovedAndDeletedWithThePointer) {
     EXPECT_LT(darkness({150, 90}), 20);
 
     choose(CanvasTool::Select);
+    const auto has_card = [this] {
+        return std::ranges::any_of(window().findChildren<QToolButton*>(), [](const QToolButton* button) {
+            return button->isVisible() && button->text() == "Màu nền giấy";
+        });
+    };
+    QTest::mouseClick(&canvas(), Qt::LeftButton, {}, on_canvas({20, 20}));
+    EXPECT_FALSE(has_card());
     QTest::mouseClick(&canvas(), Qt::LeftButton, {}, on_canvas({250, 90}));
+    EXPECT_TRUE(QTest::qWaitFor(has_card, 1000));
     EXPECT_NEAR(slot().redactions[0].rect.x0, 0.5f, 0.01f);
     QTest::keyClick(&canvas(), Qt::Key_Delete);
     EXPECT_TRUE(slot().redactions.empty());
