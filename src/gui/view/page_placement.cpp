@@ -17,31 +17,35 @@ PagePlacement::PagePlacement(Extent page, const std::optional<SourceRect>& crop,
     if (crop)
         crop_ = {crop->x0 * page.width, crop->y0 * page.height, crop->x1 * page.width,
                  crop->y1 * page.height};
+    sheet_ = turns_ % 2 ? Extent{crop_.height(), crop_.width()} : Extent{crop_.width(), crop_.height()};
 }
 
-Extent PagePlacement::shown() const {
-    return turns_ % 2 ? Extent{crop_.height(), crop_.width()} : Extent{crop_.width(), crop_.height()};
+PagePlacement::PagePlacement(Extent page, const std::optional<SourceRect>& crop, std::uint8_t quarter_turns,
+                             Extent sheet)
+    : PagePlacement(page, crop, quarter_turns) {
+    margin_ = {(sheet.width - sheet_.width) / 2, (sheet.height - sheet_.height) / 2};
+    sheet_ = sheet;
+}
+
+Box PagePlacement::page_on_sheet() const {
+    return {margin_.x, margin_.y, sheet_.width - margin_.x, sheet_.height - margin_.y};
 }
 
 Point PagePlacement::to_shown(Point p) const {
     const float x = p.x - crop_.x0, y = p.y - crop_.y0;
-    switch (turns_) {
-        case 1:
-            return {crop_.height() - y, x};
-        case 2:
-            return {crop_.width() - x, crop_.height() - y};
-        case 3:
-            return {y, crop_.width() - x};
-        default:
-            return {x, y};
-    }
+    Point turned{x, y};
+    if (turns_ == 1) turned = {crop_.height() - y, x};
+    if (turns_ == 2) turned = {crop_.width() - x, crop_.height() - y};
+    if (turns_ == 3) turned = {y, crop_.width() - x};
+    return {turned.x + margin_.x, turned.y + margin_.y};
 }
 
 Point PagePlacement::to_page(Point p) const {
-    Point on_crop = p;
-    if (turns_ == 1) on_crop = {p.y, crop_.height() - p.x};
-    if (turns_ == 2) on_crop = {crop_.width() - p.x, crop_.height() - p.y};
-    if (turns_ == 3) on_crop = {crop_.width() - p.y, p.x};
+    const float x = p.x - margin_.x, y = p.y - margin_.y;
+    Point on_crop{x, y};
+    if (turns_ == 1) on_crop = {y, crop_.height() - x};
+    if (turns_ == 2) on_crop = {crop_.width() - x, crop_.height() - y};
+    if (turns_ == 3) on_crop = {crop_.width() - y, x};
     return {on_crop.x + crop_.x0, on_crop.y + crop_.y0};
 }
 

@@ -11,14 +11,18 @@
 namespace lumora::gui {
 
 // From pixels of a page as it was recognised to pixels of the picture that shows it: cropped first,
-// then turned. Boxes stay upright.
+// then turned, then laid in the middle of its sheet. Boxes stay upright.
 class PagePlacement {
   public:
     PagePlacement() = default;
     PagePlacement(Extent page, const std::optional<SourceRect>& crop, std::uint8_t quarter_turns);
+    // `sheet` is the size of the picture, where that shows more than the page.
+    PagePlacement(Extent page, const std::optional<SourceRect>& crop, std::uint8_t quarter_turns,
+                  Extent sheet);
 
     [[nodiscard]] Extent page() const { return page_; }
-    [[nodiscard]] Extent shown() const;
+    [[nodiscard]] Extent shown() const { return sheet_; }
+    [[nodiscard]] Box page_on_sheet() const;
     [[nodiscard]] bool lies_on_side() const { return turns_ % 2 == 1; }  // upright rules are shown level
 
     [[nodiscard]] Point to_shown(Point p) const;
@@ -30,6 +34,8 @@ class PagePlacement {
     Extent page_;
     Box crop_;
     int turns_ = 0;
+    Extent sheet_;
+    Point margin_;  // of the sheet, beside and above the page
 };
 
 // Whether what was recognised on a page lies right on a picture of it: the picture that it was read

@@ -29,6 +29,10 @@ TEST(PagePlacement, TurnsAndCropsThereAndBack) {
         EXPECT_NEAR(back.x, 100, 0.01);
         EXPECT_NEAR(back.y, 50, 0.01);
     }
+    const PagePlacement on_sheet({600, 800}, {}, 1, {900, 600});
+    EXPECT_EQ(on_sheet.page_on_sheet(), (Box{50, 0, 850, 600}));
+    EXPECT_EQ(on_sheet.to_shown(Point{100, 50}), (Point{800, 100}));
+    EXPECT_EQ(on_sheet.to_page(Point{800, 100}), (Point{100, 50}));
 }
 
 }  // namespace

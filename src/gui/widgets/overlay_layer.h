@@ -56,6 +56,8 @@ class OverlayLayer {
 
     [[nodiscard]] OverlayGestures::Pointer to_page(const CanvasView& view, Point pointer) const;
     [[nodiscard]] QTransform to_screen(const CanvasView& view) const;
+    [[nodiscard]] OverlayPainter::Sheet page_on(const QTransform& screen) const;   // what lies on the page
+    [[nodiscard]] OverlayPainter::Sheet sheet_on(const QTransform& screen) const;  // watermark and number
     [[nodiscard]] NormRect to_fractions(const QRectF& on_picture) const;
     [[nodiscard]] std::vector<Cover> find_covers(const PageSlot& slot) const;
     void paint_selection(QPainter& painter, const QTransform& screen, const PageSlot& slot);
@@ -70,7 +72,7 @@ class OverlayLayer {
     std::shared_ptr<const Page> page_;  // null unless the picture is the one that was recognised
     bool is_placed_ = false;            // it is known where the page lies on the picture
     QTransform to_picture_;             // from fractions of the page to pixels of the shown picture
-    QSizeF paper_;                      // of the page in the written PDF, in points
+    QSizeF page_size_, sheet_size_;     // in the written PDF, in points
     SlotPointer covered_slot_;
     std::vector<Cover> covers_;
     bool free_ = false;  // the drag does not snap to words

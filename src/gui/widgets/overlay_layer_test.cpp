@@ -4,8 +4,10 @@
 #include <QToolButton>
 #include <algorithm>
 
+#include "gui/state/document_settings.h"
 #include "gui/widgets/overlay_list.h"
 #include "gui/widgets/window_fixture.h"
+#include "pdf_ops/output/output_pdf.h"
 
 namespace lumora::gui {
 namespace {
@@ -70,6 +72,47 @@ TEST_F(OverlayLayerTest, TheCompletePictureShowsAllThatTheOtherIsReadWithout) {
     EXPECT_GT(legible.pixelColor(marked).green(), 240);
     EXPECT_LT(qGray(complete.pixel(covered)), 30);
     EXPECT_LT(qGray(legible.pixel(covered)), 30);
+}
+
+// How much the canvas differs from the written page, in grey levels of 255.
+double difference(const QImage& shown, const RgbImage& written) {
+    const QSize size = shown.size() / 4;
+    const auto small = [&](const QImage& image) {
+        return image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    };
+    const QImage a = small(shown), b = small(to_qimage(written));
+    double sum = 0;
+    for (int y = 0; y < size.height(); ++y)
+        for (int x = 0; x < size.width(); ++x) sum += std::abs(qGray(a.pixel(x, y)) - qGray(b.pixel(x, y)));
+    return sum / (size.width() * size.height());
+}
+
+TEST_F(OverlayLayerTest, APageOnA4LooksAsItWillBeWritten) {
+    show(write_scan("a.png", {{"một dòng", 0.5f}}));
+    PageOverlays overlays(state());
+    overlays.add_text_mark(0, TextMarkKind::Highlight, {255, 0, 0}, {{0, 0, 0.4f, 0.2f}});
+    PageDecorationSettings settings = watermark_settings(state());
+    settings.watermark = {.enabled = true, .angle_deg = 0, .opacity = 1};
+    apply_watermark_page_numbers(state(), settings);
+    const auto compare = [&](PageFitMode mode, QSize sheet) {
+        set_page_fit_mode(state(), pdf_ops::PageScope::AllPages, mode);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return canvas().page_picture().size() == sheet; }))
+            << canvas().page_picture().width() << " x " << canvas().page_picture().height();
+        const std::filesystem::path file = folder_ / "written.pdf";
+        ASSERT_TRUE(pdf_ops::export_pdf_to_file({slot()}, {.watermark = settings.watermark}, file));
+        const RgbImage written = isolated_pdf_reader().render_pdf_page(file, 0, 100).value();
+        EXPECT_LT(difference(canvas().complete_page_picture(), written), 1.5) << static_cast<int>(mode);
+    };
+    compare(PageFitMode::FitA4Auto, {426, 301});
+    compare(PageFitMode::FitA4Portrait, {400, 566});
+    overlays.add_redaction_area(0, {0.6f, 0.7f, 1, 1});
+    state().rotate_page(0, true);
+    compare(PageFitMode::FitA4Landscape, {566, 400});
+
+    for (int i = 0; i < 4; ++i) state().undo_last_action();  // the turn, the cover, both papers but one
+    ASSERT_TRUE(QTest::qWaitFor([&] { return canvas().page_picture().size() == QSize(426, 301); }));
+    click_line(0);
+    EXPECT_TRUE(state().edited_line());
 }
 
 TEST_F(OverlayLayerTest, IsPickedMovedAndDeletedWithTheKeysAlone) {

@@ -81,7 +81,7 @@ class Assembler {
             const double unit = unit_of(burnt->source);
             picture.size = {burnt->size.width * unit, burnt->size.height * unit};
         }
-        return PlacedPage{.page = make_picture_page(output_, picture, 90 * slot.rotation, slot.fit_mode)};
+        return make_picture_page(output_, picture, 90 * slot.rotation, slot.fit_mode);
     }
 
     // Whoever drew the picture of a large plan knew nothing of its unit. Nothing else is taken.

@@ -29,7 +29,7 @@ std::optional<PaperSize> a4_fit_target_size(double width, double height, int rot
 
 QPDFMatrix fit_box_on_paper(const PdfBox& box, const PaperSize& paper) {
     const double width = std::max(1.0, box.width()), height = std::max(1.0, box.height());
-    const double scale = std::min(paper.width / width, paper.height / height);
+    const double scale = fitting_scale({width, height}, paper);
     return {scale,
             0,
             0,

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "base/numbers.h"
@@ -56,7 +57,7 @@ Box in_points(const NormRect& rect, float width, float height) {
     return {width * x0, height * (1 - y1), width * x1, height * (1 - y0)};
 }
 
-// Draws on one page as it is shown: the origin is its lower left corner.
+// Draws on a page, or on its sheet, as it is shown: the origin is its lower left corner.
 class Painter {
   public:
     Painter(OverlayResources& resources, QPDFObjectHandle page, const PaperSize& size)
@@ -254,21 +255,35 @@ Result<> draw_page_overlays(OverlayResources& resources, PlacedPage& placed, con
     const auto& watermark = decorations.watermark;
     const auto& numbers = decorations.page_numbers;
 
-    const DisplayFrame frame =
-        display_frame(TRY(read_visible_box(placed.page)), read_page_rotation(placed.page.getKey("/Rotate")),
-                      read_user_unit(placed.page));
-    Painter painter(resources, placed.page, frame.size);
-    painter.draw(slot.text_marks);
+    const int rotation = read_page_rotation(placed.page.getKey("/Rotate"));
+    const double unit = read_user_unit(placed.page);
+    const PdfBox sheet = TRY(read_visible_box(placed.page));
+    const auto [x0, y0, x1, y1] =
+        placed.moved.transformRectangle({placed.shown.x0, placed.shown.y0, placed.shown.x1, placed.shown.y1});
+    const PdfBox page{x0, y0, x1, y1};
+    const auto draw_on = [&](const PdfBox& area, const std::function<Result<>(Painter&)>& draw) -> Result<> {
+        const DisplayFrame frame = display_frame(area, rotation, unit);
+        Painter painter(resources, placed.page, frame.size);
+        TRY(draw(painter));
+        if (!painter.content().empty())
+            placed.overlay += "q\n" + frame.to_page.unparse() + " cm\n" + painter.content() + "Q\n";
+        return {};
+    };
+    TRY(draw_on(page, [&](Painter& painter) -> Result<> {
+        painter.draw(slot.text_marks);
+        return {};
+    }));
     if (watermark && watermark->enabled && !(position == 0 && watermark->skip_first_page))
-        TRY(painter.draw(*watermark));
-    for (std::size_t i = 0; i < slot.signatures.size(); ++i) TRY(painter.draw(slot.signatures[i], i));
-    for (const TextOverlay& text : slot.text_overlays) TRY(painter.draw(text));
-    if (numbers)
-        if (const auto text =
-                format_page_number_text(*numbers, position, part ? decorations.page_count : page_count))
-            TRY(painter.draw(*numbers, *text));
-    if (!painter.content().empty())
-        placed.overlay = "q\n" + frame.to_page.unparse() + " cm\n" + painter.content() + "Q\n";
+        TRY(draw_on(sheet, [&](Painter& painter) { return painter.draw(*watermark); }));
+    TRY(draw_on(page, [&](Painter& painter) -> Result<> {
+        for (std::size_t i = 0; i < slot.signatures.size(); ++i) TRY(painter.draw(slot.signatures[i], i));
+        for (const TextOverlay& text : slot.text_overlays) TRY(painter.draw(text));
+        return {};
+    }));
+    const auto text =
+        numbers ? format_page_number_text(*numbers, position, part ? decorations.page_count : page_count)
+                : std::nullopt;
+    if (text) TRY(draw_on(sheet, [&](Painter& painter) { return painter.draw(*numbers, *text); }));
     return {};
 }
 

@@ -33,7 +33,8 @@ class OverlayResources {
 };
 
 // Draws what lies over the page: marks, the watermark, signatures and stamps, texts and the page
-// number, in this order. `index` is the place among `page_count` pages of the output.
+// number, in this order. Watermark and number belong to the sheet, all else to the page, which may lie
+// smaller on it. `index` is the place among `page_count` pages of the output.
 [[nodiscard]] Result<> draw_page_overlays(OverlayResources& resources, PlacedPage& placed,
                                           const PageSlot& slot, const PageDecorations& decorations,
                                           std::size_t index, std::size_t page_count);

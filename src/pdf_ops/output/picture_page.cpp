@@ -127,11 +127,11 @@ Result<OutputPicture> add_picture(QPDF& output, ColorProfiles& profiles, const P
     return OutputPicture{add_image(output, profiles, std::move(packed)), size, upright_matrix(orientation)};
 }
 
-QPDFObjectHandle make_picture_page(QPDF& output, const OutputPicture& picture, int rotation,
-                                   PageFitMode fit_mode) {
+PlacedPage make_picture_page(QPDF& output, const OutputPicture& picture, int rotation, PageFitMode fit_mode) {
     const PdfBox box{0, 0, picture.size.width, picture.size.height};
     const PaperSize paper = a4_fit_target_size(box.x1, box.y1, rotation, fit_mode).value_or(picture.size);
-    QPDFMatrix placed = fit_box_on_paper(box, paper);
+    const QPDFMatrix moved = fit_box_on_paper(box, paper);
+    QPDFMatrix placed = moved;
     placed.scale(picture.size.width, picture.size.height);
     placed.concat(picture.upright);
 
@@ -141,7 +141,7 @@ QPDFObjectHandle make_picture_page(QPDF& output, const OutputPicture& picture, i
     if (rotation != 0) page.replaceKey("/Rotate", QPDFObjectHandle::newInteger(rotation));
     add_page_resource(page, "/XObject", "/Im0", picture.image);
     page.replaceKey("/Contents", output.newStream("q\n" + placed.unparse() + " cm\n/Im0 Do\nQ\n"));
-    return output.makeIndirectObject(page);
+    return {.page = output.makeIndirectObject(page), .shown = box, .moved = moved};
 }
 
 }  // namespace lumora::pdf_ops

@@ -5,7 +5,7 @@
 #include <qpdf/QPDFObjectHandle.hh>
 #include <string>
 
-#include "pdf_ops/output/page_frame.h"
+#include "pdf_ops/output/placed_page.h"
 #include "store/page_slots.h"
 
 // For .cpp files only.
@@ -27,7 +27,7 @@ using ColorProfiles = std::map<std::string, QPDFObjectHandle>;
                                                 const std::optional<SourceRect>& crop);
 
 // A page that shows only this picture.
-[[nodiscard]] QPDFObjectHandle make_picture_page(QPDF& output, const OutputPicture& picture, int rotation,
-                                                 PageFitMode fit_mode);
+[[nodiscard]] PlacedPage make_picture_page(QPDF& output, const OutputPicture& picture, int rotation,
+                                           PageFitMode fit_mode);
 
 }  // namespace lumora::pdf_ops

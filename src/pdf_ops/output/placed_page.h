@@ -15,8 +15,8 @@ struct PlacedPage {
     QPDFObjectHandle page;
     SourcePdf* source = nullptr;  // null for pictures
     std::size_t source_index = 0;
-    PdfBox shown;          // the part of the source page that is left
-    QPDFMatrix moved;      // from the coordinates of the source page to those of this one
+    PdfBox shown;          // the part of the source page, or the picture, that is left
+    QPDFMatrix moved;      // from the coordinates of the source to those of this page
     std::string prepared;  // operators that come before the page's own and hold for them alone
     std::string overlay;   // drawn on top, in the page's first graphics state
 };

@@ -55,7 +55,7 @@ FramedImage frame_image_on_a4_paper(RgbImage image, PageFitMode mode) {
     const double width = image.width(), height = image.height();
     const auto paper = a4_sheet(width, height, mode);
     if (image.empty() || !paper) return {std::move(image)};
-    const double scale = std::min(paper->width / width, paper->height / height);
+    const double scale = fitting_scale({width, height}, *paper);
     const auto side = [&](double points, std::uint32_t least) {
         return std::max(static_cast<std::uint32_t>(std::lround(points / scale)), least);
     };
