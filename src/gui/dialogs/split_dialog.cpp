@@ -175,13 +175,12 @@ class SplitDialog : public ToolDialog {
 
     void show_plan() {
         has_plan_ = true;
-        const QPoint middle = geometry().center();
         show_page(plan_page_);
         set_buttons(
             "Tách và lưu", [this] { save(); }, "Quay lại", [this] { show_rule(); });
         refresh_plan();
         if (session_.parts().size() < 2 && !all_pages_blank()) plan_->open_points();
-        QTimer::singleShot(0, this, [this, middle] { fit_content(middle); });  // its rows are laid out first
+        QTimer::singleShot(0, this, [this] { fit_content(); });  // its rows are laid out first
     }
 
     void refresh_plan() {

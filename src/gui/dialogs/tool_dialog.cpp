@@ -101,15 +101,19 @@ bool ToolDialog::make_room() {
 
 void ToolDialog::showEvent(QShowEvent* event) {
     QDialog::showEvent(event);
-    if (make_room()) fit_content(geometry().center());
+    if (make_room()) fit_content();
 }
 
-void ToolDialog::fit_content(std::optional<QPoint> middle) {
+void ToolDialog::moveEvent(QMoveEvent* event) {
+    QDialog::moveEvent(event);
+    middle_ = geometry().center();
+}
+
+void ToolDialog::fit_content() {
     layout()->activate();
     const QRect screen = this->screen()->availableGeometry().adjusted(12, 36, -12, -12);
     QRect place(QPoint(), make_room() ? screen.size() : sizeHint().boundedTo(screen.size()));
-    if (!middle) middle = (isVisible() ? this : parentWidget())->geometry().center();
-    place.moveCenter(*middle);
+    place.moveCenter(isVisible() ? middle_ : parentWidget()->geometry().center());
     place.moveRight(std::min(place.right(), screen.right()));
     place.moveBottom(std::min(place.bottom(), screen.bottom()));
     place.moveTopLeft({std::max(place.left(), screen.left()), std::max(place.top(), screen.top())});
