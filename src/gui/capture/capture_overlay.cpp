@@ -1,6 +1,6 @@
 #include "gui/capture/capture_overlay.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
@@ -64,6 +64,11 @@ class CaptureOverlay::Screen : public QWidget {
         setFocusPolicy(Qt::TabFocus);  // a click first ends the note that is being typed
         setCursor(Qt::CrossCursor);
         toasts_ = new ToastStack(*this, *this);
+    }
+    ~Screen() override {
+        // Else the keys go to whatever button comes next in the window.
+        const QWidget* focus = QApplication::focusWidget();
+        if (part_.widget && focus && (focus == this || isAncestorOf(focus))) part_.widget->setFocus();
     }
 
     [[nodiscard]] const ScreenPart& part() const { return part_; }

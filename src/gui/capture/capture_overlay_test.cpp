@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QPushButton>
 #include <QTest>
 
 #include "base/test_folder.h"
@@ -64,6 +65,26 @@ TEST_F(CaptureOverlayTest, TheRightButtonGivesUpTheLeastFirst) {
     EXPECT_TRUE(done_.empty());
     QTest::mouseClick(window_, Qt::RightButton, {}, {150, 100});
     EXPECT_EQ(done_, (std::vector{CaptureAction::Close}));
+}
+
+TEST(CaptureOnPage, GivesTheKeysBackToThePage) {
+    const TestFolder folder;
+    const auto context = create_command_context(folder.path());
+    QWidget window;
+    QPushButton first(&window);
+    QWidget page(&window);
+    page.setFocusPolicy(Qt::StrongFocus);
+    page.resize(100, 100);
+    window.show();
+    QApplication::setActiveWindow(&window);
+    DesktopPicture picture = desktop();
+    picture.screens = {{window.screen(), page.rect(), 1, &page, {}}};
+    {
+        CaptureOverlay overlay(std::move(picture), *context, {});
+        overlay.show();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return page.isAncestorOf(QApplication::focusWidget()); }));
+    }
+    EXPECT_EQ(QApplication::focusWidget(), &page);
 }
 
 }  // namespace
