@@ -169,20 +169,18 @@ Result<std::vector<Table>> rescan_page_tables_command(CommandContext& context, s
                         "lại.",
                         page + 1));
     Target target = TRY(open_target(context, project_id, page, cancel));
-    const preprocess::PagePicture picture = std::move(target.image);
+    preprocess::PagePicture picture = std::move(target.image);
     // The same page before its cleaning, where it is stored: rules under seals show there.
     const auto folder = TRY(context.store->project_subdir(project_id, "pages"));
     auto raw = preprocess::load_page_image_checked(before, folder, page);
-    if (raw && (raw->width() != picture.gray.width() || raw->height() != picture.gray.height())) raw.reset();
+    if (raw && raw->width() == picture.gray.width() && raw->height() == picture.gray.height())
+        picture.raw = std::move(*raw);
 
     Page fresh = before;
-    fresh.tables = TRY(recognition::recognize_tables(context.models,
-                                                     {.index = page,
-                                                      .picture = picture,
-                                                      .raw = raw ? &*raw : nullptr,
-                                                      .seal_removed = true,
-                                                      .regions = before.layout_regions},
-                                                     fresh.lines, target.task));
+    fresh.tables = TRY(recognition::recognize_tables(
+        context.models,
+        {.index = page, .picture = picture, .seal_removed = true, .regions = before.layout_regions},
+        fresh.lines, target.task));
     for (Line& line : fresh.lines) {
         // Of a table that is there no more.
         const bool in_cell = std::ranges::any_of(fresh.tables, [&](const Table& table) {

@@ -196,6 +196,13 @@ void strengthen_pale_text(GrayImage& picture) {
     grey.convertTo(grey, CV_8U, gain, paper * (1 - gain));
 }
 
+Projection Projection::inverse() const {
+    const cv::Matx33d inverse = cv::Matx33d(m.data()).inv();
+    Projection result;
+    std::copy(inverse.val, inverse.val + 9, result.m.begin());
+    return result;
+}
+
 CleanPage clean_page(const preprocess::PagePicture& picture) {
     CleanPage result{picture.gray.clone(), {}};
     cv::Mat grey = mat_view(result.grey);

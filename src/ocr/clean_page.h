@@ -36,6 +36,7 @@ struct Projection {
         return {static_cast<float>((m[0] * x + m[1] * y + m[2]) / depth),
                 static_cast<float>((m[3] * x + m[4] * y + m[5]) / depth)};
     }
+    [[nodiscard]] Projection inverse() const;
 };
 
 struct StraightPage {

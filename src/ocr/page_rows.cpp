@@ -268,7 +268,14 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const TextTe
         if (!cell && is_text) take_large_print(page, is_text);
     }
     page.strokes = TRY(lift_strokes(page.grey, ink, letter, page.paper));
-    const Rules rules = erase_rules(page.grey, ink, letter, page.paper);
+    const PixelRect all{0, 0, static_cast<int>(ink.width()), static_cast<int>(ink.height())};
+    RulePlaces places;
+    if (cell)
+        places.add(all);
+    else
+        places = find_rule_places(picture, page.back, letter);
+    for (const PixelRect& area : dark_areas) places.add(area);  // rules show only now that it is light
+    const Rules rules = erase_rules(page.grey, ink, letter, page.paper, places);
     std::vector<Blob> upright = rules.upright;
     page.blobs = find_blobs(ink);
     const Chains chains = take_chains(page.blobs, upright, letter);

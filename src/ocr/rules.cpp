@@ -5,6 +5,7 @@
 #include <opencv2/imgproc.hpp>
 
 #include "preprocess/opencv_view.h"
+#include "preprocess/rules/ink_runs.h"
 
 namespace lumora::ocr {
 namespace {
@@ -13,55 +14,11 @@ using preprocess::mat_view;
 
 constexpr double rule_length = 3.5;  // usual letters; a shorter stroke may belong to a heading
 
-GrayImage blank_like(const GrayImage& picture) {
-    return GrayImage::create(picture.width(), picture.height(), 0).value();
-}
+using MarkRuns = void(const GrayImage& ink, const PixelRect& place, int length, GrayImage& runs);
 
-// Runs of ink of at least `length` pixels from left to right. A pixel of slack above and below
-// keeps a slightly slanted rule in one run.
-GrayImage find_level_runs(const GrayImage& ink, int length) {
-    GrayImage runs = blank_like(ink);
-    const int width = static_cast<int>(ink.width()), height = static_cast<int>(ink.height());
-    std::vector<std::uint8_t> slack(width);
-    for (int y = 0; y < height; ++y) {
-        const std::uint8_t *above = ink.row(std::max(y - 1, 0)).data(), *own = ink.row(y).data(),
-                           *below = ink.row(std::min(y + 1, height - 1)).data();
-        for (int x = 0; x < width; ++x) slack[x] = above[x] | own[x] | below[x];
-        const auto end = slack.end();
-        for (auto start = std::find(slack.begin(), end, 255); start != end;) {
-            const auto stop = std::find(start, end, 0);
-            if (stop - start >= length)
-                std::fill_n(runs.row(y).begin() + (start - slack.begin()), stop - start, 255);
-            start = std::find(stop, end, 255);
-        }
-    }
-    return runs;
-}
-
-// The same from top to bottom.
-GrayImage find_upright_runs(const GrayImage& ink, int length) {
-    GrayImage runs = blank_like(ink);
-    const int width = static_cast<int>(ink.width()), height = static_cast<int>(ink.height());
-    std::vector<std::uint16_t> counts(width);  // of inked pixels that end at this row
-    std::vector<std::uint8_t> slack(width);
-    const auto limit = static_cast<std::uint16_t>(length);
-    const auto close = [&](int y, int x) {
-        for (int up = 1; up <= counts[x]; ++up) runs.row(y - up)[x] = 255;
-    };
-    for (int y = 0; y < height; ++y) {
-        const std::uint8_t* row = ink.row(y).data();
-        slack[0] = row[0] | row[std::min(1, width - 1)];
-        slack[width - 1] = row[width - 1] | row[std::max(width - 2, 0)];
-        for (int x = 1; x + 1 < width; ++x) slack[x] = row[x - 1] | row[x] | row[x + 1];
-        std::uint16_t ended = 0;
-        for (int x = 0; x < width; ++x) ended |= static_cast<std::uint16_t>(!slack[x] & (counts[x] >= limit));
-        if (ended)
-            for (int x = 0; x < width; ++x)
-                if (!slack[x] && counts[x] >= limit) close(y, x);
-        for (int x = 0; x < width; ++x) counts[x] = static_cast<std::uint16_t>(slack[x] ? counts[x] + 1 : 0);
-    }
-    for (int x = 0; x < width; ++x)
-        if (counts[x] >= limit) close(height, x);
+GrayImage find_runs(MarkRuns& mark, const GrayImage& ink, const std::vector<PixelRect>& places, int length) {
+    GrayImage runs = GrayImage::create(ink.width(), ink.height(), 0).value();
+    for (const PixelRect& place : places) mark(ink, place, length, runs);
     return runs;
 }
 
@@ -95,13 +52,14 @@ bool is_underline(const GrayImage& ink, const Blob& rule, int letter) {
 // Adds the sides of cells one text line high, which are shorter than other rules: strokes that
 // stand between two level rules and touch both.
 void add_short_sides(GrayImage& upright, const GrayImage& ink, const GrayImage& level,
-                     const std::vector<Blob>& level_rules, int letter, int thickest) {
+                     const std::vector<Blob>& level_rules, const std::vector<PixelRect>& places, int letter,
+                     int thickest) {
     if (level_rules.size() < 2) return;
     const auto meets_rule = [&](const Blob& b, int y) {
         const std::uint8_t* row = level.row(y).data();
         return std::all_of(row + b.left, row + b.right, [](std::uint8_t pixel) { return pixel != 0; });
     };
-    const GrayImage strokes = find_upright_runs(ink, 3 * letter / 2);
+    const GrayImage strokes = find_runs(preprocess::mark_upright_runs, ink, places, 3 * letter / 2);
     for (const Blob& b : find_blobs(strokes)) {
         const int inset = std::min(2, b.height() / 4);
         if (b.width() > thickest || b.area * 10 < b.width() * b.height() * 9 ||
@@ -123,14 +81,38 @@ cv::Mat find_steps(const cv::Mat& ink, int letter) {
 
 }  // namespace
 
-Rules erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper) {
+void RulePlaces::add(const PixelRect& area) {
+    level.push_back(area);
+    upright.push_back(area);
+}
+
+RulePlaces find_rule_places(const preprocess::PagePicture& picture, const Projection& back, int letter) {
+    const Projection there = back.inverse();
+    const auto place = [&](double x0, double y0, double x1, double y1) {
+        const Point a = there.apply(x0, y0), b = there.apply(x1, y1);
+        const int left = static_cast<int>(std::min(a.x, b.x)), top = static_cast<int>(std::min(a.y, b.y));
+        const int right = static_cast<int>(std::max(a.x, b.x)), bottom = static_cast<int>(std::max(a.y, b.y));
+        return PixelRect{left - letter, top - letter, right - left + 2 * letter, bottom - top + 2 * letter};
+    };
+    RulePlaces places;
+    const preprocess::DrawnRules& rules = picture.rules();
+    for (const preprocess::RuleSegment& rule : rules.horizontal)
+        if (rule.kind != preprocess::RuleKind::ShadeEdge)
+            places.level.push_back(place(rule.start, rule.pos, rule.end, rule.pos));
+    for (const preprocess::RuleSegment& rule : rules.vertical)
+        places.upright.push_back(place(rule.pos, rule.start, rule.pos, rule.end));
+    return places;
+}
+
+Rules erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper, const RulePlaces& places) {
     const int length = static_cast<int>(rule_length * letter), thickest = std::max(7, letter / 2);
-    GrayImage level = find_level_runs(ink, length), upright = find_upright_runs(ink, length);
+    GrayImage level = find_runs(preprocess::mark_level_runs, ink, places.level, length);
+    GrayImage upright = find_runs(preprocess::mark_upright_runs, ink, places.upright, length);
     // Bars and pictures are no rules.
     std::vector<Blob> level_rules = find_blobs(level);
     std::erase_if(level_rules,
                   [&](const Blob& b) { return b.area > thickest * b.width() || is_text(ink, b, letter); });
-    add_short_sides(upright, ink, level, level_rules, letter, thickest);
+    add_short_sides(upright, ink, level, level_rules, places.upright, letter, thickest);
     std::vector<Blob> upright_rules = find_blobs(upright);
     std::erase_if(upright_rules, [&](const Blob& b) { return b.area > thickest * b.height(); });
 

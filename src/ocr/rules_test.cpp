@@ -20,10 +20,29 @@ TEST(EraseRules, TakesTheStepsOfARoughRuleButNoStrokeThatCrossesIt) {
     preprocess::mat_view(grey).setTo(255);
     preprocess::mat_view(grey).setTo(0, pixels);
 
-    EXPECT_EQ(erase_rules(grey, ink, 16, 255).level.size(), 1u);
+    EXPECT_EQ(erase_rules(grey, ink, 16, 255, {{{0, 40, 400, 20}}, {}}).level.size(), 1u);
 
     EXPECT_EQ(cv::countNonZero(pixels(cv::Rect(90, 50, 40, 3))), 0);
     EXPECT_EQ(cv::countNonZero(pixels(cv::Rect(200, 40, 3, 20))), 3 * 20);
+}
+
+// The page that is read can be a larger or a turned copy of the picture in which rules were sought.
+TEST(RulePlaces, LieWhereTheRulesOfThePictureAreOnThePage) {
+    GrayImage scan = *GrayImage::create(600, 400);
+    cv::Mat pixels = preprocess::mat_view(scan);
+    pixels.setTo(255);
+    pixels(cv::Rect(100, 200, 400, 3)).setTo(0);
+    pixels(cv::Rect(300, 100, 3, 250)).setTo(0);
+    const preprocess::PagePicture picture(std::move(scan));
+    const StraightPage doubled = straighten(picture.gray, {}, 2, 255).value();
+    const RulePlaces places = find_rule_places(picture, doubled.back, 20);
+    const auto holds = [](const std::vector<PixelRect>& areas, const PixelRect& rule) {
+        return areas.size() == 1 && areas[0].x <= rule.x && areas[0].y <= rule.y &&
+               areas[0].x + areas[0].width >= rule.x + rule.width &&
+               areas[0].y + areas[0].height >= rule.y + rule.height;
+    };
+    EXPECT_TRUE(holds(places.level, {200, 400, 800, 6}));
+    EXPECT_TRUE(holds(places.upright, {600, 200, 6, 500}));
 }
 
 }  // namespace

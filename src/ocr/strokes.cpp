@@ -9,6 +9,7 @@
 #include "ocr/ink.h"
 #include "ocr/print_finder.h"
 #include "preprocess/opencv_view.h"
+#include "preprocess/rules/ink_runs.h"
 
 namespace lumora::ocr {
 namespace {
@@ -97,15 +98,16 @@ std::vector<std::uint8_t> find_long_strokes(const Piece& piece, int reach) {
 }
 
 // Drawn rules are long too, but straight and level or upright, give or take a pixel.
-cv::Mat find_rules(const cv::Mat& ink, int letter) {
-    const int length = 8 * letter;
-    cv::Mat level, upright;
-    cv::dilate(ink, level, cv::Mat::ones(3, 1, CV_8U));
-    cv::morphologyEx(level, level, cv::MORPH_OPEN, cv::Mat::ones(1, length, CV_8U));
-    cv::dilate(ink, upright, cv::Mat::ones(1, 3, CV_8U));
-    cv::morphologyEx(upright, upright, cv::MORPH_OPEN, cv::Mat::ones(length, 1, CV_8U));
-    cv::Mat rules = level | upright;
-    cv::dilate(rules, rules, cv::Mat::ones(3, 3, CV_8U));
+cv::Mat find_rules(const cv::Mat& piece, int letter) {
+    GrayImage ink = GrayImage::create(piece.cols, piece.rows).value();
+    GrayImage runs = GrayImage::create(piece.cols, piece.rows, 0).value();
+    preprocess::mat_view(ink).setTo(0);
+    preprocess::mat_view(ink).setTo(255, piece);
+    const PixelRect all{0, 0, piece.cols, piece.rows};
+    preprocess::mark_level_runs(ink, all, 8 * letter, runs);
+    preprocess::mark_upright_runs(ink, all, 8 * letter, runs);
+    cv::Mat rules;
+    cv::dilate(preprocess::mat_view(runs), rules, cv::Mat::ones(3, 3, CV_8U));
     return rules;
 }
 

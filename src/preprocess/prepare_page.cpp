@@ -76,6 +76,16 @@ std::optional<Slant> remaining_slant(const std::vector<PixelRect>& letters, int 
     return slant;
 }
 
+// The raw picture in the geometry of the cleaned one. Streaks are mended here too, as they would pass for
+// rules.
+RgbImage straighten_uncleaned(const RgbImage& raw, const Streaks& streaks, int orientation, float skew) {
+    if (streaks.upright.empty() && streaks.level.empty())
+        return apply_page_rotation_and_skew(raw, orientation, skew);
+    RgbImage mended = raw.clone();
+    mend_streaks(mended, streaks);
+    return apply_page_rotation_and_skew(mended, orientation, skew);
+}
+
 Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options, float manual_skew,
                              std::optional<int> rotation, PageSketch sketch, const Task& task) {
     PreparedPage page;
@@ -91,14 +101,14 @@ Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options
     MendedPicture mended(raw);
     if (options.remove_red_seal) page.seal_removed = remove_red_seals(mended, sketch);
     if (page.seal_removed) keep_step_picture(mended.get(), "seals");
-    page.cleaned = page.seal_removed || options.adaptive_binarize;
     GrayImage gray;
+    Streaks streaks;
     bool colored = false;
     const auto look_at_pixels = [&] {
         gray = to_gray(mended.get());
-        if (options.destripe) page.streaks = find_streaks(gray);
-        if (!page.streaks.upright.empty() || !page.streaks.level.empty()) {
-            mend_streaks(mended.change(), page.streaks);
+        if (options.destripe) streaks = find_streaks(gray);
+        if (!streaks.upright.empty() || !streaks.level.empty()) {
+            mend_streaks(mended.change(), streaks);
             gray = to_gray(mended.get());
         }
         if (options.destripe) keep_step_picture(mended.get(), "streaks");
@@ -134,6 +144,8 @@ Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options
         page.picture = PagePicture(apply_page_rotation_and_skew(gray, page.orientation, skew));
     }
     keep_step_picture(page.picture.color, "straightened");
+    if (page.seal_removed || options.adaptive_binarize)
+        page.picture.raw = straighten_uncleaned(raw, streaks, page.orientation, skew);
     page.picture.slant = slant;
     page.picture.has_streaks = !options.destripe;
     return page;

@@ -7,7 +7,6 @@
 #include "base/task.h"
 #include "preprocess/page_picture.h"
 #include "preprocess/page_sketch.h"
-#include "preprocess/streaks.h"
 #include "store/records.h"
 
 namespace lumora::preprocess {
@@ -19,8 +18,6 @@ struct PreparedPage {
     bool blank = false;           // then the picture is the raw one
     bool has_faint_rows = false;  // on a blank page; see BlankPageAnalysis
     bool seal_removed = false;
-    bool cleaned = false;  // more was done than mending streaks, turning and straightening
-    Streaks streaks;       // that were mended, in the raw image
 };
 
 // Makes a scanned page ready for recognition: upright, straight, without scanner stripes and

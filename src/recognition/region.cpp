@@ -37,8 +37,7 @@ Result<RecognizedRegion> read_tables(const Models& models, const preprocess::Pag
                                      const RegionRequest& request, std::vector<Line> lines,
                                      const Task& task) {
     RecognizedRegion result{std::move(lines), {}};
-    result.tables =
-        TRY(recognize_tables(models, {request.page_index, part, nullptr, true}, result.lines, task));
+    result.tables = TRY(recognize_tables(models, {request.page_index, part, true}, result.lines, task));
     for (const Table& table : result.tables) {
         if (!is_frame(table)) continue;
         for (Line& line : result.lines)

@@ -52,8 +52,7 @@ Result<std::vector<Table>> recognize_screen_tables(const Models& models, const T
     std::vector<Line> large_lines = lines;
     for (Line& line : large_lines) map_line(line, scaled(2));
     std::vector<Table> tables = TRY(recognize_tables(
-        models, {page.index, large, nullptr, page.seal_removed, page.regions, page.ask_model}, large_lines,
-        task));
+        models, {page.index, large, page.seal_removed, page.regions, page.ask_model}, large_lines, task));
     for (Line& line : large_lines) map_line(line, scaled(0.5f));
     for (Table& table : tables) {
         std::ranges::transform(table.polygon, table.polygon.begin(), scaled(0.5f));
@@ -68,12 +67,11 @@ Result<std::vector<Table>> recognize_screen_tables(const Models& models, const T
 
 Result<std::vector<Table>> recognize_tables(const Models& models, const TablePage& page,
                                             std::vector<Line>& lines, const Task& task) {
-    if (page.regions.empty() && !page.raw && has_screen_print(lines))
+    if (page.regions.empty() && page.picture.raw.empty() && has_screen_print(lines))
         if (RgbImage large = doubled(page.picture.color); !large.empty())
             return recognize_screen_tables(models, page, std::move(large), lines, task);
-    std::vector<Table> tables =
-        TRY(table::recognize_page_tables(page.ask_model ? &models.tables() : nullptr, page.picture, page.raw,
-                                         page.index, lines, page.regions));
+    std::vector<Table> tables = TRY(table::recognize_page_tables(
+        page.ask_model ? &models.tables() : nullptr, page.picture, page.index, lines, page.regions));
     TRY(task.go_on());
     if (tables.empty()) return tables;
     const OneOcrEngine engine = TRY(models.engine());
@@ -94,13 +92,14 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
         }
         add(table::make_cell_lines(page.index, table, lines));
         if (table::is_cell_ocr_eligible(table))
-            add(table::gather_cell_ocr_lines(table, page.seal_removed ? page.picture.color : page.uncleaned(),
-                                             engine, page.index, task));
+            add(table::gather_cell_ocr_lines(
+                table, page.seal_removed ? page.picture.color : page.picture.uncleaned(), engine, page.index,
+                task));
     }
     TRY(task.go_on());
     if (page.seal_removed || !page.regions.empty())
-        table::fill_cells_from_cell_ocr_lines(page.picture.color, &page.uncleaned(), page.regions, tables,
-                                              cell_lines, page.index);
+        table::fill_cells_from_cell_ocr_lines(page.picture.color, &page.picture.uncleaned(), page.regions,
+                                              tables, cell_lines, page.index);
     table::drop_lines_in_filled_cells(lines, tables);
     std::ranges::move(cell_lines, std::back_inserter(lines));
     return tables;

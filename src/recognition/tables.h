@@ -16,12 +16,9 @@ namespace lumora::recognition {
 struct TablePage {
     std::uint64_t index = 0;
     const preprocess::PagePicture& picture;
-    const RgbImage* raw = nullptr;  // before its cleaning, in the same geometry; none: nothing was cleaned
-    bool seal_removed = false;      // then the raw image still shows the seal
+    bool seal_removed = false;  // then the uncleaned picture still shows the seal
     std::span<const LayoutRegion> regions;
     bool ask_model = true;  // false: only tables that rules, figures or headings tell, which is quicker
-
-    [[nodiscard]] const RgbImage& uncleaned() const { return raw ? *raw : picture.color; }
 };
 
 // Finds the tables of a page and reads their cells: from `lines` where these fill them, else one

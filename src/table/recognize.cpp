@@ -8,8 +8,6 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "postprocess/word_records.h"
-#include "preprocess/rules/red_cleanup.h"
-#include "preprocess/rules/red_rules.h"
 #include "store/step_pictures.h"
 #include "table/model/model_tables.h"
 #include "table/record/validation.h"
@@ -24,23 +22,9 @@ using preprocess::PagePicture;
 
 constexpr std::string_view log_target = "lumora_ocr::table";
 
-// Ink that can be of a rule. Seals are taken from the cleaned page, all else from the raw one: cleaning
-// can damage rules.
-preprocess::InkMaskImage find_table_ink(const PagePicture& page, const RgbImage* raw) {
-    if (!raw && !page.has_color) return preprocess::build_ink_mask(page.gray);
-    // Lines are in pixels of the page: an image of another size would not fit them.
-    const RgbImage& oriented = raw ? *raw : page.color;
-    const bool same_size = page.color.width() == oriented.width() && page.color.height() == oriented.height();
-    const auto cleaned = preprocess::replace_red_pixels_from_processed(oriented, page.color);
-    const RgbImage& clean = cleaned ? *cleaned : same_size ? oriented : page.color;
-    const auto blackened = preprocess::blacken_red_rules(clean, oriented);
-    return preprocess::build_red_ink_mask(blackened ? *blackened : clean);
-}
-
-WiredTableResult find_wired_tables(const PagePicture& page, const RgbImage* raw, std::uint64_t page_index,
+WiredTableResult find_wired_tables(const PagePicture& page, std::uint64_t page_index,
                                    std::span<const Line> lines, std::span<const LayoutRegion> regions) {
-    WiredTableResult result =
-        detect_wired_tables(preprocess::find_drawn_rules(find_table_ink(page, raw)), page_index, lines);
+    WiredTableResult result = detect_wired_tables(page.rules(), page_index, lines);
     std::erase_if(result.tables, [&](const Table& table) {
         const TableVerdict verdict = validate_table_candidate(table, true, regions);
         if (!verdict.accepted && log_enabled(LogLevel::Debug, log_target))
@@ -56,7 +40,7 @@ WiredTableResult find_wired_tables(const PagePicture& page, const RgbImage* raw,
 WiredTableResult find_wired_tables_of_cut(const PagePicture& picture, std::uint64_t page_index,
                                           std::span<const Line> lines) {
     std::optional<RgbImage> closed = close_cut_frame(picture, lines);
-    if (!closed) return find_wired_tables(picture, nullptr, page_index, lines, {});
+    if (!closed) return find_wired_tables(picture, page_index, lines, {});
     constexpr auto room = static_cast<float>(closed_frame_room);
     const auto move_in = [](Point p) { return Point{p.x + room, p.y + room}; };
     const auto move_back = [&](Polygon& polygon) {
@@ -66,7 +50,7 @@ WiredTableResult find_wired_tables_of_cut(const PagePicture& picture, std::uint6
     };
     std::vector<Line> moved(lines.begin(), lines.end());
     for (Line& line : moved) map_line(line, move_in);
-    WiredTableResult result = find_wired_tables(std::move(*closed), nullptr, page_index, moved, {});
+    WiredTableResult result = find_wired_tables(std::move(*closed), page_index, moved, {});
     for (Table& table : result.tables) {
         move_back(table.polygon);
         for (TableCell& cell : table.cells) move_back(cell.polygon);
@@ -88,12 +72,11 @@ void keep_findings(const RgbImage& page, std::span<const Line> lines, std::span<
 }  // namespace
 
 Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model, const PagePicture& page,
-                                                 const RgbImage* raw, std::uint64_t page_index,
-                                                 std::span<const Line> lines,
+                                                 std::uint64_t page_index, std::span<const Line> lines,
                                                  std::span<const LayoutRegion> layout_regions) {
-    const bool is_cut_out = layout_regions.empty() && !raw;
+    const bool is_cut_out = layout_regions.empty() && page.raw.empty();
     WiredTableResult wired = is_cut_out ? find_wired_tables_of_cut(page, page_index, lines)
-                                        : find_wired_tables(page, raw, page_index, lines, layout_regions);
+                                        : find_wired_tables(page, page_index, lines, layout_regions);
     std::vector<Table> tables = std::move(wired.tables);
     add_borderless_tables({.index = page_index,
                            .width = static_cast<float>(page.gray.width()),

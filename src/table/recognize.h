@@ -16,12 +16,11 @@ class LazySlanetModel;
 // tables first, then those without rules, then what the table model sees in the layout
 // regions that are still free. `lines` stay as they are.
 //
-// `raw` is the page before its cleaning, in the geometry of `page`; none when nothing was cleaned. The model
-// is loaded by the first page that needs it: keep `model` for a whole run. Without one the last step is left
-// out.
+// The model is loaded by the first page that needs it: keep `model` for a whole run. Without one the last
+// step is left out.
 [[nodiscard]] Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model,
                                                                const preprocess::PagePicture& page,
-                                                               const RgbImage* raw, std::uint64_t page_index,
+                                                               std::uint64_t page_index,
                                                                std::span<const Line> lines,
                                                                std::span<const LayoutRegion> layout_regions);
 

@@ -43,7 +43,7 @@ TEST(RecognizePageTables, ReadsEveryCellOfADrawnGrid) {
     for (const auto& [name, picture] : cases) {
         SCOPED_TRACE(name);
         const std::vector<Line> lines = engine.recognize_with_superscripts(picture).value();
-        const auto tables = recognize_page_tables(&model, picture, nullptr, 0, lines, {}).value();
+        const auto tables = recognize_page_tables(&model, picture, 0, lines, {}).value();
         ASSERT_EQ(tables.size(), 1u);
         ASSERT_EQ(tables[0].cells.size(), 5u * rows);
         int right = 0;

@@ -7,9 +7,9 @@
 
 namespace lumora::preprocess {
 
-// Two planes of a page, row by row. The ink in which letters are sought (ocr::find_ink) can't take the place
-// of this one: it keeps the mere edges of dark areas, and tables with dark heads lost cells. Stamps and marks
-// in red or pale colours are white in both, so that they give no rules.
+// Two planes of a page, row by row, in which its rules are sought. Letters are read in another ink, which
+// keeps the mere edges of dark areas: tables with dark heads would lose cells there. Stamps and marks in red
+// or pale colours are white in both, so that they give no rules.
 struct InkMaskImage {
     std::vector<std::uint8_t> grey;
     int width = 0;

@@ -79,7 +79,7 @@ bool is_in_text(int x, const Grid& grid, std::span<const Box> texts) {
 
 }  // namespace
 
-std::vector<RuleSegment> find_broken_sides(const DrawnRules& page, std::span<const Box> texts) {
+std::vector<RuleSegment> find_broken_sides(const WiredRules& page, std::span<const Box> texts) {
     const std::vector<Grid> grids = find_grids(page.horizontal);
     if (grids.empty()) return {};
     std::vector<RuleSegment> sides;

@@ -12,14 +12,14 @@ namespace {
 // A grid of four dashed rules, 60 pixels apart, with dashes down the columns in `columns`.
 struct Drawn {
     static constexpr int width = 400, height = 300;
-    DrawnRules rules{
-        .ink = std::vector<std::uint8_t>(std::size_t(width) * height), .width = width, .height = height};
+    std::vector<std::uint8_t> ink = std::vector<std::uint8_t>(std::size_t(width) * height);
+    WiredRules rules{.ink = ink, .width = width, .height = height};
 
     Drawn() {
         for (const int y : {40, 100, 160, 220}) rules.horizontal.push_back({y, 20, 380, RuleKind::Dashed});
     }
     void draw(int x, int y0, int y1) {
-        for (int y = y0; y < y1; ++y) rules.ink[std::size_t(y) * width + x] = 1;
+        for (int y = y0; y < y1; ++y) ink[std::size_t(y) * width + x] = 1;
     }
 };
 
@@ -51,7 +51,7 @@ TEST(BrokenSides, FiguresBetweenDrawnRulesAreNone) {
     Drawn page;
     page.draw(300, 40, 220);
     EXPECT_EQ(find_broken_sides(page.rules, {}).empty(), false);
-    DrawnRules rules = page.rules;  // the tops of the figures
+    WiredRules rules = page.rules;  // the tops of the figures
     for (const int y : {90, 150, 210}) rules.horizontal.push_back({y, 10, 390, RuleKind::Solid});
     EXPECT_TRUE(find_broken_sides(rules, {}).empty());
 

@@ -11,7 +11,7 @@
 namespace lumora::table {
 namespace {
 
-void filter_by_text(DrawnRules& rules, std::span<const Box> boxes) {
+void filter_by_text(WiredRules& rules, std::span<const Box> boxes) {
     constexpr int long_rule = 140;
     drop_horizontals_through_text(rules.horizontal, rules.vertical, boxes, rules.width);
     const auto long_solid = std::ranges::count_if(rules.vertical, [](const RuleSegment& v) {
@@ -23,7 +23,7 @@ void filter_by_text(DrawnRules& rules, std::span<const Box> boxes) {
 }
 
 // The ink that was searched, with the rules in red.
-void keep_rules_picture(const DrawnRules& rules) {
+void keep_rules_picture(const WiredRules& rules) {
     if (!keeps_step_pictures()) return;
     const int w = rules.width, h = rules.height;
     auto picture = RgbImage::create(static_cast<std::uint64_t>(w), static_cast<std::uint64_t>(h));
@@ -43,7 +43,8 @@ void keep_rules_picture(const DrawnRules& rules) {
 
 }  // namespace
 
-DrawnRules extract_wired_rules(DrawnRules rules, std::span<const Line> lines) {
+WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> lines) {
+    WiredRules rules{drawn.ink, drawn.horizontal, drawn.vertical, drawn.width, drawn.height};
     const std::vector<Box> boxes = collect_text_boxes(lines);
     if (!lines.empty()) filter_by_text(rules, boxes);
     std::ranges::copy(find_broken_sides(rules, boxes), std::back_inserter(rules.vertical));

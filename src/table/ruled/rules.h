@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <span>
+#include <vector>
 
 #include "preprocess/rules/drawn_rules.h"
 #include "store/records.h"
@@ -11,7 +13,16 @@ using preprocess::DrawnRules;
 using preprocess::RuleKind;
 using preprocess::RuleSegment;
 
-// Those of the drawn rules that can be of a table: the text of `lines` tells strokes of letters from rules.
-[[nodiscard]] DrawnRules extract_wired_rules(DrawnRules drawn, std::span<const Line> lines);
+// Drawn rules that can be of a table.
+struct WiredRules {
+    std::span<const std::uint8_t> ink;  // of all drawn ones
+    std::vector<RuleSegment> horizontal;
+    std::vector<RuleSegment> vertical;
+    int width = 0;
+    int height = 0;
+};
+
+// The text of `lines` tells strokes of letters from rules. `drawn` must outlive the result.
+[[nodiscard]] WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> lines);
 
 }  // namespace lumora::table

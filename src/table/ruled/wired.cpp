@@ -119,7 +119,7 @@ bool has_cell_edge(const RuleCluster& cluster, const std::vector<RuleSegment>& r
 
 // Whether there is ink all along the line: of a dotted rule whose dots partly touch, neither the dots
 // nor the strokes between them show the whole.
-bool is_inked_across(const DrawnRules& page, int y, const Extent& frame) {
+bool is_inked_across(const WiredRules& page, int y, const Extent& frame) {
     constexpr int block = 16, reach = 3;
     const int start = std::max(frame.left, 0), blocks = (std::min(frame.right, page.width) - start) / block;
     int blank = 0;
@@ -135,7 +135,7 @@ bool is_inked_across(const DrawnRules& page, int y, const Extent& frame) {
 }
 
 // Dotted rules between the rows of a framed table that gave no single stretch long enough.
-void add_faint_rows(WiredGrid& grid, const DrawnRules& page, const Extent& frame) {
+void add_faint_rows(WiredGrid& grid, const WiredRules& page, const Extent& frame) {
     constexpr int least_height = 24, beside = 10;
     const auto framed = std::ranges::count_if(grid.vertical, [&](const RuleSegment& v) {
         return v.kind == RuleKind::Solid && 10 * v.length() >= 9 * (grid.rows.back() - grid.rows.front());
@@ -154,7 +154,7 @@ void add_faint_rows(WiredGrid& grid, const DrawnRules& page, const Extent& frame
 }
 
 std::vector<int> find_row_lines(const std::vector<RuleSegment>& row_rules,
-                                const std::vector<RuleSegment>& vertical, const DrawnRules& page,
+                                const std::vector<RuleSegment>& vertical, const WiredRules& page,
                                 const Extent& frame) {
     constexpr int lowest_row = 20;
     const int frame_width = frame.width();
@@ -284,7 +284,7 @@ bool is_screen_of_dots(const WiredGrid& grid) {
            usual_step(grid.rows) < widest_step && usual_step(grid.columns) < widest_step;
 }
 
-std::optional<WiredGrid> find_grid(const RuleGroup& group, const DrawnRules& page,
+std::optional<WiredGrid> find_grid(const RuleGroup& group, const WiredRules& page,
                                    std::span<const Line> lines) {
     const std::vector<RuleSegment> row_rules = select_row_rules(group.horizontal);
     const Extent frame = measure_frame(row_rules);
@@ -314,7 +314,7 @@ std::optional<WiredGrid> find_grid(const RuleGroup& group, const DrawnRules& pag
     return grid;
 }
 
-Table build_table(const WiredGrid& grid, const DrawnRules& page, std::span<const Line> lines,
+Table build_table(const WiredGrid& grid, const WiredRules& page, std::span<const Line> lines,
                   std::string id) {
     WiredCells built = build_wired_cells(grid, page, lines, id);
     const bool single_column = grid.columns.size() == 2;
@@ -349,11 +349,11 @@ bool is_empty(const Table& table) {
 
 }  // namespace
 
-WiredTableResult detect_wired_tables(DrawnRules drawn, std::uint64_t page_index,
+WiredTableResult detect_wired_tables(const DrawnRules& drawn, std::uint64_t page_index,
                                      std::span<const Line> lines) {
     WiredTableResult result;
     if (drawn.width < 100 || drawn.height < 100) return result;
-    const DrawnRules page = extract_wired_rules(std::move(drawn), lines);
+    const WiredRules page = extract_wired_rules(drawn, lines);
 
     RuleGroup crossing;
     std::vector<RuleSegment> free;

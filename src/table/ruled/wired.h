@@ -17,7 +17,7 @@ struct WiredTableResult {
 
 // Finds the tables of a page that are drawn with rules. Lines are in pixels of the picture that the rules
 // were found in.
-[[nodiscard]] WiredTableResult detect_wired_tables(DrawnRules drawn, std::uint64_t page_index,
+[[nodiscard]] WiredTableResult detect_wired_tables(const DrawnRules& drawn, std::uint64_t page_index,
                                                    std::span<const Line> lines);
 
 }  // namespace lumora::table

@@ -49,7 +49,7 @@ bool has_dots(int from, int to, int widest_gap, Ink ink) {
 
 class CellBuilder {
   public:
-    CellBuilder(const WiredGrid& grid, const DrawnRules& page, std::span<const Line> lines)
+    CellBuilder(const WiredGrid& grid, const WiredRules& page, std::span<const Line> lines)
         : grid_(grid),
           page_(page),
           text_(collect_text_boxes(lines)),
@@ -245,7 +245,7 @@ class CellBuilder {
     static constexpr int rule_reach = 6;  // how far from its line a row's rule may lie
 
     const WiredGrid& grid_;
-    const DrawnRules& page_;
+    const WiredRules& page_;
     std::vector<Box> text_;
     std::vector<RuleSegment> vertical_;  // those that can part two columns
     bool only_solid_ = false;
@@ -255,7 +255,7 @@ class CellBuilder {
 
 }  // namespace
 
-WiredCells build_wired_cells(const WiredGrid& grid, const DrawnRules& page, std::span<const Line> lines,
+WiredCells build_wired_cells(const WiredGrid& grid, const WiredRules& page, std::span<const Line> lines,
                              const std::string& table_id) {
     return CellBuilder(grid, page, lines).build(table_id);
 }

@@ -26,7 +26,7 @@ struct WiredCells {
 
 // Cells of a grid: neighbours that no rule parts become one cell, and so do columns that a
 // text runs across. Cell ids begin with `table_id`.
-[[nodiscard]] WiredCells build_wired_cells(const WiredGrid& grid, const DrawnRules& page,
+[[nodiscard]] WiredCells build_wired_cells(const WiredGrid& grid, const WiredRules& page,
                                            std::span<const Line> lines, const std::string& table_id);
 
 }  // namespace lumora::table

@@ -299,12 +299,12 @@ TEST(WiredTables, DotsBesideTextPartCells) {
         .columns = {200, 600, 1100},
         .horizontal = {{400, 200, 1100}, {460, 600, 1100, RuleKind::Dotted}, {520, 200, 1100}},
         .vertical = {{200, 400, 520}, {600, 400, 520}, {1100, 400, 520}}};
-    DrawnRules page{.width = 1650, .height = 2340};
-    page.ink.resize(std::size_t{1650} * 2340);
+    std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
+    const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
     PageDrawer texts(1, 1);
     texts.text("Thứ Ba", {240, 458, 360, 505});
     EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").cells.size(), 3u);
-    for (int x = 200; x < 600; x += 6) page.ink[std::size_t{460} * 1650 + x] = 1;
+    for (int x = 200; x < 600; x += 6) ink[std::size_t{460} * 1650 + x] = 1;
     EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").cells.size(), 4u);
 }
 
