@@ -5,6 +5,7 @@
 #include <QButtonGroup>
 #include <QRadioButton>
 #include <algorithm>
+#include <utility>
 
 #include "gui/dialogs/compare_view.h"
 #include "gui/dialogs/tool_dialog.h"
@@ -61,6 +62,27 @@ Result<std::shared_ptr<CleanedPages>> clean_pages(CommandContext& context, const
     return cleaned;
 }
 
+// What pages lose when they become new pictures.
+struct Losses {
+    bool text_layer = false, recognised = false;
+    bool operator==(const Losses&) const = default;
+};
+
+struct PageToLose {
+    PageSource source;
+    Losses losses;
+};
+
+Result<Losses> find_losses(PdfReader& pdf, const std::vector<PageToLose>& pages, const TaskProgress& task) {
+    Losses all;
+    for (const auto& [source, one] : pages) {
+        if (task.cancel) break;
+        const Losses with{all.text_layer || one.text_layer, all.recognised || one.recognised};
+        if (with != all && TRY(pdf_ops::is_scan(pdf, source))) all = with;
+    }
+    return all;
+}
+
 // Empty when nothing is cut off or added.
 std::optional<QRectF> frame_of(const NormRect& r) {
     if (r == NormRect{0, 0, 1, 1}) return std::nullopt;
@@ -73,11 +95,14 @@ class CleanScanDialog : public ToolDialog {
         : ToolDialog(window, state, tool == ScanTool::Beautify ? "Làm đẹp scan" : "Khung A4"),
           document_id_(state.tab()->id),
           kind_(tool == ScanTool::Beautify ? ScanEditKind::Beautify : ScanEditKind::BalanceFrame),
-          preview_(state.tool_tasks()) {
+          preview_(state.tool_tasks()),
+          losses_(state.tool_tasks()) {
         if (tool == ScanTool::Beautify) {
             set_description(
                 "Tự động tẩy nền xám, khử sọc, gỡ viền đen, nắn thẳng nghiêng & cân đều lề trang A4");
         } else {
+            set_description(
+                "Nắn thẳng, cắt khoảng trống thừa và đặt trang vào khổ A4, hoặc chỉ đổi khổ giấy");
             content().addLayout(make_kinds());
         }
         content().addLayout(make_scopes());
@@ -91,6 +116,7 @@ class CleanScanDialog : public ToolDialog {
         const auto add_warning = [&](const char* text) {
             QLabel* warning = make_label(text, "warning");
             warning->setWordWrap(true);
+            warning->hide();
             content().addWidget(warning);
             return warning;
         };
@@ -198,13 +224,7 @@ class CleanScanDialog : public ToolDialog {
     }
 
     void refresh() {
-        const bool makes_pictures = kind_ == ScanEditKind::Beautify || kind_ == ScanEditKind::BalanceFrame;
-        text_warning_->setVisible(makes_pictures && std::ranges::any_of(pages_, [&](std::size_t page) {
-                                      return state().page_has_text_layer(page);
-                                  }));
-        ocr_warning_->setVisible(makes_pictures && std::ranges::any_of(pages_, [&](std::size_t page) {
-                                     return state().page_summary(page).status == PageStatus::Done;
-                                 }));
+        warn();
         apply_->setText(QString("Áp dụng cho %1 trang").arg(pages_.size()));
         const std::size_t page =
             pages_.contains(state().current_page()) ? state().current_page() : *pages_.begin();
@@ -212,6 +232,24 @@ class CleanScanDialog : public ToolDialog {
         if (wanted == previewed_) return;
         previewed_ = wanted;
         show_preview(page);
+    }
+
+    void warn() {
+        std::vector<PageToLose> pages;
+        if (kind_ == ScanEditKind::Beautify || kind_ == ScanEditKind::BalanceFrame)
+            for (const std::size_t page : pages_)
+                pages.push_back({state().tab()->pages()[page]->source,
+                                 {state().page_has_text_layer(page),
+                                  state().page_summary(page).status == PageStatus::Done}});
+        losses_.start<Losses>([&pdf = state().context().pdf, pages = std::move(pages)](
+                                  const TaskProgress& task) { return find_losses(pdf, pages, task); },
+                              [this](const Result<Losses>& found) {
+                                  const Losses losses = found.value_or(Losses());
+                                  if (std::exchange(warned_, losses) == losses) return;
+                                  text_warning_->setVisible(losses.text_layer);
+                                  ocr_warning_->setVisible(losses.recognised);
+                                  fit_content();
+                              });
     }
 
     void show_preview(std::size_t page) {
@@ -286,7 +324,8 @@ class CleanScanDialog : public ToolDialog {
     QToolButton *detail_, *fit_;
     CompareView* view_;
     QPushButton* apply_;
-    FollowedTask preview_;
+    FollowedTask preview_, losses_;
+    Losses warned_;
 };
 
 }  // namespace

@@ -42,6 +42,20 @@ class DialogsTest : public EditorTest {
         ASSERT_TRUE(QTest::qWaitFor([&] { return state().page_count() == blank.size(); }));
     }
 
+    void open_text_pdf() {
+        const auto path = folder_ / "don.pdf";
+        {
+            QPdfWriter pdf(QString::fromStdString(path.string()));
+            pdf.setResolution(72);
+            QPainter painter(&pdf);
+            painter.setFont(QFont("Google Sans", 14));
+            painter.drawText(60, 100, "Số CCCD: 001085012345");
+            painter.drawText(60, 200, "Email: an.nguyen@example.com");
+        }
+        program_.start({path});
+        ASSERT_TRUE(QTest::qWaitFor([&] { return program_.main_window().canvas().has_picture(); }));
+    }
+
     QDialog* run(Command command) {
         program_.main_window().actions()[command]->trigger();
         return qobject_cast<QDialog*>(QApplication::activeModalWidget());
@@ -106,18 +120,23 @@ TEST_F(DialogsTest, CleansPagesInOneStepAndLeavesNothingWhenCancelled) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return count_files(pictures) == 3; }, 20'000));
 }
 
+TEST_F(DialogsTest, WarnsOfLostTextOnlyWhereAPageBecomesAPicture) {
+    open_text_pdf();
+    QPointer dialog = run(Command::BeautifyScan);
+    ASSERT_TRUE(press(dialog, "Vừa khung"));
+    const auto warns = [&] {
+        return std::ranges::any_of(dialog->findChildren<QLabel*>(), [](const QLabel* label) {
+            return label->isVisible() && label->text().contains("lớp văn bản");
+        });
+    };
+    EXPECT_FALSE(QTest::qWaitFor(warns, 500));  // its text is drawn and stays
+    ASSERT_TRUE(press(dialog, "Áp dụng cho 1 trang"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !dialog; }, 20'000));
+    EXPECT_TRUE(state().page_has_text_layer(0));
+}
+
 TEST_F(DialogsTest, CoversWhatIsTickedAndShowsItOnThePage) {
-    const auto path = folder_ / "don.pdf";
-    {
-        QPdfWriter pdf(QString::fromStdString(path.string()));
-        pdf.setResolution(72);
-        QPainter painter(&pdf);
-        painter.setFont(QFont("Google Sans", 14));
-        painter.drawText(60, 100, "Số CCCD: 001085012345");
-        painter.drawText(60, 200, "Email: an.nguyen@example.com");
-    }
-    program_.start({path});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return program_.main_window().canvas().has_picture(); }));
+    open_text_pdf();
     QPointer dialog = run(Command::ChooseRedactionItems);
     ASSERT_TRUE(QTest::qWaitFor([&] { return dialog->findChild<QListWidget*>()->count() == 2; }, 20'000));
     auto* list = dialog->findChild<QListWidget*>();

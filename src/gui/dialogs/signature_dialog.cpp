@@ -153,19 +153,20 @@ class SignatureDialog : public ToolDialog {
     QWidget* make_stamp_page() {
         auto* page = new QWidget;
         auto* column = make_column(page);
-        const auto add = [&](const QString& text, const QString& description, char32_t glyph, auto stamp) {
-            auto* card = make_card_button(glyph, text, description);
+        const auto add = [&](const QString& text, const QString& description, char32_t glyph, Color color,
+                             auto stamp) {
+            auto* card = make_card_button(glyph, text, description, color);
             connect(card, &QAbstractButton::clicked, this,
                     [this, stamp] { finish(studio_.insert_stamp(stamp())); });
             column->addWidget(card);
         };
-        add("Đóng dấu Tích xanh", "Dấu ✓ màu xanh", 0xE182, [] {
+        add("Đóng dấu Tích xanh", "Dấu ✓ màu xanh", 0xE182, theme::success, [] {
             return VectorStampKind(Checkmark{{20, 145, 65}});
         });
-        add("Đóng dấu Chéo đỏ", "Dấu ✗ màu đỏ", 0xE4F6, [] {
+        add("Đóng dấu Chéo đỏ", "Dấu ✗ màu đỏ", 0xE4F6, theme::error, [] {
             return VectorStampKind(CrossMark{{200, 35, 35}});
         });
-        add("Khung ngày xác nhận", "Khung đỏ với nội dung dưới đây", 0xE10A, [this] {
+        add("Khung ngày xác nhận", "Khung đỏ với nội dung dưới đây", 0xE10A, theme::error, [this] {
             return VectorStampKind(DateFrame{studio_.stamp_text, studio_.stamp_color});
         });
         auto* text = new QLineEdit(to_qstring(studio_.stamp_text));

@@ -1,5 +1,6 @@
 #include "gui/look/tick_style.h"
 
+#include <QDialogButtonBox>
 #include <QPainter>
 #include <QStyleOption>
 
@@ -39,6 +40,13 @@ QIcon TickStyle::standardIcon(StandardPixmap icon, const QStyleOption* option, c
                        ? QIcon()
                        : QProxyStyle::standardIcon(icon, option, widget);
     }
+}
+
+int TickStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                         QStyleHintReturn* more) const {
+    // What goes on stands at the right, as in our own dialogs.
+    if (hint == SH_DialogButtonLayout) return QDialogButtonBox::GnomeLayout;
+    return QProxyStyle::styleHint(hint, option, widget, more);
 }
 
 void TickStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,

@@ -41,14 +41,15 @@ QToolButton* make_button(char32_t glyph, const QString& text, const QString& too
     return button;
 }
 
-QAbstractButton* make_card_button(char32_t glyph, const QString& title, const QString& description) {
+QAbstractButton* make_card_button(char32_t glyph, const QString& title, const QString& description,
+                                  Color color) {
     auto* card = with_look(new QPushButton, "card");
     card->setAutoDefault(true);  // Enter presses it
     card->setAccessibleName(title);
     card->setAccessibleDescription(description);
     card->setCursor(Qt::PointingHandCursor);
     auto* icon = new QLabel;
-    icon->setPixmap(glyph_icon(glyph, theme::accent_light).pixmap(26, 26));
+    icon->setPixmap(glyph_icon(glyph, color).pixmap(26, 26));
     auto* text = new QVBoxLayout;
     text->setSpacing(2);
     text->addWidget(make_label(title, "title"));

@@ -64,12 +64,6 @@ struct CleanedPage {
     float skew_deg = 0;
 };
 
-Result<bool> is_scan(PdfReader& pdf, const PageSource& source) {
-    if (!source.is_pdf_page) return true;
-    const auto page = static_cast<std::uint32_t>(std::min<std::uint64_t>(source.page_index, max_pdf_pages));
-    return TRY(pdf.read_pdf_page_extras(source.path, page)).picture_share >= 0.5f;
-}
-
 Result<CleanedPage> clean_page(PdfReader& pdf, RgbImage page, const PageSlot& slot, ScanEditKind kind,
                                const Task& task) {
     const bool beautify = kind == ScanEditKind::Beautify;
@@ -112,6 +106,12 @@ float shrink_factor(const RgbImage& a, const RgbImage& b, float max_side) {
 }
 
 }  // namespace
+
+Result<bool> is_scan(PdfReader& pdf, const PageSource& source) {
+    if (!source.is_pdf_page) return true;
+    const auto page = static_cast<std::uint32_t>(std::min<std::uint64_t>(source.page_index, max_pdf_pages));
+    return TRY(pdf.read_pdf_page_extras(source.path, page)).picture_share >= 0.5f;
+}
 
 OrientedImage auto_orient_page_image(RgbImage image, const PageSlot& slot, const Task& task) {
     if (slot.rotation % 4 != 0 || has_overlays(slot) || preprocess::is_blank_page(image, blank_ink))

@@ -19,9 +19,12 @@ enum class ScanEditKind : std::uint8_t {
     BalanceFrame,  // upright, straight, without borders, with even margins on A4
 };
 
-// Gives the changed slot. Pages of a PDF that are drawn, not scanned, have nothing to clean: they stay
-// text, and BalanceFrame only puts them on A4. A page with overlays keeps its geometry, or they would
-// lie elsewhere: Beautify only whitens its paper, BalanceFrame fails when it would have to move anything.
+// Whether a page is a picture of paper. Others are drawn by a program and have nothing to clean.
+[[nodiscard]] Result<bool> is_scan(PdfReader& pdf, const PageSource& source);
+
+// Gives the changed slot. Pages that are no scans stay text, and BalanceFrame only puts them on A4. A page
+// with overlays keeps its geometry, or they would lie elsewhere: Beautify only whitens its paper,
+// BalanceFrame fails when it would have to move anything.
 [[nodiscard]] Result<PageSlot> apply_page_slot_operation(CommandContext& context, const PageSlot& slot,
                                                          ScanEditKind kind, const Task& task = {});
 
