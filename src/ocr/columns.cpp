@@ -15,6 +15,11 @@ constexpr double justified_gap = 1.8;  // but only when it also is this many tim
 constexpr double aligned_gap = 0.8;    // enough where a neighbouring row is cut at the same place
 constexpr double leader_gap = 3;       // between a leader and the page number it leads to
 
+bool behind_bullet(const Row& row, const std::vector<Blob>& blobs, const Gap& gap) {
+    const Blob& first = blobs[row.blobs.front()];
+    return first.right == gap.start && is_bullet(first, row, gap.end);
+}
+
 // Cuts rows at the gaps for which `parts` says so.
 template <typename Parts>
 std::vector<Row> cut_rows(const std::vector<Row>& rows, const std::vector<Blob>& blobs, const Parts& parts) {
@@ -28,7 +33,7 @@ std::vector<Row> cut_rows(const std::vector<Row>& rows, const std::vector<Blob>&
         auto gap = gaps.begin();
         for (const int i : row.blobs) {
             for (; gap != gaps.end() && gap->end <= blobs[i].left; ++gap)
-                if (parts(row, *gap, usual)) cut.emplace_back();
+                if (!behind_bullet(row, blobs, *gap) && parts(row, *gap, usual)) cut.emplace_back();
             cut.back().blobs.push_back(i);
         }
         for (Row& piece : cut) {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/numbers.h"
+#include "ocr/row_grouping.h"
 
 namespace lumora::ocr {
 namespace {
@@ -96,7 +97,8 @@ Place find_place(const Blob& dot, const Row& row, int widest, const std::vector<
     const bool follows =
         before &&
         dot.left - before->right < (before->width() < 0.45 * height || typed || ends ? 0.52 : 0.36) * height;
-    if (part || (over_stop && follows)) return Place::Part;
+    const bool bullet = !before && !ends && after - dot.right > 0.25 * height && is_bullet(dot, row, after);
+    if (part || bullet || (over_stop && follows)) return Place::Part;
     const bool low = at_foot(dot) || (before && std::abs(dot.bottom - before->bottom) < 0.12 * height);
     const bool flat = dot.width() > 1.8 * dot.height() && dot.width() > dot.height() + 2;
     const bool leads = !before && after - dot.right < 0.25 * height;  // ".00" of a code broken over lines

@@ -304,7 +304,10 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const TextTe
                            is_rim(b) ||  // or the rest of a rule
                            darkest_level(page, b) > faint;
         if (speck) erase(page.grey, page.ink, b, page.paper);
-        return speck || b.height() > 8 * letter ||
+        // Two lines of text beside the hole of a binder would join it and be one row.
+        const bool hole =
+            std::min(b.width(), b.height()) * 10 > 17 * letter && b.area * 10 > b.width() * b.height() * 7;
+        return speck || hole || b.height() > 8 * letter ||
                (b.width() > 3 * letter && b.area * 5 > b.width() * b.height() * 4);
     });
     const Leaders leaders = free_leaders(chains, page.blobs, letter);

@@ -102,7 +102,7 @@ void add_blanks(std::vector<Letter>& letters, const std::vector<Gap>& gaps, int 
         if (numeric(before) && numeric(after)) continue;
         if ((before == U'1' || after == U'1') && gap->width() < least + 0.15 * height) continue;
         const auto is_word = [](char32_t c) { return is_alphabetic(c) || is_ascii_digit(c); };
-        const auto joins = [](char32_t c) { return std::u32string_view(U"-–=+≈≠<>≤≥∪∩").contains(c); };
+        const auto joins = [](char32_t c) { return std::u32string_view(U"-–=+±×≈≠<>≤≥∪∩").contains(c); };
         const bool beside_sign = (joins(before) && is_word(after)) || (is_word(before) && joins(after));
         if (!beside_sign && !(is_word(before) && is_word(after))) continue;
         if ((before == U'1' || after == U'1') && gap->width() < 0.45 * height) continue;

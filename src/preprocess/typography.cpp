@@ -27,6 +27,14 @@ constexpr float least_bold = -0.5f, least_italic = 0.5f;  // logarithms of odds,
 constexpr float least_bold_sans = 0.5f;                   // its thin strokes are as wide as the others
 constexpr int enough_letters = 4;                         // of a line; fewer hardly show its size
 
+// Of the pieces of a page, by what each says of bold letters.
+constexpr float light_share = 0.25f;  // at least as many are plain
+constexpr float plain_to_bold = 5;    // from the lighter plain ones to the middle between plain and bold
+constexpr float heaviest_plain = 5;   // no copier makes plain letters heavier
+constexpr int enough_pieces = 150;    // fewer are a title or two, which may well be bold
+constexpr int page_of_prose = 600;    // as much text is never all bold
+constexpr float least_bold_share = 0.02f;
+
 const LetterNetwork<std::size_t{high} * wide, std::size(styles_offsets), 2> network(styles_weights,
                                                                                     styles_offsets,
                                                                                     styles_shares,
@@ -36,6 +44,7 @@ const LetterNetwork<std::size_t{high} * wide, std::size(styles_offsets), 2> netw
 struct Evidence {
     float bold = 0;
     float italic = 0;
+    int pieces = 0;
 };
 
 struct Word {
@@ -172,6 +181,7 @@ Evidence judge_word(const ScaledRow& row, const Box& box, bool sans) {
         const auto [bold, italic] = network.judge(piece);
         evidence.bold += bold - (sans ? least_bold_sans : least_bold);
         evidence.italic += italic - least_italic;
+        ++evidence.pieces;
     }
     return evidence;
 }
@@ -195,22 +205,61 @@ bool is_note_mark(std::string_view text) {
            std::ranges::all_of(text.substr(1, text.size() - 2), is_ascii_digit);
 }
 
-void weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans) {
+std::size_t count_shown_letters(const std::vector<Word>& words) {
     std::size_t letters = 0;
     for (const Word& word : words) letters += has_leader(word) ? 0 : count_characters(word.text);
-    if (letters < 2) return;
+    return letters;
+}
+
+void weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans) {
+    if (count_shown_letters(words) < 2) return;
     const std::optional<ScaledRow> row = scale_row(image, words);
     if (!row) return;
     for (Word& word : words) {
         if (has_leader(word) || is_note_mark(word.text) || is_ordinal(word.text) || !has_letters(word.text))
             continue;
         word.evidence = judge_word(*row, word.box, sans);
-        if (letters < enough_letters) {
+        if (count_letters(word.text) == 0) word.evidence.italic /= 6;  // figures slant little
+    }
+}
+
+// Copies of copies thicken all letters, so that plain ones look bold. Bold ones are heavier still: the
+// page itself tells where they begin.
+void weigh_against_page(std::vector<std::vector<Word>>& lines) {
+    std::vector<std::pair<float, int>> weights;
+    int all = 0;
+    for (const std::vector<Word>& words : lines)
+        for (const Word& word : words)
+            if (const int pieces = word.evidence.pieces; pieces > 0) {
+                weights.emplace_back(word.evidence.bold / static_cast<float>(pieces), pieces);
+                all += pieces;
+            }
+    if (all < enough_pieces) return;
+    std::ranges::sort(weights);
+    float below = 0, plain = 0;
+    for (const auto& [weight, pieces] : weights) {
+        plain = weight;
+        if ((below += static_cast<float>(pieces)) >= light_share * static_cast<float>(all)) break;
+    }
+    const float boundary = plain + plain_to_bold;
+    if (boundary <= 0 || plain > heaviest_plain) return;
+    int bold = 0;
+    for (const auto& [weight, pieces] : weights) bold += weight > boundary ? pieces : 0;
+    if (all < page_of_prose && static_cast<float>(bold) < least_bold_share * static_cast<float>(all)) return;
+    for (std::vector<Word>& words : lines)
+        for (Word& word : words) {
+            word.evidence.bold -= boundary * static_cast<float>(word.evidence.pieces);
+            if (count_letters(word.text) == 0) word.evidence.bold /= 3;  // figures thicken less
+        }
+}
+
+void doubt_few_letters(std::vector<Word>& words) {
+    if (count_shown_letters(words) >= enough_letters) return;
+    for (Word& word : words)
+        if (word.evidence.pieces > 0) {
             word.evidence.bold = word.evidence.bold / 3 - 1;
             word.evidence.italic = word.evidence.italic / 3 - 1;
         }
-        if (count_letters(word.text) == 0) word.evidence.italic /= 6;  // figures slant little
-    }
 }
 
 bool is_level(const Line& line) {
@@ -311,6 +360,8 @@ std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<cons
         words[i] = words_of(lines[i]);
         weigh_words(image, words[i], has_flag(lines[i], flag::sans));
     });
+    weigh_against_page(words);
+    std::ranges::for_each(words, doubt_few_letters);
     std::vector<bool> taken(lines.size());
     for (const std::size_t first : order_from_top(boxes)) {
         std::vector<std::vector<Word>*> paragraph;

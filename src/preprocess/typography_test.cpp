@@ -83,6 +83,23 @@ TEST(Typography, DoubtfulWordsFollowTheirNeighbours) {
     EXPECT_TRUE(lines[2].words[0].bold == "TT");
 }
 
+// As on copies of copies, which thicken everything.
+TEST(Typography, HeavyPageIsNotAllBold) {
+    RgbImage page = white_page();
+    std::vector<Line> lines;
+    for (int i = 0; i < 9; ++i) {
+        const int stroke = i < 2 ? 8 : 3;
+        lines.push_back(write_line(page, 150 + 60 * i,
+                                   {{"Quyet", 100, 110, stroke},
+                                    {"dinh", 230, 80, stroke},
+                                    {"nay", 330, 70, stroke},
+                                    {"thanh", 420, 110, stroke},
+                                    {"lap", 550, 60, stroke}}));
+    }
+    tag_line_styles(page, lines);
+    for (std::size_t i = 0; i < lines.size(); ++i) EXPECT_EQ(has_flag(lines[i], flag::bold), i < 2) << i;
+}
+
 TEST(Typography, RuleAlongLineIsNoInkOfItsLetters) {
     RgbImage page = white_page();
     std::vector<Line> lines = {

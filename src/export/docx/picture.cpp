@@ -46,6 +46,34 @@ class InkMap {
                     if (at(x, y) == black) at(x, y) = none;
     }
 
+    // The frame of a certificate, the last rule of a table, the dark edge and the streaks of a copy run
+    // through the whole picture. No pen does.
+    void drop_rules() {
+        const auto is_rule = [](int inked, int length) { return 10 * inked > 8 * length; };
+        std::vector<int> columns, rows;
+        for (int x = 0; x < width_; ++x) {
+            int inked = 0;
+            for (int y = 0; y < height_; ++y)
+                inked += is_black(x - 1, y) || is_black(x, y) || is_black(x + 1, y);
+            if (is_rule(inked, height_)) columns.push_back(x);
+        }
+        for (int y = 0; y < height_; ++y) {
+            int inked = 0;
+            for (int x = 0; x < width_; ++x)
+                inked += is_black(x, y - 1) || is_black(x, y) || is_black(x, y + 1);
+            if (is_rule(inked, width_)) rows.push_back(y);
+        }
+        const auto clear = [&](int x, int y) {
+            if (is_black(x, y)) at(x, y) = none;
+        };
+        for (const int x : columns)
+            for (int y = 0; y < height_; ++y)
+                for (int near = x - 1; near <= x + 1; ++near) clear(near, y);
+        for (const int y : rows)
+            for (int x = 0; x < width_; ++x)
+                for (int near = y - 1; near <= y + 1; ++near) clear(x, near);
+    }
+
     // Dust and the ends of strokes that reach in from outside.
     void drop_specks() {
         constexpr int tile = 12, least = 10;
@@ -85,6 +113,7 @@ class InkMap {
 
   private:
     enum Kind : std::uint8_t { none, coloured, black };
+    bool is_black(int x, int y) { return x >= 0 && y >= 0 && x < width_ && y < height_ && at(x, y) == black; }
     Kind& at(int x, int y) {
         return ink_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
                     static_cast<std::size_t>(x)];
@@ -97,6 +126,7 @@ class InkMap {
 // Leaves the ink of a picture on white paper. Gives where it stands, nothing when there is next to none.
 PixelRect keep_ink(RgbImage& image, std::span<const PixelRect> print) {
     InkMap ink(image, print);
+    ink.drop_rules();
     ink.drop_specks();
     const PixelRect box = ink.box();
     if (box.empty()) return box;

@@ -170,6 +170,17 @@ void drop_parts_of_pictures(std::vector<LayoutRegion>& regions) {
     regions = std::move(whole);
 }
 
+// The staple in a corner and the holes of a binder: small, and in the margin beside all text.
+bool is_binding(const Box& mark, const Page& page, float width) {
+    constexpr float margin = 0.1f, largest = 0.06f;  // of the page's width
+    if (std::max(mark.width(), mark.height()) > largest * width) return false;
+    const bool left = mark.x1<margin * width, right = mark.x0>(1 - margin) * width;
+    return (left || right) && std::ranges::none_of(page.lines, [&](const Line& line) {
+               const Box text = polygon_box(line.polygon);
+               return left ? text.x0 < mark.x1 : text.x1 > mark.x0;
+           });
+}
+
 std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictures, float width,
                                         float height) {
     std::vector<LayoutRegion> regions;
@@ -178,7 +189,8 @@ std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictur
     std::erase_if(regions, [&](const LayoutRegion& region) {
         const bool picture = region.role == LayoutRole::Figure || region.role == LayoutRole::Seal;
         return is_manual_image(region) ||
-               (picture && table::any_region_contains_center(pictures, region.polygon));
+               (picture && (table::any_region_contains_center(pictures, region.polygon) ||
+                            is_binding(polygon_box(region.polygon), page, width)));
     });
     add_signatures(page, regions);
     drop_parts_of_pictures(regions);

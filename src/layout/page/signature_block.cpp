@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
 #include "layout/model/page_zones.h"
 #include "layout/page/column_gathering.h"
 #include "layout/page/header_block.h"
@@ -85,24 +86,30 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
     if (area.in_column || axis < 0.57f * page_width || in_head(rows[first].box().y0, body.page.height))
         return first;
 
-    LineList lines;
+    LineList lines, beside;
     Box box = rows[first].box();
     bool has_room = false, has_office = false;
     std::size_t end = first;
-    for (; end < rows.size() && !rows[end].is_exam && !rows[end].is_centered; ++end) {
-        const Box row = rows[end].box();
-        const float gap = end > first ? row.y0 - rows[end - 1].box().y1 : 0;
-        if (std::fabs(row.center().x - axis) > 0.035f * page_width || row.x0 < 0.42f * page_width ||
-            gap > signature_room * area.line_height)
-            break;
+    for (std::size_t i = first; i < rows.size() && !rows[i].is_exam && !rows[i].is_centered; ++i) {
+        const Box row = rows[i].box();
+        const float gap = i > first ? row.y0 - box.y1 : 0;
+        if (gap > signature_room * area.line_height) break;
+        // "Vào sổ số: 12/GK", on its own at the height of the signature.
+        if (i > first && rows[i].lines.size() == 1 && row.x1 < box.x0 && row.width() < 0.3f * page_width) {
+            beside.push_back(rows[i].lines[0]);
+            continue;
+        }
+        if (std::fabs(row.center().x - axis) > 0.035f * page_width || row.x0 < 0.42f * page_width) break;
+        end = i + 1;
         has_room = has_room || gap > least_room * area.line_height;
-        for (const LineView* line : rows[end].lines) {
+        for (const LineView* line : rows[i].lines) {
             has_office = has_office || wording::has_signer_cue(*line) || wording::asks_to_sign(*line);
             lines.push_back(line);
         }
         box = united(box, row);
     }
-    if (end - first < 2 || !has_room) return first;
+    std::erase_if(beside, [&](const LineView* line) { return line->box.y0 > box.y1; });
+    if (lines.size() < 2 || !has_room) return first;
     const bool title_and_name = is_name(lines.back()) &&
                                 std::ranges::any_of(lines, [](const LineView* l) { return l->all_capitals; });
     if (!has_office && !title_and_name) return first;
@@ -114,6 +121,14 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
         make_columns(std::clamp(1 - 2 * half / width, 0.2f, 0.62f), area.content_width_twips),
         TwoColumnKind::Signature, box.y0};
     block.columns[1].paragraphs = signature_column(std::move(lines), false);
+    float above = box.y0;
+    for (const LineView* line : beside) {
+        ParagraphBlock paragraph = line_paragraph({&line, 1});
+        paragraph.space_before =
+            to_integer<std::uint64_t>(std::max(line->box.y0 - above, 0.0f) * area.twips_per_px);
+        above = line->box.y1;
+        block.columns[0].paragraphs.push_back(std::move(paragraph));
+    }
     body.blocks.emplace_back(std::move(block));
     return end;
 }
