@@ -55,6 +55,7 @@ constexpr std::pair<std::string_view, const char*> texts[] = {
     {"File &name:", "&Tên tệp:"},
     {"Files of type:", "Loại tệp:"},
     {"Directory:", "Thư mục:"},
+    {"Directories", "Thư mục"},
     {"&Choose", "&Chọn"},
     {"Back", "Lùi"},
     {"Go back", "Lùi"},

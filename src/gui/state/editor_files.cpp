@@ -136,7 +136,7 @@ bool EditorState::insert_opened(const FileRequest& request, std::span<OpenedFile
     for (auto& [file, opened] : files) {
         if (!opened) {
             notify(NoticeKind::Error,
-                   fmt::format("Không thể chèn {}: {}", file.string(), opened.error().message));
+                   fmt::format("Không thể chèn {}: {}", file.filename().string(), opened.error().message));
             continue;
         }
         const std::uint64_t count = opened->file.document.page_count;

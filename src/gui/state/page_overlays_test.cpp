@@ -191,6 +191,7 @@ TEST_F(Overlays, PersonalDataIsCoveredOnItsOwnPage) {
     review.scan_sensitive_info();
     finish_background();
     EXPECT_EQ(editor_->tab()->pages()[0]->redactions.size(), 1u);
+    EXPECT_TRUE(notices_.back().starts_with("Không có gì mới để che: 1 mục")) << notices_.back();
     editor_->undo_last_action();
     const NormRect whole = editor_->tab()->pages()[0]->redactions.empty()
                                ? NormRect{0, 0, 0.2f, 1}

@@ -60,8 +60,8 @@ void RedactionReview::scan_sensitive_info() {
         if (cover(found, RedactionStyle::Black, true) == 0)
             state_.notify(
                 NoticeKind::Neutral,
-                fmt::format("Đã che {} vùng nhạy cảm — có thể kéo chỉnh các ô đen hoặc vẽ thêm ô mới "
-                            "nếu thiếu.",
+                fmt::format("Không có gì mới để che: {} mục tìm thấy đều đã được che. Có thể kéo chỉnh các "
+                            "ô đen hoặc vẽ thêm ô mới nếu thiếu.",
                             found.size()));
     });
 }

@@ -20,6 +20,10 @@ Box PageSight::sheet() const {
     return view_.to_screen(Box{0, 0, page.width, page.height});
 }
 
+Box PageSight::page() const {
+    return view_.to_screen(placement_.page_on_sheet());
+}
+
 Box PageSight::awaited_sheet(Extent page) const {
     return enter_page(page, canvas_, entry_).to_screen(Box{0, 0, page.width, page.height});
 }

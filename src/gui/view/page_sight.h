@@ -28,7 +28,8 @@ class PageSight {
         return placement_.to_page(view_.to_page(on_screen));
     }
     [[nodiscard]] Box to_page(const Box& on_screen) const;
-    [[nodiscard]] Box sheet() const;  // the page on the screen
+    [[nodiscard]] Box sheet() const;  // what is shown, on the screen
+    [[nodiscard]] Box page() const;   // the same without the paper around the page
 
     // Where a page of that size will lie whose picture has not come yet.
     [[nodiscard]] Box awaited_sheet(Extent page) const;

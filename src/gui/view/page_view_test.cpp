@@ -37,7 +37,7 @@ TEST(DraggedEdge, KeepsTheBoxWideEnoughAndOnThePage) {
         {BoxEdge::Bottom, {0, 90}, {100, 100, 300, 108}},
     };
     for (const auto& [edge, to, expected] : cases) {
-        const Box dragged = drag_edge(box, edge, to, {1000, 1000});
+        const Box dragged = drag_edge(box, edge, to, {0, 0, 1000, 1000});
         EXPECT_EQ(std::tie(dragged.x0, dragged.y0, dragged.x1, dragged.y1),
                   std::tie(expected.x0, expected.y0, expected.x1, expected.y1));
     }

@@ -37,6 +37,17 @@ TEST_F(FileRequestTest, MergesIntoTheOpenDocumentOnA4) {
     EXPECT_EQ(program_.state().tab()->pages()[1]->source.path.filename(), "b.png");
 }
 
+TEST_F(FileRequestTest, LeavesThePaperAsItIsWhenNothingCouldBeMerged) {
+    program_.start({write_scan("a.png", {})});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program_.state().page_count() == 1; }));
+    std::ofstream(folder_ / "damaged.pdf") << "%PDF-";
+    program_.take_request({FileAction::MergeA4, {folder_ / "damaged.pdf"}});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !program_.state().is_opening(); }));
+    EXPECT_TRUE(program_.state().status().starts_with("Không thể chèn")) << program_.state().status();
+    EXPECT_EQ(program_.state().tab()->pages()[0]->fit_mode, PageFitMode::KeepOriginal);
+    EXPECT_FALSE(program_.state().tab()->has_unsaved_changes());
+}
+
 TEST_F(FileRequestTest, BringsTheStartWindowBack) {
     program_.start({});
     program_.start_window().showMinimized();

@@ -117,10 +117,10 @@ void PageCanvas::load_picture(bool anew) {
     if (!look_ || !look || look->page != look_->page) {
         picture_.reset();
         awaited_.reset();
-        gestures_.forget_hovered();
         loading_.start();
         QTimer::singleShot(patience, this, [this] { update(); });
     }
+    gestures_.forget_hovered();
     look_ = look;
     failure_.clear();
     if (!look) return update();

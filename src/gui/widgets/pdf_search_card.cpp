@@ -71,9 +71,14 @@ void PdfSearchCard::close_search() {
 void PdfSearchCard::show_results() {
     const std::size_t hits = search_.hits().size();
     const std::size_t current = search_.current_hit() ? *search_.current_hit() + 1 : 0;
-    count_->setText(search_.searching()
-                        ? "Đang tìm…"
-                        : QString("%1/%2%3").arg(current).arg(hits).arg(search_.limit_reached() ? "+" : ""));
+    if (search_.searching())
+        count_->setText("Đang tìm…");
+    else if (!search_.has_searched())
+        count_->setText(search_.text().empty() ? "" : "Nhấn Enter");
+    else
+        count_->setText(
+            hits == 0 ? "Không thấy"
+                      : QString("%1/%2%3").arg(current).arg(hits).arg(search_.limit_reached() ? "+" : ""));
     count_->setToolTip(search_.limit_reached() ? "Đã đạt giới hạn kết quả. Nhập thêm chữ để thu hẹp tìm kiếm."
                                                : "");
     previous_->setEnabled(hits > 0);

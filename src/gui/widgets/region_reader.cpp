@@ -170,7 +170,7 @@ void RegionReader::mouseMoveEvent(QMouseEvent* event) {
         setCursor(reading_ ? Qt::BusyCursor : grip ? cursor_for(*grip) : Qt::CrossCursor);
         return;
     }
-    const Box page = canvas_.sight().sheet();
+    const Box page = canvas_.sight().page();
     if (drag_ == Drag::Grip) {
         dragged_ = drag_grip(before_drag_, grip_, {at.x - press_.x, at.y - press_.y}, page);
     } else {
@@ -204,7 +204,7 @@ void RegionReader::keyPressEvent(QKeyEvent* event) {
 void RegionReader::move_by_key(Point way, bool resize) {
     constexpr float step = 8;
     const PageSight& sight = canvas_.sight();
-    const Box page = sight.sheet();
+    const Box page = sight.page();
     // The first press draws one, in the middle of what is seen.
     const float width = static_cast<float>(this->width()), height = static_cast<float>(this->height());
     Box frame{width * 0.35f, height * 0.4f, width * 0.65f, height * 0.6f};

@@ -85,12 +85,17 @@ void Workspace::set_preset(WorkspacePreset preset) {
 }
 
 void Workspace::set_pages_shown(bool shown) {
-    pages_.setVisible(shown);
-    place_buttons();
+    show_column(pages_, shown);
 }
 
 void Workspace::set_inspector_shown(bool shown) {
-    inspector_->setVisible(shown);
+    show_column(*inspector_, shown);
+}
+
+void Workspace::show_column(QWidget& column, bool shown) {
+    // Keys then go to the page, not to whatever the toolkit finds next.
+    if (!shown && column.isAncestorOf(window()->focusWidget())) columns_->widget(1)->setFocus();
+    column.setVisible(shown);
     place_buttons();
 }
 

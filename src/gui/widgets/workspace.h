@@ -34,6 +34,7 @@ class Workspace : public QWidget {
     void showEvent(QShowEvent* event) override;
 
   private:
+    void show_column(QWidget& column, bool shown);
     void size_columns();
     void place_buttons();
     void collapse_narrow_columns();
