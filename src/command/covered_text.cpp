@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "layout/regions/refine.h"
 #include "postprocess/word_records.h"
 #include "store/image_file.h"
 #include "table/cells/cell_lines.h"
@@ -87,6 +88,7 @@ void leave_out_covered_text(Page& page, std::span<const pdf_ops::CoveredArea> ar
                 cell.status != TextStatus::Edited && split_words(cell.text) == split_words(had);
             cell.text = cell.auto_text = told_by_lines ? std::move(has) : std::string();
         }
+    layout::refresh_layout_regions(page);
 }
 
 }  // namespace lumora::command

@@ -182,6 +182,7 @@ Result<RegionRecognitionResult> recognize_page_region(CommandContext& context, c
             context.editor_task(cancel)));
         std::erase_if(page.layout_regions, is_picture_inside);
         merge_region_into_page(page, frame, std::move(region));
+        layout::refresh_layout_regions(page);
     }
     if (!processed) {
         page.width = image->width();

@@ -81,13 +81,6 @@ void put_cells(Page& page, std::string_view table_id, std::span<const TableCell>
     table::sort_lines_into_rows(page.lines, row_tolerance);
 }
 
-void refine_regions(Page& page) {
-    if (page.width == 0 || page.height == 0 || page.layout_regions.empty()) return;
-    page.layout_regions =
-        layout::refine_layout_regions(page.layout_regions, page.lines, page.tables,
-                                      static_cast<float>(page.width), static_cast<float>(page.height));
-}
-
 }  // namespace
 
 Result<Line> reread_line_region_ocr(CommandContext& context, std::string_view project_id, std::uint64_t page,
@@ -102,6 +95,7 @@ Result<Line> reread_line_region_ocr(CommandContext& context, std::string_view pr
         if (place != before) return changed_meanwhile();
         place = line;
         table::refresh_table_cell_texts(now, line);
+        layout::refresh_layout_regions(now);
         return {};
     };
     TRY(context.store->update_page(project_id, page, put));
@@ -139,6 +133,7 @@ Result<Page> reocr_table_cells(CommandContext& context, std::string_view project
         const Table* const current = find_table(now, table_id);
         if (!current || *current != *table) return changed_meanwhile();
         put_cells(now, table_id, chosen.cells, std::move(lines));
+        layout::refresh_layout_regions(now);
         return {};
     });
 }
@@ -195,7 +190,7 @@ Result<std::vector<Table>> rescan_page_tables_command(CommandContext& context, s
     table::clean_auto_cell_texts(context.models.cleaner(), page, fresh.tables,
                                  target.options.confidence_threshold);
     fresh.table_rule_edits.clear();
-    refine_regions(fresh);
+    layout::refresh_layout_regions(fresh);
     return TRY(context.store->update_page(project_id, page,
                                           [&](Page& now) -> Result<> {
                                               if (now != before) return changed_meanwhile();

@@ -7,6 +7,7 @@
 #include "base/file_write.h"
 #include "base/log.h"
 #include "gui/state/record_edits.h"
+#include "layout/regions/refine.h"
 #include "platform/files.h"
 #include "store/json.h"
 
@@ -151,7 +152,10 @@ Result<std::optional<UnsavedEdit>> recover_unsaved_edit(ProjectStore& store, con
     bool fits = false;
     const auto put = [&](Page& page) -> Result<> {
         fits = text_at(page, edit->focus) == edit->before && edit->text != edit->before;
-        return fits ? edit_text_at(page, edit->focus, edit->text) : Result<>();
+        if (!fits) return {};
+        TRY(edit_text_at(page, edit->focus, edit->text));
+        layout::refresh_layout_regions(page);
+        return {};
     };
     const auto saved = store.update_page(project_id, edit->page.index, put);
     if (fits && !saved) return std::unexpected(saved.error());

@@ -181,11 +181,8 @@ bool is_binding(const Box& mark, const Page& page, float width) {
            });
 }
 
-std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictures, float width,
-                                        float height) {
-    std::vector<LayoutRegion> regions;
-    if (!page.layout_regions.empty())
-        regions = refine_layout_regions(page.layout_regions, page.lines, page.tables, width, height);
+std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictures, float width) {
+    std::vector<LayoutRegion> regions = page.layout_regions;
     std::erase_if(regions, [&](const LayoutRegion& region) {
         const bool picture = region.role == LayoutRole::Figure || region.role == LayoutRole::Seal;
         return is_manual_image(region) ||
@@ -259,7 +256,7 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
     const std::vector<PlacedTable> tables = accept_tables(page, pictures);
     std::vector<const Table*> table_records;
     for (const PlacedTable& placed : tables) table_records.push_back(placed.table);
-    const std::vector<LayoutRegion> regions = final_regions(page, pictures, width, height);
+    const std::vector<LayoutRegion> regions = final_regions(page, pictures, width);
     std::vector<PageBlock> others;  // than text
     for (const LayoutRegion& region : regions) {
         const Box box = polygon_box(region.polygon);

@@ -111,4 +111,11 @@ std::vector<LayoutRegion> refine_layout_regions(std::span<const LayoutRegion> re
     return result;
 }
 
+void refresh_layout_regions(Page& page) {
+    if (page.layout_regions.empty()) return;
+    page.layout_regions =
+        refine_layout_regions(page.layout_regions, page.lines, page.tables, static_cast<float>(page.width),
+                              static_cast<float>(page.height));
+}
+
 }  // namespace lumora::layout

@@ -24,4 +24,7 @@ namespace lumora::layout {
                                                               std::span<const Table> tables, float page_width,
                                                               float page_height);
 
+// The same for a page whose lines or tables were changed: its regions follow them.
+void refresh_layout_regions(Page& page);
+
 }  // namespace lumora::layout
