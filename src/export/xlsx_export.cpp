@@ -4,6 +4,8 @@
 #include <xlsxwriter.h>
 
 #include <algorithm>
+#include <array>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -20,9 +22,12 @@ constexpr std::uint64_t sheet_rows = LXW_ROW_MAX;
 constexpr std::uint64_t sheet_columns = LXW_COL_MAX;
 constexpr std::size_t max_cell_units = 32'767;  // UTF-16, as Excel counts
 
+// For each TextTurn.
+using TurnedFormats = std::array<lxw_format*, 3>;
+
 struct Formats {
-    lxw_format* header;
-    lxw_format* body;
+    TurnedFormats header;
+    TurnedFormats body;
 };
 
 Result<> check(lxw_error error) {
@@ -75,6 +80,7 @@ struct Range {
 struct SheetCell {
     Range range;
     std::string text;
+    TextTurn turn;
 };
 
 // Excel calls a workbook damaged when merged cells overlap, which a table read from a poor
@@ -104,8 +110,10 @@ std::vector<SheetCell> place_cells(const Page& page, const Table& table) {
         const auto last = [](std::uint64_t first, std::uint64_t span, std::uint64_t count) {
             return first + std::min(std::max<std::uint64_t>(span, 1), count - first) - 1;
         };
-        cells.push_back({{row, column, last(row, cell.row_span, rows), last(column, cell.col_span, columns)},
-                         std::move(text)});
+        cells.push_back(
+            {{row, column, last(row, cell.row_span, rows), last(column, cell.col_span, columns)},
+             std::move(text),
+             table::common_turn(table::collect_lines_in_cell(page.index, table.id, cell, page.lines))});
     }
     for (SheetCell& cell : cells) {
         const bool free = std::ranges::none_of(cells, [&](const SheetCell& other) {
@@ -116,15 +124,26 @@ std::vector<SheetCell> place_cells(const Page& page, const Table& table) {
     return cells;
 }
 
+// That a turned text needs, in points.
+double turned_height(std::string_view text) {
+    constexpr double letter = 6.5, margin = 8, most = 400;
+    return std::min(letter * static_cast<double>(count_characters(text)) + margin, most);
+}
+
 Result<> write_table_sheet(lxw_workbook* book, const Formats& formats, const Page& page, const Table& table,
                            std::size_t number) {
     const std::string name = fmt::format("Trang {}-Bảng {}", page.index + 1, number);
     lxw_worksheet* sheet = workbook_add_worksheet(book, name.c_str());
     if (!sheet) return fail("Không thể tạo trang tính " + name);
+    std::map<std::uint64_t, double> turned_rows;  // their heights in points
     for (const SheetCell& cell : place_cells(page, table)) {
         const auto [row, column, last_row, last_column] = cell.range;
         const std::string text = cell_text(cell.text);
-        lxw_format* format = row == 0 ? formats.header : formats.body;
+        lxw_format* format = (row == 0 ? formats.header : formats.body)[static_cast<std::size_t>(cell.turn)];
+        if (cell.turn != TextTurn::None && last_row == row) {
+            double& height = turned_rows[row];
+            height = std::max(height, turned_height(text));
+        }
         const auto r = static_cast<lxw_row_t>(row);
         const auto c = static_cast<lxw_col_t>(column);
         if (last_row > row || last_column > column)
@@ -133,15 +152,27 @@ Result<> write_table_sheet(lxw_workbook* book, const Formats& formats, const Pag
         else
             TRY(check(worksheet_write_string(sheet, r, c, text.c_str(), format)));
     }
+    for (const auto& [row, height] : turned_rows)
+        TRY(check(worksheet_set_row(sheet, static_cast<lxw_row_t>(row), height, nullptr)));
     const std::uint64_t columns = std::clamp<std::uint64_t>(table.cols, 1, sheet_columns);
     return check(worksheet_set_column(sheet, 0, static_cast<lxw_col_t>(columns - 1), 20, nullptr));
 }
 
 Formats add_formats(lxw_workbook* book) {
-    const Formats formats{workbook_add_format(book), workbook_add_format(book)};
-    for (lxw_format* format : {formats.header, formats.body}) format_set_border(format, LXW_BORDER_THIN);
-    format_set_bold(formats.header);
-    format_set_bg_color(formats.header, 0xE0E0E0);
+    Formats formats;
+    for (const TextTurn turn : {TextTurn::None, TextTurn::Up, TextTurn::Down}) {
+        lxw_format* const header = formats.header[static_cast<std::size_t>(turn)] = workbook_add_format(book);
+        lxw_format* const body = formats.body[static_cast<std::size_t>(turn)] = workbook_add_format(book);
+        for (lxw_format* format : {header, body}) {
+            format_set_border(format, LXW_BORDER_THIN);
+            if (turn == TextTurn::None) continue;
+            format_set_rotation(format, turn == TextTurn::Up ? 90 : -90);
+            format_set_align(format, LXW_ALIGN_CENTER);
+            format_set_align(format, LXW_ALIGN_VERTICAL_CENTER);
+        }
+        format_set_bold(header);
+        format_set_bg_color(header, 0xE0E0E0);
+    }
     return formats;
 }
 

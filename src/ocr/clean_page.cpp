@@ -203,6 +203,12 @@ Projection Projection::inverse() const {
     return result;
 }
 
+Projection turned_back(int degrees, double width, double height) {
+    if (degrees == 90) return {{0, 1, 0, -1, 0, height, 0, 0, 1}};
+    if (degrees == 180) return {{-1, 0, width, 0, -1, height, 0, 0, 1}};
+    return {{0, -1, width, 1, 0, 0, 0, 0, 1}};
+}
+
 CleanPage clean_page(const preprocess::PagePicture& picture) {
     CleanPage result{picture.gray.clone(), {}};
     cv::Mat grey = mat_view(result.grey);

@@ -37,7 +37,20 @@ struct Projection {
                 static_cast<float>((m[3] * x + m[4] * y + m[5]) / depth)};
     }
     [[nodiscard]] Projection inverse() const;
+    // Leads through `first`, then through this one.
+    [[nodiscard]] Projection operator*(const Projection& first) const {
+        Projection both;
+        for (std::size_t i = 0; i < 9; ++i) {
+            const std::size_t row = i / 3 * 3, column = i % 3;
+            both.m[i] = m[row] * first.m[column] + m[row + 1] * first.m[column + 3] +
+                        m[row + 2] * first.m[column + 6];
+        }
+        return both;
+    }
 };
+
+// From a picture that was turned clockwise by 90, 180 or 270 degrees to the one before, which had this size.
+[[nodiscard]] Projection turned_back(int degrees, double width, double height);
 
 struct StraightPage {
     GrayImage grey;

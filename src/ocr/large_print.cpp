@@ -142,8 +142,19 @@ cv::Mat mark_title(const GrayImage& ink, const std::vector<Blob>& title) {
     return mask;
 }
 
+// Whether most letters of a title are sure: drawings and lines of text that touch give hardly one.
+bool is_text(const Page& title, const RowTest& read) {
+    Legibility all;
+    for (const Row& row : title.rows) {
+        const auto own = read(title, row);
+        if (!own) return false;
+        all.letters += own->letters, all.sure += own->sure;
+    }
+    return all.sure > 0 && 3 * all.sure >= 2 * all.letters;
+}
+
 // Moves what is marked to a page of its own, on which its capitals are of usual height, if it is text.
-void take_title(Page& page, const cv::Mat& marked, int height, const TextTest& is_text) {
+void take_title(Page& page, const cv::Mat& marked, int height, const RowTest& read) {
     const cv::Rect ends = cv::boundingRect(marked);
     const int margin = height / 2;
     const double across = static_cast<double>(page.grey.width()) / marked.cols;
@@ -177,21 +188,17 @@ void take_title(Page& page, const cv::Mat& marked, int height, const TextTest& i
     title.rows = group_rows(title.blobs, {}, title.letter);
     const double wider = static_cast<double>(zone.width) / small.cols;
     const double higher = static_cast<double>(zone.height) / small.rows;
-    for (std::size_t i = 0; i < 9; i += 3) {
-        const double* from = &page.back.m[i];
-        double* to = &title.back.m[i];
-        to[0] = from[0] * wider, to[1] = from[1] * higher;
-        to[2] = from[0] * zone.x + from[1] * zone.y + from[2];
-    }
-    if (!is_text(title).value_or(false)) return;
+    title.back = page.back * Projection{{wider, 0, static_cast<double>(zone.x), 0, higher,
+                                         static_cast<double>(zone.y), 0, 0, 1}};
+    if (!is_text(title, read)) return;
     grey(zone).setTo(page.paper, mask);
     ink(zone).setTo(0, mask);
-    page.large.push_back(std::move(title));
+    page.apart.push_back(std::move(title));
 }
 
 }  // namespace
 
-void take_large_print(Page& page, const TextTest& is_text) {
+void take_large_print(Page& page, const RowTest& read) {
     const double scale = std::min(1.0, sketched_letter / page.letter);
     auto sketch = GrayImage::create(static_cast<std::uint64_t>(std::ceil(scale * page.grey.width())),
                                     static_cast<std::uint64_t>(std::ceil(scale * page.grey.height())));
@@ -211,7 +218,7 @@ void take_large_print(Page& page, const TextTest& is_text) {
         for (const Blob& b : letters) heights.push_back(b.height());
         const int height = percentile(heights, 0.5);
         add_marks(letters, blobs, height);
-        take_title(page, mark_title(ink, letters), height, is_text);
+        take_title(page, mark_title(ink, letters), height, read);
     }
 }
 

@@ -12,6 +12,7 @@
 #include "ocr/row_grouping.h"
 #include "ocr/rules.h"
 #include "ocr/strokes.h"
+#include "ocr/turned_text.h"
 #include "ocr/writing_lines.h"
 
 namespace lumora::ocr {
@@ -214,6 +215,12 @@ int faintest_text(const Page& page) {
 
 }  // namespace
 
+void settle_rows(Page& page) {
+    settle_heights(page.rows);
+    raise_low_rows(page);
+    sort_rows(page.rows);
+}
+
 Extent measure_near(const Row& row, const std::vector<Blob>& blobs, int x) {
     std::vector<int> tops, bottoms;
     for (const int i : row.blobs) {
@@ -235,7 +242,7 @@ std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, doubl
     return gaps;
 }
 
-Result<Page> find_page_rows(const preprocess::PagePicture& picture, const TextTest& is_text) {
+Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTest& read) {
     Page page;
     const std::uint32_t width = picture.gray.width(), height = picture.gray.height();
     CleanPage clean = clean_page(picture);
@@ -261,11 +268,11 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const TextTe
     const int letter = page.letter =
         cell ? cell_letter_height(pieces, side) : usual_height(pieces, side * zoom);
     // Bold titles would pass for dark areas, but some stand in such areas.
-    if (!cell && is_text) take_large_print(page, is_text);
+    if (!cell && read) take_large_print(page, read);
     const auto dark_areas = invert_dark_areas(page.grey, letter, page.paper);
     if (!dark_areas.empty()) {
         ink = find_ink(page.grey);
-        if (!cell && is_text) take_large_print(page, is_text);
+        if (!cell && read) take_large_print(page, read);
     }
     page.strokes = TRY(lift_strokes(page.grey, ink, letter, page.paper));
     const PixelRect all{0, 0, static_cast<int>(ink.width()), static_cast<int>(ink.height())};
@@ -315,6 +322,7 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const TextTe
     const Chains dots = take_short_leaders(page.blobs, letter);
     for (const Blob& b : dots.erased) erase(page.grey, page.ink, b, page.paper);
     page.rules = {rules.level, upright};
+    if (read) take_turned_text(page, read);
     const std::vector<Blob> lines = find_writing_lines(page.rules, page.blobs, letter);
     page.blobs.insert(page.blobs.end(), dots.leaders.begin(), dots.leaders.end());
     page.blobs.insert(page.blobs.end(), lines.begin(), lines.end());
@@ -325,9 +333,7 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const TextTe
     cut_columns(page);
     find_dotted_rules(page);
     drop_dirt(page, width, cell, zoom);
-    settle_heights(page.rows);
-    raise_low_rows(page);
-    sort_rows(page.rows);
+    settle_rows(page);
     return page;
 }
 

@@ -35,17 +35,22 @@ struct Page {
     int letter = 0;           // usual height of its letters: small ones in prose
     int paper = 255;          // grey level of the blank page
     Projection back;          // from its pixels to those of the given picture
-    std::vector<Page> large;  // rows of very large print, which were taken off this page
+    std::vector<Page> apart;  // text that was taken off this page: very large print, and what is turned
 };
 
-// Whether a page that may be a title or a drawing reads as text.
-using TextTest = std::function<Result<bool>(const Page& page)>;
+// How many letters a row reads as, and of how many of them the reader is sure.
+struct Legibility {
+    std::size_t letters = 0, sure = 0;
+};
+using RowTest = std::function<Result<Legibility>(const Page& page, const Row& row)>;
 
 // Finds where text stands: one row for each line of a column or table cell, in reading
-// order. The picture must be upright, give or take some 5 degrees. Very large print is sought with `is_text`
-// only.
-[[nodiscard]] Result<Page> find_page_rows(const preprocess::PagePicture& picture,
-                                          const TextTest& is_text = {});
+// order. The picture must be upright, give or take some 5 degrees. Very large print and turned text are
+// sought with `read` only.
+[[nodiscard]] Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTest& read = {});
+
+// Gives rows that show too little of it the height of the others, and puts all in reading order.
+void settle_rows(Page& page);
 
 // The blanks between a row's pieces of ink that are wider than `least`, from left to right.
 [[nodiscard]] std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, double least);

@@ -1,6 +1,7 @@
 #include "ocr/row_text.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <optional>
@@ -240,11 +241,22 @@ bool is_dash(const Page& page, const Row& row) {
 // Digits high above the baseline, with or without brackets: powers and note marks. Letters beside
 // them would give the model a wrong idea of their size, so they are read apart.
 std::vector<std::vector<int>> find_raised(const Page& page, const Row& row) {
+    const double lowest_raised = row.bottom - 0.2 * row.height;
+    // The number of a column: brackets reach lower than the digit.
+    const auto is_in_brackets = [&](int i) {
+        const auto at = std::ranges::find(row.blobs, i);
+        if (at == row.blobs.begin() || at + 1 == row.blobs.end()) return false;
+        const Blob& b = page.blobs[i];
+        return std::ranges::all_of(std::array{*(at - 1), *(at + 1)}, [&](int k) {
+            const Blob& other = page.blobs[k];
+            return other.top <= b.top && other.bottom > lowest_raised && 2 * other.width() < other.height();
+        });
+    };
     const auto is_raised = [&](int i) {
         const Blob& b = page.blobs[i];
         if (b.dots || b.height() < 0.46 * row.height || b.height() > 0.95 * row.height ||
-            b.width() > 2 * b.height() || b.bottom > row.bottom - 0.2 * row.height ||
-            b.top > row.bottom - 0.8 * row.height)
+            b.width() > 2 * b.height() || b.bottom > lowest_raised || b.top > row.bottom - 0.8 * row.height ||
+            is_in_brackets(i))
             return false;
         return std::ranges::none_of(row.blobs, [&](int k) {
             const Blob& other = page.blobs[k];

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 
 #include "base/image.h"
 #include "preprocess/page_angle.h"
@@ -27,6 +28,9 @@ struct PagePicture {
 
     // The drawn rules, sought when somebody first asks. Seals give none, but the rules below them are there.
     [[nodiscard]] const DrawnRules& rules() const;
+
+    // Seeks them anew, as if no ink stood in these boxes.
+    [[nodiscard]] DrawnRules find_rules_without(std::span<const Box> boxes) const;
 
   private:
     struct RulesOnce;

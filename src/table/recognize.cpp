@@ -7,6 +7,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "base/text_turn.h"
 #include "postprocess/word_records.h"
 #include "store/step_pictures.h"
 #include "table/model/model_tables.h"
@@ -22,9 +23,19 @@ using preprocess::PagePicture;
 
 constexpr std::string_view log_target = "lumora_ocr::table";
 
+// Letters of turned heads stand side by side like the dashes of a rule: these are sought without them.
+WiredTableResult detect_beside_turned_text(const PagePicture& page, std::uint64_t page_index,
+                                           std::span<const Line> lines) {
+    std::vector<Box> turned;
+    for (const Line& line : lines)
+        if (is_turned(line.polygon)) turned.push_back(polygon_box(line.polygon));
+    if (turned.empty()) return detect_wired_tables(page.rules(), page_index, lines);
+    return detect_wired_tables(page.find_rules_without(turned), page_index, lines);
+}
+
 WiredTableResult find_wired_tables(const PagePicture& page, std::uint64_t page_index,
                                    std::span<const Line> lines, std::span<const LayoutRegion> regions) {
-    WiredTableResult result = detect_wired_tables(page.rules(), page_index, lines);
+    WiredTableResult result = detect_beside_turned_text(page, page_index, lines);
     std::erase_if(result.tables, [&](const Table& table) {
         const TableVerdict verdict = validate_table_candidate(table, true, regions);
         if (!verdict.accepted && log_enabled(LogLevel::Debug, log_target))

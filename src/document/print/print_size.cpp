@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/rows.h"
 #include "base/text.h"
+#include "base/text_turn.h"
 #include "document/print/type_width.h"
 #include "postprocess/word_records.h"
 
@@ -25,6 +26,7 @@ PrintSizes::PrintSizes(const Page& page, std::uint32_t paper_width) {
     if (page.width == 0) return;
     points_a_pixel_ = static_cast<float>(paper_width) / 20 / static_cast<float>(page.width);
     for (const Line& line : page.lines) {
+        if (is_turned(line.polygon)) continue;
         const layout::TextStyle style = line_style(line);
         const layout::Typeface typeface = line_typeface(line);
         float ems = 0, pixels = 0;

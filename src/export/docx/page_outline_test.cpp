@@ -125,6 +125,7 @@ std::string outline(const Document& document, const Table& table) {
             text += fmt::format("    [{}]", ruled_sides(table, cell));
             if (cell.span > 1) text += fmt::format(" {} columns", cell.span);
             if (cell.merge == Cell::Merge::Continue) text += " goes on from above";
+            if (cell.turn != TextTurn::None) text += cell.turn == TextTurn::Up ? " upwards" : " downwards";
             const auto empty = [](const Paragraph& paragraph) { return paragraph.runs.empty(); };
             if (std::ranges::all_of(cell.paragraphs, empty)) text += '\n';
             bool first = true;

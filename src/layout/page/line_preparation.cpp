@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/text_turn.h"
 #include "layout/model/page_zones.h"
 #include "layout/page/pen_marks.h"
 #include "postprocess/line_merge.h"
@@ -177,7 +178,7 @@ void add_motto_parts(const Line& line, std::size_t motto, float page_width, std:
 
 float usual_line_height(std::span<const Line> lines) {
     std::vector<float> heights;
-    for (const Line& line : lines) heights.push_back(polygon_box(line.polygon).height());
+    for (const Line& line : lines) heights.push_back(text_height(line.polygon));
     return percentile(std::move(heights), 0.5);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/text_turn.h"
 #include "postprocess/word_records.h"
 
 namespace lumora::layout {
@@ -23,6 +24,7 @@ bool is_signature(const Line& line, std::span<const Line> lines, float line_heig
     constexpr std::size_t most_characters = 10, fewest_letters = 4;
     const std::size_t characters = count_characters(trim(line.text));
     const Box box = polygon_box(line.polygon);
+    if (is_turned(line.polygon)) return false;
     if (line.status != TextStatus::Auto || characters > most_characters || box.height() < 1.7f * line_height)
         return false;
     if (line.score < doubtful) return count_letters(line.text) < fewest_letters;

@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "base/rows.h"
 #include "base/text.h"
+#include "base/text_turn.h"
 
 namespace lumora::table {
 namespace {
@@ -56,7 +57,7 @@ void part_merged_cells(std::vector<Line>& lines, std::string_view prefix) {
 float estimate_row_tolerance(std::span<const Line> lines) {
     std::vector<float> heights;
     for (const Line& line : lines) {
-        const float height = polygon_box(line.polygon).height();
+        const float height = text_height(line.polygon);
         if (height > 1.0f) heights.push_back(height);
     }
     if (heights.empty()) return 10.0f;
@@ -64,9 +65,22 @@ float estimate_row_tolerance(std::span<const Line> lines) {
     return clamp_to(heights[heights.size() / 2] / 2, 6.0f, 24.0f);
 }
 
+TextTurn common_turn(std::span<const Line> lines) {
+    if (lines.empty()) return TextTurn::None;
+    const TextTurn first = text_turn(lines.front().polygon);
+    const bool alike =
+        std::ranges::all_of(lines, [&](const Line& line) { return text_turn(line.polygon) == first; });
+    return alike ? first : TextTurn::None;
+}
+
 std::vector<std::vector<Line>> group_lines_into_rows(std::vector<Line> lines, float tolerance) {
-    const auto center_x = [](const Line& line) { return polygon_center(line.polygon).x; };
-    const auto center_y = [](const Line& line) { return polygon_center(line.polygon).y; };
+    const TextTurn turn = common_turn(lines);
+    const auto center = [=](const Line& line) {
+        const Point middle = polygon_center(line.polygon);
+        return level_box({middle.x, middle.y, middle.x, middle.y}, turn).center();
+    };
+    const auto center_x = [=](const Line& line) { return center(line).x; };
+    const auto center_y = [=](const Line& line) { return center(line).y; };
     return group_into_rows(std::move(lines), center_y, center_x,
                            [&](const std::vector<Line>& row, const Line& line) {
                                return center_y(line) - center_y(row.front()) <= tolerance;

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/text_turn.h"
 #include "store/records.h"
 
 // Lines in reading order, the lines of a table cell, and the text that they give it.
@@ -15,8 +16,11 @@ namespace lumora::table {
 // lines, 6 to 24 pixels.
 [[nodiscard]] float estimate_row_tolerance(std::span<const Line> lines);
 
-// Rows from top to bottom, each from left to right. A line belongs to a row when its centre lies
-// at most `tolerance` pixels below that of the row's first line.
+// How the text of a cell is turned, by its lines.
+[[nodiscard]] TextTurn common_turn(std::span<const Line> lines);
+
+// Rows from top to bottom, each from left to right; for turned lines as if they were level. A line belongs to
+// a row when its centre lies at most `tolerance` pixels below that of the row's first line.
 [[nodiscard]] std::vector<std::vector<Line>> group_lines_into_rows(std::vector<Line> lines, float tolerance);
 
 // The same as reading order.

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace lumora::table {
 namespace {
 
@@ -21,6 +23,21 @@ TEST(CellLines, ReadsRowsFromTopLeftToBottomRight) {
     std::string order;
     for (const Line& line : lines) order += line.text;
     EXPECT_EQ(order, "abdc");
+}
+
+TEST(CellLines, ReadsTurnedLinesSideBySide) {
+    const Box left{10, 10, 30, 120}, right{40, 40, 60, 120};
+    const auto turned = [](const char* text, const Box& box, bool up) {
+        Line line = line_at(text, box);
+        std::ranges::rotate(line.polygon, line.polygon.begin() + (up ? 3 : 1));
+        return line;
+    };
+    for (const bool up : {true, false}) {
+        std::vector<Line> lines = {turned("right", right, up), turned("left", left, up)};
+        EXPECT_EQ(common_turn(lines), up ? TextTurn::Up : TextTurn::Down);
+        sort_lines_into_rows(lines, estimate_row_tolerance(lines));
+        EXPECT_EQ(lines.front().text, up ? "left" : "right");
+    }
 }
 
 TEST(CellLines, FindsTheCellOfALine) {

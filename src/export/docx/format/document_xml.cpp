@@ -299,6 +299,8 @@ class BodyWriter {
                 .attribute("w:color", "auto")
                 .attribute("w:fill", cell.fill)
                 .close();
+        if (cell.turn != TextTurn::None)
+            xml_.value("w:textDirection", cell.turn == TextTurn::Up ? "btLr" : "tbRl");
         if (cell.center_vertically) xml_.value("w:vAlign", "center");
         xml_.close();
         for (const Paragraph& paragraph : cell.paragraphs) (*this)(paragraph);

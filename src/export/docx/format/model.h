@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/result.h"
+#include "base/text_turn.h"
 
 // A word-processor document as plain values. Lengths are twips (1/20 point), font sizes
 // half-points, border sizes eighths of a point, picture sizes EMU (635 a twip).
@@ -122,6 +123,7 @@ struct Cell {
     Sides borders;
     std::string fill;  // six hexadecimal digits; empty: none
     bool center_vertically = false;
+    TextTurn turn = TextTurn::None;
     std::vector<Paragraph> paragraphs;  // an empty list becomes one empty paragraph
 };
 

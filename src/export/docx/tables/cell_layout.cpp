@@ -49,6 +49,10 @@ void CellLayout::Row::add(const Line& line, float cell_left) {
 
 CellLayout::CellLayout(const Box& cell, std::vector<Line> lines) : cell_(cell) {
     std::erase_if(lines, [](const Line& line) { return is_blank(line.text); });
+    turn_ = table::common_turn(lines);
+    cell_ = level_box(cell_, turn_);
+    if (turn_ != TextTurn::None)
+        for (Line& line : lines) line.polygon = box_polygon(level_box(polygon_box(line.polygon), turn_));
     const float tolerance = table::estimate_row_tolerance(lines);
     for (std::vector<Line>& row : table::group_lines_into_rows(std::move(lines), tolerance)) {
         rows_.emplace_back(row.front(), cell_.x0);
@@ -72,7 +76,7 @@ std::vector<std::vector<CellLayout::Piece>> CellLayout::spaced_rows() const {
 }
 
 bool CellLayout::begins_paragraph(std::size_t row) const {
-    if (is_spaced_) return true;
+    if (is_spaced_ || turn_ != TextTurn::None) return true;
     const Row &before = rows_[row - 1], &own = rows_[row];
     const auto marker = wording::split_list_marker(own.text);
     if (marker && marker->marker.size() <= 3) return true;  // "2024." ends a sentence
@@ -127,6 +131,12 @@ std::vector<CellLayout::Step> CellLayout::steps() const {
 std::optional<float> CellLayout::free_height() const {
     if (rows_.empty()) return std::nullopt;
     return cell_.height() - (rows_.back().box.center().y - rows_.front().box.center().y);
+}
+
+float CellLayout::longest_line() const {
+    float longest = 0;
+    for (const Row& row : rows_) longest = std::max(longest, row.width);
+    return longest;
 }
 
 std::optional<float> CellLayout::side_room() const {

@@ -11,7 +11,8 @@
 
 namespace lumora::docx {
 
-// How the text of a table cell stands on the page.
+// How the text of a table cell stands on the page. What is said of turned text holds for a reader who turns
+// the page until it is level.
 class CellLayout {
   public:
     CellLayout() = default;
@@ -26,6 +27,7 @@ class CellLayout {
     // stays as it is.
     [[nodiscard]] std::string part_text(std::string text) const;
 
+    [[nodiscard]] TextTurn turn() const { return turn_; }
     [[nodiscard]] std::size_t line_count() const { return rows_.size(); }
 
     // In ems, for each line.
@@ -55,6 +57,9 @@ class CellLayout {
     };
     [[nodiscard]] std::vector<std::vector<Piece>> spaced_rows() const;
 
+    // In ems.
+    [[nodiscard]] float longest_line() const;
+
     // Pixels that the widest line leaves on each side; none for an empty cell.
     [[nodiscard]] std::optional<float> side_room() const;
 
@@ -72,6 +77,7 @@ class CellLayout {
     [[nodiscard]] bool fills_width() const;
 
     Box cell_;
+    TextTurn turn_ = TextTurn::None;
     std::vector<Line> lines_;
     std::vector<Row> rows_;  // never with an empty text
     float height_ = 0;       // of a usual row

@@ -118,7 +118,7 @@ class TableBuilder {
             Row row;
             row.header = r < repeated;
             row.height = row_height(r);
-            row.can_split = row.height > highest_whole_row && !measures_.whole_rows;
+            row.can_split = row.height > highest_whole_row && !measures_.whole_rows && !has_turned_text(r);
             // Word processors don't split what has to be high.
             if (row.can_split && has_text(r)) row.height = 0;
             for (std::uint64_t c = 0; c < source_.cols;) {
@@ -181,7 +181,7 @@ class TableBuilder {
         int at_top = 0, justified = 0;  // less than 0: most are not
         for (const TableCell& cell : source_.cells) {
             const CellLayout& layout = layouts_.emplace_back(lay_out_cell(page_, source_, cell));
-            if (cell.row_idx < header_rows_) continue;
+            if (cell.row_idx < header_rows_ || layout.turn() != TextTurn::None) continue;
             if (const auto top = layout.at_top()) at_top += *top ? 1 : -1;
             const std::size_t lines = layout.line_count();
             const auto align = layout.align();
@@ -211,7 +211,23 @@ class TableBuilder {
                 const float own = polygon_box(cell.polygon).height() * twips_a_pixel_;
                 height = height == 0 ? own : std::min(height, own);
             }
+        for (const TableCell& cell : source_.cells)
+            if (cell.row_idx == r && rows_of(cell) == 1) height = std::max(height, turned_length(cell));
         return to_integer<std::uint32_t>(clamp_to(height, 0.0f, most));
+    }
+
+    // Twips that a turned text takes of the height; 0 for others.
+    float turned_length(const TableCell& cell) const {
+        constexpr float slack = 60;
+        const CellLayout& layout = layout_of(cell);
+        if (layout.turn() == TextTurn::None) return 0;
+        return layout.longest_line() * static_cast<float>(block_.font_size) * 10 + slack;
+    }
+
+    bool has_turned_text(std::uint64_t r) const {
+        return std::ranges::any_of(source_.cells, [&](const TableCell& cell) {
+            return cell.row_idx == r && layout_of(cell).turn() != TextTurn::None;
+        });
     }
 
     // What the fullest cell of a row leaves free above and below its text, in twips.
@@ -220,7 +236,7 @@ class TableBuilder {
         std::optional<float> free;
         for (const TableCell& cell : source_.cells)
             if (const auto own = layout_of(cell).free_height();
-                own && cell.row_idx == r && rows_of(cell) == 1)
+                own && cell.row_idx == r && rows_of(cell) == 1 && layout_of(cell).turn() == TextTurn::None)
                 free = std::min(free.value_or(*own), *own);
         constexpr float point = 20;
         if (!free) return 0;
@@ -283,6 +299,10 @@ class TableBuilder {
 
     TextLook text_look(const TableCell& cell, std::string_view text, bool is_wide) const {
         if (is_box()) return {};
+        if (layout_of(cell).turn() != TextTurn::None) {
+            const bool at_foot = layout_of(cell).align() == Align::Left;
+            return {at_foot ? Align::Left : Align::Center, cell.row_idx < header_rows_ && bold_header_};
+        }
         if (cell.row_idx < header_rows_) return {Align::Center, bold_header_};
         const bool has_separator = text.find_first_of(".,") != text.npos;
         // Amounts stand right, unless their column is set left on paper.
@@ -332,7 +352,9 @@ class TableBuilder {
             layout.part_text(table::compose_cell_text_from_lines(page_.index, source_.id, cell, page_.lines));
         TextLook look = text_look(cell, trim(text), is_wide);
         if (justified_ && look.align == Align::Left) look.align = Align::Justified;
-        result.center_vertically = !layout.at_top().value_or(usually_at_top_);
+        result.turn = layout.turn();
+        result.center_vertically =
+            !layout.at_top().value_or(usually_at_top_ && result.turn == TextTurn::None);
         CellText content{.align = look.align, .lines = layout.lines(), .bold = look.bold};
         if (is_short(text)) content.bold |= has_bold_row(cell);
         content.font_size = static_cast<std::uint32_t>(block_.font_size);

@@ -45,6 +45,7 @@ void add_samples(const TablePart& part, TableSamples& samples) {
     const float em = static_cast<float>(part.block->font_size) * 10;
     for (const TableCell& cell : table.cells) {
         const CellLayout layout = lay_out_cell(*part.page, table, cell);
+        if (layout.turn() != TextTurn::None) continue;  // its lines run along the column
         if (const auto room = layout.side_room()) samples.side_rooms.push_back(*room * part.twips_a_pixel);
         for (const CellLayout::Step& step : layout.steps())
             (step.to_paragraph ? samples.paragraph_steps : samples.line_steps)

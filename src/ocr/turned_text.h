@@ -1,0 +1,11 @@
+#pragma once
+
+#include "ocr/page_rows.h"
+
+namespace lumora::ocr {
+
+// Moves the lines that are written upwards or downwards, as in the heads of narrow columns, from a page to
+// `Page::apart`, where they stand upright. Needs all of the page but its rows.
+void take_turned_text(Page& page, const RowTest& read);
+
+}  // namespace lumora::ocr
