@@ -58,11 +58,10 @@ Result<Page> recognize_on_paper(const Models& models, const preprocess::PagePict
 
 }  // namespace
 
-Result<Page> recognize_captured(const Models& models, const RgbImage& picture, const Task& task) {
-    if (!is_dark(picture)) return recognize_on_paper(models, picture.clone(), task);
-    RgbImage light = picture.clone();
-    for (std::uint8_t& byte : light.bytes()) byte = static_cast<std::uint8_t>(255 - byte);
-    return recognize_on_paper(models, std::move(light), task);
+Result<Page> recognize_captured(const Models& models, RgbImage picture, const Task& task) {
+    if (is_dark(picture))
+        for (std::uint8_t& byte : picture.bytes()) byte = static_cast<std::uint8_t>(255 - byte);
+    return recognize_on_paper(models, std::move(picture), task);
 }
 
 }  // namespace lumora::recognition

@@ -28,7 +28,7 @@ TEST(RecognizeCaptured, FindsATableOnTheScreen) {
     const Models models;
     for (const char* ground : {"light", "dark"}) {
         SCOPED_TRACE(ground);
-        const Page page = recognize_captured(models, screen).value();
+        const Page page = recognize_captured(models, screen.clone()).value();
         ASSERT_EQ(page.tables.size(), 1u);
         EXPECT_EQ(page.tables[0].rows, 4u);
         EXPECT_EQ(page.tables[0].cols, 4u);

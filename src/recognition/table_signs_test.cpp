@@ -20,7 +20,8 @@ TEST(TableSigns, TellRunningTextFromWhatMayBeATable) {
         {"prose", {one, one, one, one, one}, false, TableSigns::None},
         {"prose with a page number", {one, two, one, one}, false, TableSigns::None},
         {"a form with one text in each row", {one, one, one, one}, true, TableSigns::Some},
-        {"letterhead", {two, two, two, one, one}, false, TableSigns::Some},
+        {"letterhead", {two, two, two, one, one}, false, TableSigns::None},
+        {"sums below prose", {one, one, one, two, two}, false, TableSigns::Some, "1.250.000"},
         {"three columns below prose", {one, one, one, three, three}, false, TableSigns::Columns},
         {"names and offices", {two, two, two, two, one}, false, TableSigns::Columns},
         {"newspaper", {two, two, two, two}, false, TableSigns::None, "Sách quá hạn được nhắc bằng tin nhắn"},
@@ -35,7 +36,8 @@ TEST(TableSigns, TellRunningTextFromWhatMayBeATable) {
                 page.fill(static_cast<int>(x), static_cast<int>(y), static_cast<int>(x) + 2,
                           static_cast<int>(y) + 20, lumora::testing::black);
             }
-        if (c.ruled) page.vertical(140, 10, 150);
+        for (int y = 10; c.ruled && y < 150; y += 5)  // dashes
+            page.fill(140, y, 141, y + 3, table::testing::black);
         EXPECT_EQ(find_table_signs(to_gray(page.image()), page.lines()), c.expected);
     }
 }

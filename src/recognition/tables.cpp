@@ -31,18 +31,29 @@ bool has_screen_print(std::span<const Line> lines) {
 }
 
 // Each pixel becomes four; empty when the picture would grow too large.
-RgbImage doubled(const RgbImage& image) {
-    auto large = RgbImage::create(2 * std::uint64_t{image.width()}, 2 * std::uint64_t{image.height()});
+template <int Channels>
+PixelImage<Channels> doubled(const PixelImage<Channels>& image) {
+    auto large = PixelImage<Channels>::create_unset(2 * std::uint64_t{image.width()},
+                                                    2 * std::uint64_t{image.height()});
     if (!large) return {};
-    for (std::uint32_t y = 0; y < large->height(); ++y) {
-        const std::uint8_t* from = image.row(y / 2).data();
-        std::uint8_t* to = large->row(y).data();
-        for (std::uint32_t x = 0; x < image.width(); ++x, from += 3, to += 6) {
-            std::copy_n(from, 3, to);
-            std::copy_n(from, 3, to + 3);
+    for (std::uint32_t y = 0; y < image.height(); ++y) {
+        const std::uint8_t* from = image.row(y).data();
+        std::uint8_t* to = large->row(2 * y).data();
+        for (std::uint32_t x = 0; x < image.width(); ++x, from += Channels, to += 2 * Channels) {
+            std::copy_n(from, Channels, to);
+            std::copy_n(from, Channels, to + Channels);
         }
+        std::ranges::copy(large->row(2 * y), large->row(2 * y + 1).begin());
     }
     return std::move(*large);
+}
+
+preprocess::PagePicture doubled(const preprocess::PagePicture& picture) {
+    preprocess::PagePicture large;
+    large.color = doubled(picture.color);
+    large.gray = doubled(picture.gray);
+    large.has_color = picture.has_color;
+    return large;
 }
 
 Result<std::vector<Table>> recognize_screen_tables(const Models& models, const TablePage& page,
@@ -68,8 +79,8 @@ Result<std::vector<Table>> recognize_screen_tables(const Models& models, const T
 Result<std::vector<Table>> recognize_tables(const Models& models, const TablePage& page,
                                             std::vector<Line>& lines, const Task& task) {
     if (page.regions.empty() && page.picture.raw.empty() && has_screen_print(lines))
-        if (RgbImage large = doubled(page.picture.color); !large.empty())
-            return recognize_screen_tables(models, page, std::move(large), lines, task);
+        if (const preprocess::PagePicture large = doubled(page.picture); !large.color.empty())
+            return recognize_screen_tables(models, page, large, lines, task);
     std::vector<Table> tables = TRY(table::recognize_page_tables(
         page.ask_model ? &models.tables() : nullptr, page.picture, page.index, lines, page.regions));
     TRY(task.go_on());

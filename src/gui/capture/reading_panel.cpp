@@ -75,10 +75,10 @@ ReadingPanel::ReadingPanel(QWidget* parent, CommandContext& context, RgbImage pi
         QMetaObject::invokeMethod(
             this, [this] { tasks_.take_results(); }, Qt::QueuedConnection);
     });
-    const auto shared = std::make_shared<const RgbImage>(std::move(picture));
+    const auto shared = std::make_shared<RgbImage>(std::move(picture));
     task_.start<Page>(
         [shared, &context](TaskProgress& progress) {
-            return recognition::recognize_captured(context.models, *shared,
+            return recognition::recognize_captured(context.models, std::move(*shared),
                                                    context.editor_task(&progress.cancel));
         },
         [this](Result<Page> page) {
