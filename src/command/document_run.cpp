@@ -18,7 +18,11 @@ namespace {
 
 constexpr std::string_view log_target = "lumora_ocr::command";
 
-constexpr float a4_square_inches = 8.27f * 11.69f;
+// Most pages are A4.
+std::uint64_t expected_pixels(const OcrJobRequest& request) {
+    constexpr float a4_square_inches = 8.27f * 11.69f;
+    return static_cast<std::uint64_t>(request.options.dpi * request.options.dpi * a4_square_inches);
+}
 
 struct PageTurn {
     std::uint64_t index;
@@ -80,14 +84,12 @@ Result<> save_recognized_page(const OcrJobRequest& request, const PageTurn& turn
 Result<> process_page(const OcrJobRequest& request, const PageTurn& turn, const Task& task) {
     TRY(check_unchanged(request, turn));
     const std::uint64_t index = turn.index;
-    // Most pages are A4. A larger one gives its room back before it waits for more, so that
-    // pages never wait for each other.
-    const float dpi = request.options.dpi;
-    const auto expected = static_cast<std::uint64_t>(dpi * dpi * a4_square_inches);
+    // A larger page gives its room back before it waits for more, so that pages never wait for each other.
+    const std::uint64_t expected = expected_pixels(request);
     std::optional<PixelShare> share(std::in_place, request.context.budget, expected);
     TRY(task.go_on());
     RawPageImage raw = TRY(load_raw_page_image(*request.context.store, request.context.pdf, request.doc_id,
-                                               request.source_path, index, dpi));
+                                               request.source_path, index, request.options.dpi));
     const std::uint64_t pixels = std::uint64_t{raw.image.width()} * raw.image.height();
     if (pixels > expected + expected / 8) {
         share.reset();
@@ -127,10 +129,13 @@ bool work_on_next_page(const OcrJobRequest& request, const RunningJob& job, cons
     return true;
 }
 
-// A quarter of the cores only helps with pages begun: while others wait for their pictures the first page is
-// ready sooner, and fewer pages take memory.
-std::size_t pages_at_once() {
-    return (3 * std::size_t{std::max(std::thread::hardware_concurrency(), 1u)} + 3) / 4;
+// The other cores help with pages begun: with more pages at once a run ends no sooner, but takes more memory
+// and has its first page later. None is begun that would only wait for memory: its core helps, too.
+std::size_t pages_at_once(const OcrJobRequest& request) {
+    const std::size_t cores = std::max(std::thread::hardware_concurrency(), 1u);
+    const std::size_t room =
+        request.context.budget.left() / std::max<std::uint64_t>(expected_pixels(request), 1);
+    return std::clamp<std::size_t>(room, 1, (5 * cores + 7) / 8);
 }
 
 }  // namespace
@@ -143,7 +148,7 @@ Result<bool> run_document_command(const OcrJobRequest& request, const RunningJob
     }
     PageQueue queue(job.jobs, job.id, request.pages, *job.cancel);
     const Task task = job.task(request.context.pool);
-    task.for_each(pages_at_once(), [&](std::size_t) {
+    task.for_each(pages_at_once(request), [&](std::size_t) {
         while (work_on_next_page(request, job, task, queue)) {
         }
     });

@@ -2,10 +2,13 @@
 
 namespace lumora {
 
+// To be called before the program's threads start: they share one store then. Else each keeps what it has
+// freed to itself, and a run over many pages takes a third more memory.
+void share_one_store();
+
 // Around a run over many pages. Each page needs the same large buffers again: to give every one
 // back and fetch it anew, empty, costs up to a tenth of the run's time. So freed memory, several
-// hundred megabytes, stays with the program until the run has ended. To be called before the
-// threads of the run start: threads that know of it share one store. Room for `expected` bytes is
+// hundred megabytes, stays with the program until the run has ended. Room for `expected` bytes is
 // reserved in large pages; what is never used takes no memory.
 void keep_freed_memory(int expected = 1 << 30);
 void release_freed_memory();

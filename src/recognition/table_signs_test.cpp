@@ -37,7 +37,7 @@ TEST(TableSigns, TellRunningTextFromWhatMayBeATable) {
                           static_cast<int>(y) + 20, lumora::testing::black);
             }
         for (int y = 10; c.ruled && y < 150; y += 5)  // dashes
-            page.fill(140, y, 141, y + 3, table::testing::black);
+            page.fill(140, y, 141, y + 3, lumora::testing::black);
         EXPECT_EQ(find_table_signs(to_gray(page.image()), page.lines()), c.expected);
     }
 }
