@@ -2,6 +2,7 @@
 #include <zip.h>
 
 #include "gui/state/editor_fixture.h"
+#include "gui/state/page_overlays.h"
 #include "gui/state/page_words.h"
 #include "gui/state/pdf_search.h"
 #include "gui/state/split_names.h"
@@ -45,6 +46,11 @@ TEST_F(DocumentTools, SearchFollowsThePages) {
     EXPECT_EQ(search.hits()[0].page, 1u);
     EXPECT_EQ(search.hits()[1].page, 3u);
     EXPECT_NEAR(search.hits()[1].rect.y0, upright.x0, 0.001) << "turned with its page";
+
+    PageOverlays(*editor_).add_redaction_area(3, search.hits()[1].rect);
+    search.refresh();
+    finish_background();
+    EXPECT_EQ(search.hits().size(), 1u) << "what is covered will not be in the file";
 
     search.set_text("contractor");
     EXPECT_TRUE(search.hits().empty());

@@ -26,6 +26,15 @@ struct SearchedPage {
     std::uint64_t source_pages = 0;  // in its file
 };
 
+// The saved PDF won't hold it. A cover's margin may touch the words beside it.
+bool is_covered(const PageSlot& slot, const NormRect& hit) {
+    return std::ranges::any_of(slot.redactions, [&](const RedactionArea& area) {
+        const float width = std::min(hit.x1, area.rect.x1) - std::max(hit.x0, area.rect.x0);
+        const float height = std::min(hit.y1, area.rect.y1) - std::max(hit.y0, area.rect.y0);
+        return width > 0.1f * (hit.x1 - hit.x0) && height > 0.1f * (hit.y1 - hit.y0);
+    });
+}
+
 }  // namespace
 
 struct PdfSearch::TextCache {
@@ -130,9 +139,11 @@ void PdfSearch::start(bool go_to_hit) {
                 found.limit_reached =
                     find_text_matches_in_page((*batch)[slot.source.page_index % batch_pages], position, query,
                                               hits, max_hits - found.hits.size());
-                for (const auto& hit : hits)  // what the crop hides is no hit
-                    if (const auto rect = rotate_normalized_rect(hit.rect, slot.rotation, slot.crop))
-                        found.hits.push_back({position, *rect});
+                for (const auto& hit : hits) {
+                    const auto rect = rotate_normalized_rect(hit.rect, slot.rotation, slot.crop);
+                    const bool is_cut_off = !rect;
+                    if (!is_cut_off && !is_covered(slot, *rect)) found.hits.push_back({position, *rect});
+                }
                 ++progress.done;
                 if (found.limit_reached) break;
             }
