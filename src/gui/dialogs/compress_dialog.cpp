@@ -237,22 +237,23 @@ class CompressDialog : public ToolDialog {
 
     void save() {
         const auto suggested = document_->source_path.parent_path() / (document_->title + "_nen.pdf");
-        choose_target(
-            *this, "Lưu bản nén", suggested, "PDF", "pdf", [this](const std::filesystem::path& path) {
-                if (const std::string refusal = state().refuse_save_path(path); !refusal.empty())
-                    return show_message(refusal, "error");
-                run_task<bool>(
-                    "Đang lưu…",
-                    [whole = whole_, path](TaskProgress&) -> Result<bool> {
-                        if (const auto written = write_file_atomic(path, whole->pdf_bytes); !written)
-                            return fail("Không thể lưu PDF: " + written.error().message);
-                        return true;
-                    },
-                    [this, path](bool) {
-                        state().notify(NoticeKind::Success, "Đã lưu bản nén tại " + path.string());
-                        accept();
-                    });
-            });
+        choose_target(*this, state(), "Lưu bản nén", suggested, "PDF", "pdf",
+                      [this](const std::filesystem::path& path) {
+                          if (const std::string refusal = state().refuse_save_path(path); !refusal.empty())
+                              return show_message(refusal, "error");
+                          run_task<bool>(
+                              "Đang lưu…",
+                              [whole = whole_, path](TaskProgress&) -> Result<bool> {
+                                  if (const auto written = write_file_atomic(path, whole->pdf_bytes);
+                                      !written)
+                                      return fail("Không thể lưu PDF: " + written.error().message);
+                                  return true;
+                              },
+                              [this, path](bool) {
+                                  state().notify(NoticeKind::Success, "Đã lưu bản nén tại " + path.string());
+                                  accept();
+                              });
+                      });
     }
 
     std::shared_ptr<const PageDocument> document_;

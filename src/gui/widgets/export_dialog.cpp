@@ -34,7 +34,7 @@ void choose_file(QWidget& window, EditorState& state, const Format& format) {
         state.count_export_pages() < state.page_count() && QString(format.extension) != "docx";
     const std::string name =
         state.tab()->title + (partial ? "_mot_phan." : ".") + std::string(format.extension);
-    choose_target(window, "Xuất tài liệu", state.tab()->source_path.parent_path() / name, format.label,
+    choose_target(window, state, "Xuất tài liệu", state.tab()->source_path.parent_path() / name, format.label,
                   format.extension, [&state, format](const std::filesystem::path& path) {
                       state.export_document(format.extension, path);
                   });

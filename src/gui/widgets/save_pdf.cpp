@@ -12,13 +12,13 @@ void save_pdf(QWidget& window, EditorState& state, bool as_new, std::function<vo
     };
     if (!as_new && !state.tab()->saved_path.empty()) return save(state.tab()->saved_path);
     const auto suggested = state.tab()->source_path.parent_path() / (state.tab()->title + "_sua.pdf");
-    choose_target(window, "Lưu PDF", suggested, "Tài liệu PDF", "pdf", save);
+    choose_target(window, state, "Lưu PDF", suggested, "Tài liệu PDF", "pdf", save);
 }
 
 void save_selected_pages(QWidget& window, EditorState& state) {
     if (!state.tab()) return;
     const auto suggested = state.tab()->source_path.parent_path() / (state.tab()->title + "_tach_trang.pdf");
-    choose_target(window, "Xuất trang đã chọn", suggested, "Tài liệu PDF", "pdf",
+    choose_target(window, state, "Xuất trang đã chọn", suggested, "Tài liệu PDF", "pdf",
                   [&state](const std::filesystem::path& path) { state.save_selected_pages_to(path); });
 }
 
