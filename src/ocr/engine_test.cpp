@@ -117,6 +117,7 @@ TEST(OneOcrEngine, ReadsTextThatIsTurned) {
             const Box box = polygon_box(line.polygon), word = line.words.front().box;
             EXPECT_TRUE(box.x0 > 395 && box.x1 < 630 && box.y0 > 115 && box.y1 < 425) << line.text;
             EXPECT_GT(word.height(), 2 * word.width()) << line.text;
+            EXPECT_EQ(read(cut_out(page.image, pixels_of(box, 1200, 900))), Texts{line.text});
         }
         std::ranges::sort(turned);
         EXPECT_EQ(turned, (Texts{"English", "History", "Mathematics"}));

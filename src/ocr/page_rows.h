@@ -36,6 +36,7 @@ struct Page {
     int paper = 255;          // grey level of the blank page
     Projection back;          // from its pixels to those of the given picture
     std::vector<Page> apart;  // text that was taken off this page: very large print, and what is turned
+    std::vector<Box> turned;  // where turned lines stood
 };
 
 // How many letters a row reads as, and of how many of them the reader is sure.

@@ -249,51 +249,63 @@ Page turn_upright(const Page& page, const std::vector<char>& marked, int quarter
     return turned;
 }
 
-// Leaves the rows that read as text, with at least `fewest` letters. Beside many of these shorter ones are
-// text as well, and such as the reader is less sure of.
-void keep_legible_rows(Page& page, const RowTest& read, std::size_t fewest) {
-    std::vector<Legibility> found;
+// A page of turned text with what the reader makes of its rows.
+struct Reading {
+    Page page;
+    std::vector<Legibility> rows;
     Legibility all;
-    for (const Row& row : page.rows) {
-        found.push_back(read(page, row).value_or(Legibility()));
-        all.letters += found.back().letters, all.sure += found.back().sure;
+};
+
+Reading read_turned(const Page& page, const std::vector<char>& marked, int quarter, const RowTest& read) {
+    Reading reading{turn_upright(page, marked, quarter), {}, {}};
+    for (const Row& row : reading.page.rows) {
+        const Legibility own = read(reading.page, row).value_or(Legibility());
+        reading.rows.push_back(own);
+        reading.all.letters += own.letters, reading.all.sure += own.sure;
     }
+    return reading;
+}
+
+// Leaves the rows that read as text, with at least `fewest` letters. Beside many of these, in the head of a
+// table, shorter ones are text as well, and such as the reader is not sure of.
+void keep_legible_rows(Reading& reading, std::size_t fewest) {
     constexpr std::size_t many = 12;
-    const bool is_text = all.sure >= many && 3 * all.sure >= 2 * all.letters;
+    const bool is_text = reading.all.sure >= many && 3 * reading.all.sure >= 2 * reading.all.letters;
+    const std::vector<Row> all = reading.page.rows;
+    const auto stands_beside_text = [&](const Row& row) {
+        for (std::size_t i = 0; i < all.size(); ++i) {
+            const int shared = std::min(row.right, all[i].right) - std::max(row.left, all[i].left);
+            if (reading.rows[i].sure >= fewest && 2 * shared > row.right - row.left) return true;
+        }
+        return false;
+    };
     std::size_t i = 0;
-    std::erase_if(page.rows, [&](const Row&) {
-        const auto [letters, sure] = found[i++];
-        if (is_text) return letters < 2 || 3 * sure < letters;
+    std::erase_if(reading.page.rows, [&](const Row& row) {
+        const auto [letters, sure] = reading.rows[i++];
+        if (is_text) return letters < 2 || (3 * sure < letters && !stands_beside_text(row));
         return letters < fewest || 3 * sure < 2 * letters;
     });
 }
 
-// Takes what the rows of `apart` are made of off the page and out of `marked`.
-void take_off(Page& page, const Page& apart, std::vector<char>& marked) {
-    std::vector<Box> frames;
+// Takes what the rows of `apart` are made of off the page.
+void take_off(Page& page, const Page& apart, const std::vector<char>& marked) {
     for (const Row& row : apart.rows) {
         Blob frame = apart.blobs[row.blobs.front()];
         for (const int i : row.blobs) frame = united(frame, apart.blobs[i]);
         const Point one = apart.back.apply(frame.left, frame.top);
         const Point other = apart.back.apply(frame.right, frame.bottom);
-        frames.push_back({std::min(one.x, other.x), std::min(one.y, other.y), std::max(one.x, other.x),
-                          std::max(one.y, other.y)});
+        page.turned.push_back({std::min(one.x, other.x), std::min(one.y, other.y), std::max(one.x, other.x),
+                               std::max(one.y, other.y)});
     }
-    std::vector<Blob> kept;
-    std::vector<char> kept_marks;
-    for (std::size_t i = 0; i < marked.size(); ++i) {
-        const Blob& b = page.blobs[i];
+    std::size_t i = 0;
+    std::erase_if(page.blobs, [&](const Blob& b) {
         const Point middle{static_cast<float>(b.left + b.right) / 2,
                            static_cast<float>(b.top + b.bottom) / 2};
-        if (marked[i] && std::ranges::any_of(frames, [&](const Box& f) { return f.contains(middle); })) {
-            erase(page.grey, page.ink, b, page.paper);
-        } else {
-            kept.push_back(b);
-            kept_marks.push_back(marked[i]);
-        }
-    }
-    page.blobs = std::move(kept);
-    marked = std::move(kept_marks);
+        const bool taken =
+            marked[i++] && std::ranges::any_of(page.turned, [&](const Box& f) { return f.contains(middle); });
+        if (taken) erase(page.grey, page.ink, b, page.paper);
+        return taken;
+    });
 }
 
 }  // namespace
@@ -302,20 +314,21 @@ void take_turned_text(Page& page, const RowTest& read) {
     const ColumnFinder finder(page.blobs, page.letter);
     const std::vector<Column> columns = finder.find();
     if (columns.empty()) return;
-    std::vector<char> turned = gather(page, columns, finder.neighbours(page.blobs.size()));
+    const std::vector<char> turned = gather(page, columns, finder.neighbours(page.blobs.size()));
     const auto taken = std::ranges::count(turned, 1);
     const bool cut_out = page.blobs.size() <= few_pieces;
     // A page that lies on its side is turned as a whole.
     if (!cut_out && 2 * taken > std::ssize(page.blobs)) return;
-    for (const int quarter : {cv::ROTATE_90_CLOCKWISE, cv::ROTATE_90_COUNTERCLOCKWISE}) {
-        Page apart = turn_upright(page, turned, quarter);
-        keep_legible_rows(apart, read, cut_out ? 2 : 4);
-        if (apart.rows.empty()) continue;
-        take_off(page, apart, turned);
-        apart.back = page.back * apart.back;
-        page.apart.push_back(std::move(apart));
-        if (std::ranges::count(turned, 1) == 0) break;
+    Reading best = read_turned(page, turned, cv::ROTATE_90_CLOCKWISE, read);
+    if (10 * best.all.sure < 9 * best.all.letters) {
+        Reading downwards = read_turned(page, turned, cv::ROTATE_90_COUNTERCLOCKWISE, read);
+        if (downwards.all.sure > best.all.sure) best = std::move(downwards);
     }
+    keep_legible_rows(best, cut_out ? 2 : 4);
+    if (best.page.rows.empty()) return;
+    take_off(page, best.page, turned);
+    best.page.back = page.back * best.page.back;
+    page.apart.push_back(std::move(best.page));
 }
 
 }  // namespace lumora::ocr

@@ -91,6 +91,7 @@ int infer_rotation_from_line_directions(std::span<const Line> lines) {
     struct Vote {
         float weight = 0;
         int lines = 0;
+        std::size_t all_lines = 0;  // short ones as well
     };
     std::array<Vote, 4> votes;  // by clockwise quarter turns that the page needs
     float all = 0;
@@ -99,16 +100,21 @@ int infer_rotation_from_line_directions(std::span<const Line> lines) {
         const float length = std::hypot(dx, dy);
         const float height =
             std::hypot(line.polygon[3].x - line.polygon[0].x, line.polygon[3].y - line.polygon[0].y);
-        // Short lines don't show a direction of their own.
-        if (!std::isfinite(length) || !(length > 2 * height) || count_letters(line.text) < 3) continue;
+        if (!std::isfinite(length)) continue;
         const bool level = std::abs(dx) >= std::abs(dy);
         Vote& vote = votes[level ? (dx >= 0 ? 0 : 2) : (dy >= 0 ? 3 : 1)];
+        vote.all_lines += 1;
+        // Short lines don't show a direction of their own.
+        if (!(length > 2 * height) || count_letters(line.text) < 3) continue;
         vote.weight += length;
         vote.lines += 1;
         all += length;
     }
     for (std::size_t turn = 1; turn < 4; ++turn)
-        if (votes[turn].lines >= 3 && votes[turn].weight >= 0.6f * all) return 90 * static_cast<int>(turn);
+        // The heads of a table can be turned alone, over columns of figures.
+        if (votes[turn].lines >= 3 && votes[turn].weight >= 0.6f * all &&
+            2 * votes[turn].all_lines > lines.size())
+            return 90 * static_cast<int>(turn);
     return 0;
 }
 

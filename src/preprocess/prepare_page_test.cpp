@@ -84,6 +84,7 @@ TEST(LineDirections, ClearMajorityTurnsThePage) {
     };
     const Line right = line({100, 100}, {400, 102}), left = line({400, 100}, {100, 100});
     const Line down = line({100, 100}, {100, 400}), up = line({100, 400}, {100, 100});
+    const Line figure{.polygon = box_polygon({0, 0, 30, 20}), .text = "8,5"};
     struct Case {
         std::vector<Line> lines;
         int turn;
@@ -94,6 +95,7 @@ TEST(LineDirections, ClearMajorityTurnsThePage) {
                           {{down, down, down, right}, 270},
                           {{up, up, up}, 90},
                           {{up, up}, 0},
+                          {{up, up, up, figure, figure, figure}, 0},  // the heads of a table
                           {{up, up, up, right, right, right}, 0}};
     for (const Case& c : cases) EXPECT_EQ(infer_rotation_from_line_directions(c.lines), c.turn);
 }
