@@ -195,9 +195,10 @@ bool PageOverlays::take_up(CanvasTool tool) {
 }
 
 bool PageOverlays::begin_text_markup(TextMarkKind kind) {
-    if (!take_up(CanvasTool::TextMark)) return false;
-    markup_kind_ = kind;
-    return true;
+    const TextMarkKind before = std::exchange(markup_kind_, kind);  // take_up() lets it be shown
+    if (take_up(CanvasTool::TextMark)) return true;
+    markup_kind_ = before;
+    return false;
 }
 
 bool PageOverlays::begin_redaction_frame() {

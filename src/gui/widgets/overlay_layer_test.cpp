@@ -115,6 +115,16 @@ TEST_F(OverlayLayerTest, APageOnA4LooksAsItWillBeWritten) {
     EXPECT_TRUE(state().edited_line());
 }
 
+TEST_F(OverlayLayerTest, TheChosenPenIsTheOneShown) {
+    show(write_scan("a.png", {{"một dòng", 0.5f}}));
+    using enum Command;
+    for (const Command pen : {HighlightMarkup, UnderlineMarkup, StrikethroughMarkup, HighlightMarkup}) {
+        window().actions()[pen]->trigger();
+        for (const Command other : {HighlightMarkup, UnderlineMarkup, StrikethroughMarkup})
+            EXPECT_EQ(window().actions()[other]->isChecked(), other == pen);
+    }
+}
+
 TEST_F(OverlayLayerTest, IsPickedMovedAndDeletedWithTheKeysAlone) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
     PageOverlays overlays(state());

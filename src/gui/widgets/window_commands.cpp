@@ -74,11 +74,20 @@ void MainWindow::connect_commands() {
     actions_.on(PanTool, [this] { set_tool(CanvasTool::Pan); });
     actions_.on(ZoomTool, [this] { set_tool(CanvasTool::Zoom); });
 
-    actions_.on(HighlightMarkup, [this] { overlays_.begin_text_markup(TextMarkKind::Highlight); });
-    actions_.on(StrikethroughMarkup, [this] { overlays_.begin_text_markup(TextMarkKind::StrikeThrough); });
-    actions_.on(UnderlineMarkup, [this] { overlays_.begin_text_markup(TextMarkKind::Underline); });
+    const auto pen = [this](TextMarkKind kind) {
+        return [this, kind] {
+            regions_->close_tool();
+            overlays_.begin_text_markup(kind);
+            refresh_actions();  // the tool may be the same, with another pen
+        };
+    };
+    actions_.on(HighlightMarkup, pen(TextMarkKind::Highlight));
+    actions_.on(StrikethroughMarkup, pen(TextMarkKind::StrikeThrough));
+    actions_.on(UnderlineMarkup, pen(TextMarkKind::Underline));
     actions_.on(RedactionBoxTool, [this] {
+        regions_->close_tool();
         if (overlays_.begin_redaction_frame()) actions_[AutoRedact]->trigger();
+        refresh_actions();
     });
 
     actions_.on(TogglePagesPanel, [this] { workspace_->set_pages_shown(!workspace_->are_pages_shown()); });
