@@ -61,6 +61,10 @@ struct StraightPage {
 [[nodiscard]] Result<StraightPage> straighten(const GrayImage& grey, const preprocess::Slant& slant, int zoom,
                                               int paper);
 
+// Takes off the holes of a binder, which are solid and round: they would pass for dark areas, and join the
+// two lines of text beside them. Says whether there were any.
+bool erase_holes(GrayImage& picture, int letter, int paper);
+
 // Turns dark areas with light text, such as the heads of tables, into light ones with
 // dark text. Gives their frames.
 std::vector<PixelRect> invert_dark_areas(GrayImage& grey, int letter, int paper);

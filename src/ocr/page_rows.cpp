@@ -267,6 +267,7 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTes
     }
     const int letter = page.letter =
         cell ? cell_letter_height(pieces, side) : usual_height(pieces, side * zoom);
+    if (!cell && erase_holes(page.grey, letter, page.paper)) ink = find_ink(page.grey);
     // Bold titles would pass for dark areas, but some stand in such areas.
     if (!cell && read) take_large_print(page, read);
     const auto dark_areas = invert_dark_areas(page.grey, letter, page.paper);
@@ -311,10 +312,7 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTes
                            is_rim(b) ||  // or the rest of a rule
                            darkest_level(page, b) > faint;
         if (speck) erase(page.grey, page.ink, b, page.paper);
-        // Two lines of text beside the hole of a binder would join it and be one row.
-        const bool hole =
-            std::min(b.width(), b.height()) * 10 > 17 * letter && b.area * 10 > b.width() * b.height() * 7;
-        return speck || hole || b.height() > 8 * letter ||
+        return speck || b.height() > 8 * letter ||
                (b.width() > 3 * letter && b.area * 5 > b.width() * b.height() * 4);
     });
     const Leaders leaders = free_leaders(chains, page.blobs, letter);

@@ -57,6 +57,7 @@ Gap gap_at(const std::vector<Gap>& gaps, double x, int height) {
 
 constexpr float weak_reading = 0.9f;
 constexpr double other_heights[] = {1.15, 0.9, 1.4, 0.7};
+constexpr std::size_t short_row = 12;  // pieces of ink
 
 // How much a reading can be trusted: its least certain letter, and less where a capital follows a
 // small letter, since that mostly means that the row was shown at the wrong size.
@@ -95,9 +96,19 @@ void add_blanks(std::vector<Letter>& letters, const std::vector<Gap>& gaps, int 
         std::max({0.25 * height, 0.5 * percentile(usual, 0.5), 2.0 * percentile(inner, 0.5)});
     for (const Gap* gap : loose) {
         const auto next = follows(middle(*gap));
-        if (gap->width() < least || next == letters.begin() || next == letters.end()) continue;
+        if (next == letters.begin() || next == letters.end()) continue;
         const char32_t before = std::prev(next)->character, after = next->character;
         if (before == U' ' || after == U' ') continue;
+        // Where the model saw no blank at all, as in "x > 3", those beside the sign tell by themselves.
+        const auto compares = [](char32_t c) { return std::u32string_view(U"=±×≈≠<>≤≥").contains(c); };
+        const bool sure_blank =
+            usual.empty() && gap->width() > 0.22 * height &&
+            (compares(before) || compares(after) || (before == U'.' && is_alphabetic(after)));
+        if (sure_blank) {
+            letters.insert(next, Letter{U' ', static_cast<float>(middle(*gap)), 1.0f});
+            continue;
+        }
+        if (gap->width() < least) continue;
         // Beside a stop or a slim "1" a number has wide gaps of its own.
         const auto numeric = [](char32_t c) { return is_ascii_digit(c) || c == U'.' || c == U','; };
         if (numeric(before) && numeric(after)) continue;
@@ -136,18 +147,33 @@ void vote_on_marks(std::vector<Letter>& best, const std::vector<std::vector<Lett
     }
 }
 
+// How many letters a reading lacks at the least: each high piece of ink is one, unless it is several.
+// A doubtful letter that is passed over would leave a reading that seems sure: "mg/" for "mg/l".
+std::ptrdiff_t count_missing(const std::vector<Letter>& letters, const Page& page, const Row& row) {
+    const auto high =
+        std::ranges::count_if(row.blobs, [&](int i) { return page.blobs[i].height() * 10 > row.height * 6; });
+    const auto read = std::ranges::count_if(letters, [](const Letter& letter) {
+        return !std::u32string_view(U" .,:;-–'“”").contains(letter.character);
+    });
+    return std::max<std::ptrdiff_t>(0, high - read);
+}
+
 // Reads a row again at other heights when a letter is in doubt: a row of small letters looks like
 // one of low capitals.
 Result<std::vector<Letter>> read_letters(const LineReader& reader, const Page& page, const Row& row,
                                          const PixelRect& crop) {
     std::vector<Letter> best = TRY(reader.read(page.grey, crop, page.paper));
-    if (trust(best) >= weak_reading) return best;
+    std::ptrdiff_t missing = count_missing(best, page, row);
+    const bool whole = missing == 0 || row.blobs.size() > short_row;
+    if (trust(best) >= weak_reading && whole) return best;
     std::vector<std::vector<Letter>> readings = {best};
     for (const double share : other_heights) {
         Row other = row;
         other.height = static_cast<int>(row.height * share);
         readings.push_back(TRY(reader.read(page.grey, crop_of(page, other), page.paper)));
-        if (trust(readings.back()) > trust(best) + 0.02f) best = readings.back();
+        const std::ptrdiff_t lacks = count_missing(readings.back(), page, row);
+        if (lacks < missing || (lacks == missing && trust(readings.back()) > trust(best) + 0.02f))
+            best = readings.back(), missing = lacks;
     }
     vote_on_marks(best, readings);
     return best;

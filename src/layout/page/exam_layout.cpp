@@ -6,9 +6,11 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "layout/lines/standalone_line.h"
 #include "layout/page/skew.h"
 #include "store/line_flags.h"
 #include "wording/exam_text.h"
+#include "wording/list_marker.h"
 
 namespace lumora::layout {
 namespace {
@@ -207,12 +209,18 @@ std::vector<Row> build_exam_rows(const LineList& lines, const BodyContext& body)
             return std::ranges::find(row.lines, question.view, &ExamLine::view) != row.lines.end();
         });
         if (first != group.end()) std::rotate(group.begin(), first, first + 1);
-        float right = 0;  // of the row before
+        float right = 0, above = 0;  // of the row before
         for (const OptionRow& source : group) {
-            const bool ends_exam = source.lines.front().view->text.starts_with("--");  // "---- HẾT ----"
-            const bool goes_on = !source.letter && !source.has_question && !ends_exam &&
+            const std::string_view text = source.lines.front().view->text;
+            const bool ends_exam = text.starts_with("--");  // "---- HẾT ----"
+            const bool opens_part =                         // "II. Read the text"
+                wording::split_list_marker(text) ||
+                is_section_heading(*source.lines.front().view, std::nullopt);
+            const bool goes_on = !source.letter && !source.has_question && !ends_exam && !opens_part &&
+                                 source.y - above < 2.5f * line_height &&
                                  right > body.text_area.right_x - 0.12f * body.page.width;
             right = source.right;
+            above = source.y;
             Row row = make_row(source);
             if (goes_on) {
                 std::ranges::move(row.lines, std::back_inserter(rows.back().lines));

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "layout/page/list_items.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {
@@ -59,11 +60,7 @@ std::vector<ParagraphBlock> text_paragraphs(std::span<const Row> rows, const Pag
 void put_label(const LineView& label, std::uint64_t position, ParagraphBlock& paragraph) {
     const LineView* const view = &label;
     ParagraphBlock whole = line_paragraph({&view, 1});
-    if (paragraph.is_list_item) {
-        paragraph.text = *paragraph.list_marker + " " + paragraph.text;
-        const std::uint64_t shift = paragraph.list_marker->size() + 1;
-        for (TextRun& run : paragraph.runs) run.end += shift;
-    }
+    write_out_marker(paragraph);
     if (whole.runs.empty()) whole.runs.push_back({whole.text.size(), whole.bold, whole.italic});
     if (paragraph.runs.empty())
         paragraph.runs.push_back({paragraph.text.size(), paragraph.bold, paragraph.italic});

@@ -10,6 +10,7 @@
 #include "layout/page/column_section.h"
 #include "layout/page/exam_layout.h"
 #include "layout/page/line_preparation.h"
+#include "layout/page/list_items.h"
 #include "layout/page/pen_marks.h"
 #include "layout/page/pictured_text.h"
 #include "layout/regions/refine.h"
@@ -181,6 +182,17 @@ bool is_binding(const Box& mark, const Page& page, float width) {
            });
 }
 
+// "Ảnh 4 × 6 cm": the frame for a photograph, beside the first lines of a form.
+bool is_photo_frame(const PlacedTable& table, const Page& page, float width, float height) {
+    const Box& box = table.box;
+    const auto is_beside = [&](const Line& line) {
+        const Box text = polygon_box(line.polygon);
+        return (text.x0 > box.x1 || text.x1 < box.x0) && text.center().y > box.y0 && text.center().y < box.y1;
+    };
+    return table.table->rows == 1 && table.table->cols == 1 && box.width() < 0.25f * width &&
+           in_head(box.y0, height) && std::ranges::any_of(page.lines, is_beside);
+}
+
 std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictures, float width) {
     std::vector<LayoutRegion> regions = page.layout_regions;
     std::erase_if(regions, [&](const LayoutRegion& region) {
@@ -240,6 +252,22 @@ bool shows_its_text(const LayoutRegion& region, const Page& page) {
     return region.role == LayoutRole::Figure && (labels >= fewest_labels || words == 0);
 }
 
+// A signature below a closing line often comes with that line: leaves out what is written as text anyway.
+Box without_print(const Box& whole, const Page& page) {
+    Box picture = whole;
+    const float height = picture.height();
+    for (const Line& line : page.lines) {
+        const Box text = polygon_box(line.polygon);
+        const bool is_print = line.score >= 0.7f && count_letters(line.text) >= 5;
+        if (!is_print || 2 * shared_length(text.x0, text.x1, picture.x0, picture.x1) < text.width()) continue;
+        if (text.center().y < picture.y0 + height / 3)
+            picture.y0 = std::max(picture.y0, text.y1);
+        else if (text.center().y > picture.y1 - height / 3)
+            picture.y1 = std::min(picture.y1, text.y0);
+    }
+    return picture.height() > height / 3 ? picture : whole;
+}
+
 }  // namespace
 
 SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions& options) {
@@ -253,7 +281,14 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
                            landscape};
 
     Pictures pictures = collect_manual_images(page, options.has_page_image);
-    const std::vector<PlacedTable> tables = accept_tables(page, pictures);
+    std::vector<PlacedTable> tables = accept_tables(page, pictures);
+    std::vector<LayoutRegion> frames;
+    if (options.has_page_image)
+        std::erase_if(tables, [&](const PlacedTable& table) {
+            const bool frame = is_photo_frame(table, page, width, height);
+            if (frame) frames.push_back({"", "figure", LayoutRole::Figure, table.table->polygon, 1});
+            return frame;
+        });
     std::vector<const Table*> table_records;
     for (const PlacedTable& placed : tables) table_records.push_back(placed.table);
     const std::vector<LayoutRegion> regions = final_regions(page, pictures, width);
@@ -261,8 +296,15 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
     for (const LayoutRegion& region : regions) {
         const Box box = polygon_box(region.polygon);
         if (!is_picture(region, box, regions, tables)) continue;
-        others.emplace_back(ImageBlock{page.index, box, box.y0, region.role == LayoutRole::Seal});
-        if (options.has_page_image && shows_its_text(region, page)) pictures.push_back(&region);
+        const bool shows = options.has_page_image && shows_its_text(region, page);
+        const Box shown = region.role == LayoutRole::Seal || shows ? box : without_print(box, page);
+        others.emplace_back(ImageBlock{page.index, shown, shown.y0, region.role == LayoutRole::Seal});
+        if (shows) pictures.push_back(&region);
+    }
+    for (const LayoutRegion& frame : frames) {
+        const Box box = polygon_box(frame.polygon);
+        others.emplace_back(ImageBlock{page.index, box, box.y0, false});
+        pictures.push_back(&frame);
     }
 
     std::vector<Line> prepared = prepare_body_lines(page, width, height, pictures, table_records);
@@ -290,6 +332,7 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
         build_body_blocks(std::move(band), body);
     std::ranges::move(others, std::back_inserter(result.blocks));
     std::ranges::stable_sort(result.blocks, {}, block_top);
+    align_items_with_rows(result.blocks);
     return result;
 }
 
