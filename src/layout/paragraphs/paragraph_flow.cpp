@@ -233,8 +233,8 @@ void set_body_indents(const ParagraphFlow& flow, float distance, ParagraphBlock&
         const std::uint64_t indent = m.twips(distance, most);
         paragraph.first_line_indent = indent < 300 ? 360 : indent <= 900 ? 720 : indent;
         // A line that just fits would break.
-        const bool full = paragraph.line_count == 1 && paragraph.box.x1 > m.justified_from;
-        if (full) paragraph.first_line_indent = std::min(paragraph.first_line_indent, indent);
+        const bool full = paragraph.line_count == 1 && m.right - paragraph.box.x1 < 0.5f * m.line_height;
+        if (full && indent > 600) paragraph.first_line_indent = std::min(paragraph.first_line_indent, indent);
     }
 }
 
