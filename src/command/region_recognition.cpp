@@ -105,6 +105,10 @@ class Frame {
         return shared_length(box_.x0, box_.x1, other.x0, other.x1) > 1 &&
                shared_length(box_.y0, box_.y1, other.y0, other.y1) > 1 && !holds(polygon);
     }
+    [[nodiscard]] bool stands_above(const Polygon& polygon) const {
+        const Box other = polygon_box(polygon);
+        return other.center().y >= box_.y1 && shared_length(box_.x0, box_.x1, other.x0, other.x1) > 0;
+    }
     [[nodiscard]] bool holds_center(const Polygon& polygon) const {
         const Point center = polygon_center(polygon);
         return center.x >= box_.x0 && center.x < box_.x1 && center.y >= box_.y0 && center.y < box_.y1;
@@ -143,9 +147,17 @@ std::string new_region_name() {
 }
 
 void merge_region_into_page(Page& page, const Frame& frame, recognition::RecognizedRegion region) {
-    std::erase_if(page.lines, [&](const Line& line) { return frame.holds_center(line.polygon); });
+    // The order of the lines is that of the text: the new ones stand where the old ones did, or else before
+    // what follows below the frame.
+    const auto is_replaced = [&](const Line& line) { return frame.holds_center(line.polygon); };
+    const auto follows = [&](const Line& line) { return frame.stands_above(line.polygon); };
+    auto place = std::ranges::find_if(page.lines, is_replaced);
+    if (place == page.lines.end()) place = std::ranges::find_if(page.lines, follows);
+    const auto before = place - page.lines.begin();
+    std::erase_if(page.lines, is_replaced);
+    page.lines.insert(page.lines.begin() + before, std::make_move_iterator(region.lines.begin()),
+                      std::make_move_iterator(region.lines.end()));
     std::erase_if(page.tables, [&](const Table& table) { return frame.holds(table.polygon); });
-    std::ranges::move(region.lines, std::back_inserter(page.lines));
     std::ranges::move(region.tables, std::back_inserter(page.tables));
 }
 

@@ -127,6 +127,12 @@ TEST_F(RereadingTest, RecognizesRegionsOfAPageThatWasNeverRead) {
     ASSERT_EQ(page().lines.size(), 2u);
     EXPECT_EQ(page().lines[1].text, "the following amounts");
     EXPECT_EQ(page().width, 2480u);
+    const Box first = polygon_box(page().lines[0].polygon);
+    const auto height = static_cast<float>(page().height);
+    auto again = recognize({0.1f, (first.y0 - 8) / height, 0.9f, (first.y1 + 8) / height}, read_text).value();
+    ASSERT_TRUE(finish_region_recognition(*context_, document_, std::move(again)));
+    ASSERT_EQ(page().lines.size(), 2u);
+    EXPECT_EQ(page().lines[1].text, "the following amounts") << "a line that is read again keeps its place";
     EXPECT_EQ(finish_region_recognition(*context_, document_, std::move(stale)).error().message,
               "Trang đã thay đổi trong lúc nhận dạng. Hãy khoanh lại vùng.");
 

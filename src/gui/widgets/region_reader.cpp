@@ -227,8 +227,10 @@ bool RegionReader::eventFilter(QObject*, QEvent* event) {
 void RegionReader::read() {
     if (!frame_ || reading_ || drag_ != Drag::None || !canvas_.shows_recognised_picture()) return;
     const Extent page = canvas_.sight().placement().page();
-    const command::PageFrame frame{frame_->x0 / page.width, frame_->y0 / page.height, frame_->x1 / page.width,
-                                   frame_->y1 / page.height};
+    // A frame that was drawn up to the edge may lie beyond it by a rounding error.
+    const auto part = [](float at, float side) { return std::clamp(at / side, 0.0f, 1.0f); };
+    const command::PageFrame frame{part(frame_->x0, page.width), part(frame_->y0, page.height),
+                                   part(frame_->x1, page.width), part(frame_->y1, page.height)};
     reading_ = state_.recognize_region(frame, mode_, [this](bool saved) {
         reading_ = false;
         if (saved) {
