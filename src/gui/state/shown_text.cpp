@@ -19,8 +19,9 @@ const Line* ShownText::line_at(Point at, float reach) const {
 
 EditFocus ShownText::text_at(Point at, float reach) const {
     EditFocus found;
-    if (!lies_on_picture()) return found;
-    if (const Line* line = line_at(at, reach)) found.line_id = line->id;
+    if (!page_) return found;
+    if (const std::size_t line = gui::line_at(marks_, at, reach); line < page_->lines.size())
+        found.line_id = page_->lines[line].id;
     for (const Table& table : page_->tables)
         for (const TableCell& cell : table.cells)
             if (found.cell_id.empty() && polygon_contains(cell.polygon, at)) {

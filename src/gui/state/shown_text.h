@@ -10,7 +10,7 @@ namespace lumora::gui {
 // What was recognised on the shown page, found by the place where it stands. Places are pixels of the page.
 class ShownText {
   public:
-    // `lies_on_picture`: else nothing can be picked by its place, until another picture is shown.
+    // `lies_on_picture`: else nothing can be shown at its place, until another picture is there.
     void show(std::shared_ptr<const Page> page, bool lies_on_picture);
 
     [[nodiscard]] const std::shared_ptr<const Page>& page() const { return page_; }  // null: nothing

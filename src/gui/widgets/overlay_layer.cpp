@@ -249,6 +249,18 @@ std::optional<Qt::CursorShape> OverlayLayer::cursor(const CanvasView& view, Poin
     return std::nullopt;
 }
 
+std::optional<Point> OverlayLayer::recognised_place(const CanvasView& view, Point pointer,
+                                                    const Page& page) const {
+    const SlotPointer slot = overlays_.page(state_.current_page());
+    if (!slot || !picture_ || picture_->is_processed || !is_placed_) return std::nullopt;
+    const QSize raw = picture_->page_size;
+    const pdf_ops::RecognizedPlaces places(
+        page, *slot, {static_cast<std::uint32_t>(raw.width()), static_cast<std::uint32_t>(raw.height())});
+    if (!places.known()) return std::nullopt;
+    const Point at = to_page(view, pointer).at;
+    return places.on_picture({at.x, at.y, at.x, at.y})[0];
+}
+
 std::optional<Box> OverlayLayer::selected_place() const {
     const auto selected = overlays_.selected();
     if (!selected || !is_placed_) return std::nullopt;

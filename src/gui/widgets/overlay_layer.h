@@ -35,6 +35,11 @@ class OverlayLayer {
     void cancel() { gestures_.cancel(); }
     [[nodiscard]] std::optional<Qt::CursorShape> cursor(const CanvasView& view, Point pointer);
 
+    // What is under the pointer in the straightened picture that `page` was read from, while the page is
+    // shown as it came; none: that is not known.
+    [[nodiscard]] std::optional<Point> recognised_place(const CanvasView& view, Point pointer,
+                                                        const Page& page) const;
+
     // Where the selected one lies, in pixels of the shown picture; none: nothing is selected.
     [[nodiscard]] std::optional<Box> selected_place() const;
 

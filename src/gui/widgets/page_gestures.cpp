@@ -23,7 +23,10 @@ float PageGestures::reach() const {
 }
 
 EditFocus PageGestures::text_at(Point pointer) const {
-    return text_.text_at(sight_.to_page(pointer), reach());
+    if (text_.lies_on_picture()) return text_.text_at(sight_.to_page(pointer), reach());
+    const auto at =
+        text_.page() ? layer_.recognised_place(sight_.view(), pointer, *text_.page()) : std::nullopt;
+    return at ? text_.text_at(*at, reach()) : EditFocus();
 }
 
 std::optional<BoxEdge> PageGestures::edge_under_pointer() const {
@@ -114,7 +117,7 @@ void PageGestures::click(Qt::KeyboardModifiers modifiers) {
     const CanvasTool tool = state_.display().tool;
     if (tool == CanvasTool::Zoom)
         return sight_.zoom(modifiers & Qt::AltModifier ? 1 / zoom_step : zoom_step, pointer_);
-    if (!text_.lies_on_picture() || tool == CanvasTool::RulePen || tool == CanvasTool::RuleEraser) return;
+    if (tool == CanvasTool::RulePen || tool == CanvasTool::RuleEraser) return;
     const EditFocus target = text_at(pointer_);
     if (target.is_cell() && state_.display().works_on_tables()) {
         modifiers& Qt::ControlModifier ? state_.select_table_cell(target.table_id, target.cell_id)

@@ -13,7 +13,9 @@
 #include <QToolButton>
 #include <algorithm>
 
+#include "command/open_source.h"
 #include "gui/widgets/window_fixture.h"
+#include "preprocess/transform.h"
 #include "render/test_pdf.h"
 
 namespace lumora::gui {
@@ -157,6 +159,21 @@ TEST_F(WindowTest, KeysOfCommandsWorkInOneLineFieldsToo) {
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_E, Qt::ControlModifier);
     ASSERT_TRUE(QApplication::activeModalWidget());
     QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Escape);
+}
+
+// Covers and signatures are put on the page as it came, which is then what is shown.
+TEST_F(WindowTest, AClickFindsTheLineOnAPageThatIsNotStraightenedToo) {
+    const auto scan = write_scan("a.png", {{"một dòng", 0.5f}, {"hai dòng", 0.6f}});
+    const std::string project = command::open_document_source(*context_, scan)->doc_id;
+    Page page = *context_->store->load_page(project, 0);
+    page.auto_skew_angle = 6;
+    ASSERT_TRUE(context_->store->save_page(project, page));
+    show(scan);
+    const preprocess::ImageSize size{page.width, page.height};
+    const Point place = preprocess::raw_page_point(polygon_center(page.lines[1].polygon), size, size, 0, 6);
+    QTest::mouseClick(&canvas(), Qt::LeftButton, {}, on_canvas(place));
+    ASSERT_TRUE(state().edited_line());
+    EXPECT_EQ(state().edited_line()->id, "p0-l1");
 }
 
 TEST_F(WindowTest, NoKeyCopiesWhatIsCovered) {
