@@ -13,6 +13,7 @@
 #include "preprocess/stored_page_image.h"
 #include "recognition/region.h"
 #include "store/image_file.h"
+#include "store/table_marks.h"
 
 namespace lumora::command {
 namespace {
@@ -142,7 +143,7 @@ Result<> check_frame(const Page& page, const Frame& frame, RegionRecognitionMode
 std::string new_region_name() {
     static std::atomic<std::uint64_t> next = 1;
     const auto now = std::chrono::system_clock::now().time_since_epoch();
-    return fmt::format("manual-region-{}-{}",
+    return fmt::format("{}{}-{}", user_table_start,
                        std::chrono::duration_cast<std::chrono::nanoseconds>(now).count(), next++);
 }
 

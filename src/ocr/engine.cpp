@@ -10,7 +10,7 @@
 #include "base/text.h"
 #include "ocr/line_reader.h"
 #include "ocr/page_rows.h"
-#include "ocr/row_text.h"
+#include "ocr/row_reading.h"
 #include "ocr/rule_below.h"
 #include "postprocess/word_records.h"
 #include "preprocess/page_angle.h"

@@ -1,12 +1,25 @@
 #pragma once
 
-#include "ocr/engine.h"
+#include <string>
+#include <vector>
+
 #include "ocr/line_reader.h"
 #include "ocr/page_rows.h"
 
 namespace lumora::ocr {
 
-// Reads one row of a page; coordinates are those of the picture the page was made of.
-[[nodiscard]] Result<RawOcrLine> read_row(const LineReader& reader, const Page& page, const Row& row);
+// A word and where it stands in its row.
+struct Word {
+    std::string text;
+    int left = 0, right = 0;
+    float confidence = 1;
+};
+
+// What the model is shown of a row.
+[[nodiscard]] PixelRect crop_of(const Page& page, const Row& row);
+
+// The words of a row that is nothing but text: without leaders, boxes to tick and note marks.
+[[nodiscard]] Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
+                                                   const Row& row);
 
 }  // namespace lumora::ocr

@@ -30,7 +30,7 @@ void rename_table(Table& table, std::string id, std::uint64_t page_index, std::v
     for (Line& line : lines)
         replace_start(line.id, old_start.substr(0, common), new_start.substr(0, new_start.size() - 1));
     table.id = std::move(id);
-    table.source = TableSource::Ruled;  // as the user marked it
+    table.source = TableSource::User;
 }
 
 Result<RecognizedRegion> read_tables(const Models& models, const preprocess::PagePicture& part,

@@ -97,9 +97,10 @@ struct TableCell {
 
 // How a table was found.
 enum class TableSource : std::uint8_t {
-    Ruled,    // by its drawn rules, or the user marked it
+    Ruled,    // by its drawn rules
     Unruled,  // by its columns of text
     Model,
+    User,  // marked by the user
 };
 
 // How the outline of a table is drawn.

@@ -1,6 +1,5 @@
 #include "store/table_marks.h"
 
-#include <string_view>
 #include <utility>
 
 namespace lumora {
@@ -28,9 +27,10 @@ std::string stored_table_html(const Table& table) {
 }
 
 void read_table_marks(Table& table) {
-    table.source = table.id.contains("-tbl-bdless-") ? TableSource::Unruled
-                   : table.id.contains("-slanet-")   ? TableSource::Model
-                                                     : TableSource::Ruled;
+    table.source = table.id.contains("-tbl-bdless-")        ? TableSource::Unruled
+                   : table.id.contains("-slanet-")          ? TableSource::Model
+                   : table.id.starts_with(user_table_start) ? TableSource::User
+                                                            : TableSource::Ruled;
     for (const auto& [frame, attribute] : attributes) {
         const std::size_t at = table.html.find(attribute);
         if (at == table.html.npos) continue;

@@ -1,12 +1,16 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "store/records.h"
 
 // How a table was found is stored in its id, how it is framed in its HTML, as the attribute data-frame. Only
 // the records' JSON (and tests) need these forms; everybody else reads Table::source and Table::frame.
 namespace lumora {
+
+// What the ids of tables that the user marked begin with.
+inline constexpr std::string_view user_table_start = "manual-region-";
 
 // The HTML as it is stored.
 [[nodiscard]] std::string stored_table_html(const Table& table);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <numeric>
 #include <set>
 
 #include "base/numbers.h"
@@ -61,33 +60,6 @@ std::vector<PagePictures::Wanted> wanted_pictures(std::span<const PageEntry> ent
         if (any_block(entry.blocks, needs_picture))
             wanted.push_back({entry.position, any_block(entry.blocks, is_table)});
     return wanted;
-}
-
-// On each side of a column.
-std::uint32_t column_padding(const layout::TwoColumnBlock& block) {
-    return block.kind == layout::TwoColumnKind::SideBySide ? 180 : 40;
-}
-
-// The motto of a letterhead, a name: what is one line on paper stays one. For that the block
-// may stick out of the text a little, as letterheads do.
-std::vector<std::uint32_t> column_widths(const layout::TwoColumnBlock& block, std::uint32_t text_width) {
-    constexpr float slack = 1.02f, bold_is_wider = 1.05f;
-    std::vector<std::uint32_t> widths(block.columns.size()), least(block.columns.size());
-    for (std::size_t i = 0; i < widths.size(); ++i) {
-        widths[i] = std::max(600u, static_cast<std::uint32_t>(block.columns[i].width_twips));
-        for (const layout::ParagraphBlock& p : block.columns[i].paragraphs) {
-            if (p.line_count != 1 || block.kind == layout::TwoColumnKind::SideBySide) continue;
-            const bool bold = p.bold || std::ranges::any_of(p.runs, &layout::TextRun::bold);
-            const float width = text_width_in_ems(p.text, {}, p.typeface) * slack *
-                                (bold ? bold_is_wider : 1) * static_cast<float>(p.font_size) * 10;
-            least[i] = std::max(least[i], to_integer<std::uint32_t>(width) + 2 * column_padding(block));
-        }
-    }
-    const auto sum = [](const auto& values) { return std::accumulate(values.begin(), values.end(), 0u); };
-    const std::uint32_t wanted = std::min(sum(least), text_width + text_width / 12);
-    if (wanted > sum(widths)) widths.back() += wanted - sum(widths);
-    widen_narrow_columns(widths, least);
-    return widths;
 }
 
 // Whether a page that a table goes on from had room for several lines more, which the next row
@@ -355,7 +327,7 @@ class BodyBuilder {
         table.margins = {20, column_padding(block), 20, column_padding(block)};
         Row row{.header = false, .can_split = false, .cells = {}};
         std::uint64_t space_after = block.space_after;
-        const auto widths = column_widths(block, text_width());
+        const auto widths = block_column_widths(block, text_width());
         for (std::size_t i = 0; i < widths.size(); ++i) {
             const layout::BlockColumn& column = block.columns[i];
             Cell cell;

@@ -46,9 +46,7 @@ Pictures collect_manual_images(const Page& page, bool has_page_image) {
 }
 
 bool has_content(const Page& page, const Table& table) {
-    constexpr std::string_view drawn_by_user = "manual-region-";
-    return table.id.starts_with(drawn_by_user) ||
-           std::ranges::any_of(table.cells, [&](const TableCell& cell) {
+    return table.source == TableSource::User || std::ranges::any_of(table.cells, [&](const TableCell& cell) {
                return cell.row_idx < table.rows && cell.col_idx < table.cols &&
                       !is_blank(table::compose_cell_text_from_lines(page.index, table.id, cell, page.lines));
            });

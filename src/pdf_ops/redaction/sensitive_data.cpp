@@ -8,130 +8,13 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "pdf_ops/redaction/personal_patterns.h"
 #include "pdf_ops/redaction/table_column.h"
-#include "postprocess/pattern.h"
 
 namespace lumora::pdf_ops {
 namespace {
 
 using Category = SensitiveCategory;
-
-struct Range {
-    std::size_t start = 0;
-    std::size_t end = 0;
-};
-
-std::size_t count_digits(std::string_view text) {
-    return static_cast<std::size_t>(std::ranges::count_if(text, [](char c) { return c >= '0' && c <= '9'; }));
-}
-
-// A number, which the last group of the pattern holds.
-struct NumberRule {
-    Category category;
-    Pattern pattern;
-    std::vector<std::size_t> digits;  // how many it may have
-    // A pattern that allows for spaces between digits also takes in the number that follows:
-    // "0912345678 12 Lý Thường Kiệt". What is too long is then cut to its first groups.
-    bool may_shorten = false;
-};
-
-struct Rules {
-    Pattern email{R"((?i)[a-z0-9._%+\-]+@[a-z0-9.\-]+\.[a-z]{2,})"};
-
-    NumberRule tax_code{
-        Category::TaxCode, Pattern{R"((?i)(?:MST|mã\s*số\s*thuế)[:\s]*(\d{10}(?:\-\d{3})?)\b)"}, {10, 13}};
-    NumberRule account{
-        Category::BankAccount,
-        Pattern{
-            R"((?i)(?:STK|số\s*tài\s*khoản|tài\s*khoản|TK)(?:\s*số)?[:\s#\-]*(\d{8,16}|\d{2,7}(?:[\s.\-]\d{2,7}){1,5})\b)"},
-        {8, 9, 10, 11, 12, 13, 14, 15, 16},
-        true};
-    // Not within a longer number: the last digits of many identity cards look like a phone's.
-    Pattern phone_pattern{R"((?<!\d)((?:\+84[\s.\-]?|84|0)[235789]\d(?:\)?[\s.\-]?\d){7,9})\b)"};
-    NumberRule phone{Category::Phone, phone_pattern, {10, 11}};
-    NumberRule phone_before_number{Category::Phone, phone_pattern, {10, 11}, true};
-    NumberRule labelled_id{
-        Category::IdNumber,
-        Pattern{
-            R"((?i)\b(?:số|so|cccd|cmnd|căn\s*cước|chứng\s*minh|định\s*danh|no\.?)[:.\s#]*(\d(?:[\s.\-]?\d){8,11})\b)"},
-        {9, 12},
-        true};
-    NumberRule grouped_id{Category::IdNumber, Pattern{R"(\b(0\d{2}[\s.\-]\d{3}[\s.\-]\d{6})\b)"}, {12}};
-    NumberRule bare_id{Category::IdNumber, Pattern{R"(\b(\d{9}|\d{12})\b)"}, {9, 12}};
-
-    // In this order: what an earlier rule has taken stays with it. A phone number that was cut
-    // comes last, or it would take a part of an identity number.
-    const NumberRule* in_order[7] = {
-        &tax_code, &account, &phone, &labelled_id, &grouped_id, &bare_id, &phone_before_number};
-    const NumberRule* with_label[3] = {&tax_code, &account, &labelled_id};
-
-    Pattern number_label{
-        R"((tai\s*khoan|\bs?tk\b)|(ma\s*so\s*thue|\bmst\b)|(dien\s*thoai|\bs?dt\b|phone|di\s*dong)|(cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh|\bso\b))"};
-
-    // For folded text. Forms number their lines or put a dash before them.
-    static Pattern label(std::string_view words) {
-        return Pattern{R"(^[^\w]*(?:\d{1,2}[^\w]+)?)" + std::string(words)};
-    }
-    Pattern full_name = label(
-        R"((?:ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem\s*va\s*ten(?:\s*khai\s*sinh)?|full\s*name)(?:\s*/\s*full\s*name)?\b[:.;\s\-]*(.*)$)");
-    Pattern birth_date = label(
-        R"((?:sinh\s*ngay|ngay\s*sinh|ngay,?\s*thang,?\s*nam\s*sinh|date\s*of\s*birth)(?:\s*/\s*date\s*of\s*birth)?\b[:.;\s\-]*(.*)$)");
-    Pattern address = label(
-        R"((?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|ho\s*khau\s*thuong\s*tru|hktt|(?:thuong|tam)\s*tru\s*tai|dia\s*chi(?:\s*(?:thuong\s*tru|hien\s*nay))?|(?:cho|noi)\s*o\s*hien\s*(?:nay|tai)|place\s*of\s*(?:origin|residence))(?:\s*/\s*place\s*of\s*(?:origin|residence))?\b[:.;\s\-]*(.*)$)");
-    // Where the value of another label ends.
-    Pattern stop = label(
-        R"((?:co\s*gia\s*tri|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\s*quan|noi\s*(?:dkhk|thuong|tam|cu)|(?:cho|noi)\s*o\s*hien|ho\s*khau\s*thuong|hktt|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh))");
-    Pattern numbered{R"(^\s*(?:\d{1,2}|[ivx]+)[.)]\s)"};
-    // For text with its marks: a sentence of five words or more that names nobody and no place. Addresses
-    // that look so have one of the words for places.
-    Pattern sentence{R"(^[^\w\d]*[^\s\d]+(?:\s+[^\s\d\p{Lu}]+){4,}(?<![.…])\.[”"')]*\s*$)"};
-    Pattern place{
-        R"((?i)\b(?:x[ãa](?!\s*hội)|phường|thị\s*(?:trấn|xã|tứ)|quận|huyện|tỉnh|th[àa]nh\s*phố|phố|thôn|xóm|ấp|buôn|làng|khóm|sóc|phum|tổ(?!\s*chức)|đội|khu|cụm|đường|ngõ|ngách|hẻm|kiệt|lô|nhà(?!\s*(?:nước|đầu|thầu))|căn\s*hộ|tầng|chung\s*cư|ký\s*túc|quốc\s*lộ|đại\s*lộ|chợ|(?<!yêu )(?<!nhu )cầu|trường(?!\s*hợp)|quê|cạnh|đối\s*diện|việt\s*nam)\b)"};
-
-    // Heads of table columns, for folded text: the personal ones, and others that show a row of heads.
-    Pattern name_head{R"(^ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*$)"};
-    Pattern birth_head{R"(^(?:(?:ngay|nam)\b[^:\d]*\bsinh|ngay,?\s*thang)$)"};
-    Pattern address_head{
-        R"(^(?:dia\s*chi|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que\s*quan|nguyen\s*quan|ho\s*khau)\b[^:\d]*$)"};
-    Pattern number_head{R"(^(?:s?tt|so\s*(?:tt|thu\s*tu))$)"};
-    Pattern other_head{
-        R"(^(?:s?tt|so\s*(?:tt|thu\s*tu)|gioi\s*tinh|chuc\s*(?:vu|danh)|don\s*vi|co\s*quan|phong\s*ban|bo\s*phan|lop|(?:so\s*)?(?:cccd|cmnd|can\s*cuoc|dinh\s*danh|dien\s*thoai|tai\s*khoan|bhxh)|s?dt|stk|mst|e-?mail|ma\s*(?:so|nv|hs|sv|nhan\s*vien|hoc\s*sinh|sinh\s*vien)|ghi\s*chu|ky\s*(?:ten|nhan)|chu\s*ky|ngan\s*hang|so\s*tien|nghe\s*nghiep|trinh\s*do|dan\s*toc|quan\s*he|diem\s*(?:so|thi|trung)|xep\s*loai|ket\s*qua|noi\s*(?:cong\s*tac|dung))\b[^:\d]*$)"};
-};
-
-const Rules& rules() {
-    static const Rules all;
-    return all;
-}
-
-bool has_right_length(std::string_view number, const NumberRule& rule) {
-    return std::ranges::find(rule.digits, count_digits(number)) != rule.digits.end();
-}
-
-// The longest beginning of a number that ends between two groups and has the right length.
-std::string_view shortened(std::string_view number, const NumberRule& rule) {
-    for (std::size_t end = number.size(); end > 0; --end) {
-        const bool between_groups = count_digits(number.substr(end - 1, 1)) == 1 &&
-                                    (end == number.size() || count_digits(number.substr(end, 1)) == 0);
-        if (between_groups && has_right_length(number.substr(0, end), rule)) return number.substr(0, end);
-    }
-    return {};
-}
-
-// All numbers of one kind, with their places in the text.
-std::vector<Range> find_numbers(std::string_view text, const NumberRule& rule) {
-    std::vector<Range> found;
-    for (std::size_t at = 0; const auto match = rule.pattern.find(text, at);) {
-        std::string_view number = match->back();
-        const auto start = static_cast<std::size_t>(number.data() - text.data());
-        at = start + number.size();
-        if (!has_right_length(number, rule))
-            number = rule.may_shorten ? shortened(number, rule) : std::string_view{};
-        if (number.empty()) continue;
-        at = start + number.size();
-        found.push_back({start, at});
-    }
-    return found;
-}
 
 float line_height(const Box& line) {
     return std::max(line.height(), 0.01f);
@@ -165,34 +48,34 @@ class Search {
   private:
     struct Unit {
         DetectionItem item;
-        std::vector<Range> taken;  // of the text
-        bool is_value = false;     // of a label
-        bool is_head = false;      // holds heads of table columns
+        std::vector<TextRange> taken;  // of the text
+        bool is_value = false;         // of a label
+        bool is_head = false;          // holds heads of table columns
     };
 
     // Does nothing when a part of the range is covered already.
-    void add_sensitive_match(Unit& unit, Category category, Range range) {
+    void add_sensitive_match(Unit& unit, Category category, TextRange range) {
         if (std::ranges::any_of(unit.taken,
-                                [&](Range t) { return range.start < t.end && t.start < range.end; }))
+                                [&](TextRange t) { return range.start < t.end && t.start < range.end; }))
             return;
         unit.taken.push_back(range);
         add(unit, category, range, map_range_to_rect(unit.item, range.start, range.end));
     }
 
-    void add(const Unit& unit, Category category, Range range, const Box& rect) {
+    void add(const Unit& unit, Category category, TextRange range, const Box& rect) {
         const auto text = std::string_view(unit.item.text).substr(range.start, range.end - range.start);
         found_.push_back({std::string(trim(text)), page_, rect, true, category});
     }
 
     void find_values(Unit& unit) {
         const std::string_view text = unit.item.text;
-        for (std::size_t at = 0; const auto match = rules().email.find(text, at);) {
+        for (std::size_t at = 0; const auto match = patterns().email.find(text, at);) {
             const auto start = static_cast<std::size_t>(match->front().data() - text.data());
             at = start + match->front().size();
             add_sensitive_match(unit, Category::Email, {start, at});
         }
-        for (const NumberRule* rule : rules().in_order)
-            for (const Range range : find_numbers(text, *rule))
+        for (const NumberRule* rule : patterns().in_order)
+            for (const TextRange range : find_numbers(text, *rule))
                 add_sensitive_match(unit, rule->category, range);
     }
 
@@ -221,8 +104,8 @@ class Search {
             if (!label) continue;
             const std::string before = label->item.text + " ";
             const std::string both = before + unit.item.text;
-            for (const NumberRule* rule : rules().with_label)
-                for (const Range range : find_numbers(both, *rule))
+            for (const NumberRule* rule : patterns().with_label)
+                for (const TextRange range : find_numbers(both, *rule))
                     if (range.start >= before.size())
                         add_sensitive_match(unit, rule->category,
                                             {range.start - before.size(), range.end - before.size()});
@@ -232,7 +115,7 @@ class Search {
     // Forms have a box for every digit of a number. Single digits are easily misread or missed, so
     // only their row counts, and it reaches a box further at both ends.
     void find_boxed_number(const Unit& label) {
-        const auto words = rules().number_label.find(label.item.folded);
+        const auto words = patterns().number_label.find(label.item.folded);
         if (!words) return;
         const Box& bounds = label.item.bounds;
         std::vector<Unit*> boxes;
@@ -272,7 +155,7 @@ class Search {
     // What stands in one cell of a table: narrow columns leave no more than a wide space between them.
     struct Piece {
         Unit* unit;  // null: a head that stands on the page before
-        Range range;
+        TextRange range;
         Box box;
     };
 
@@ -299,20 +182,20 @@ class Search {
     }
 
     static std::optional<Category> personal_head(std::string_view folded) {
-        if (rules().name_head.matches(folded)) return Category::FullName;
-        if (rules().birth_head.matches(folded)) return Category::BirthDate;
-        if (rules().address_head.matches(folded)) return Category::Address;
+        if (patterns().name_head.matches(folded)) return Category::FullName;
+        if (patterns().birth_head.matches(folded)) return Category::BirthDate;
+        if (patterns().address_head.matches(folded)) return Category::Address;
         return {};
     }
 
     static bool is_head(const std::string& folded) {
-        return personal_head(folded) || rules().other_head.matches(folded);
+        return personal_head(folded) || patterns().other_head.matches(folded);
     }
 
     // Puts the heads of the page before above the row that has the next number.
     void continue_list(std::vector<Piece>& pieces, std::vector<std::string>& folded) const {
         const auto counts = [&](const OpenList::Head& head) {
-            return rules().number_head.matches(head.folded);
+            return patterns().number_head.matches(head.folded);
         };
         const auto numbers = std::ranges::find_if(list_->heads, counts);
         if (numbers == list_->heads.end()) return;
@@ -355,7 +238,8 @@ class Search {
             for (std::size_t k = 0; k < pieces.size(); ++k)
                 if (on_one_row(places[i], places[k])) row.push_back(k);
             if (!category) {
-                if (std::ranges::none_of(row, [&](auto k) { return rules().name_head.matches(folded[k]); }))
+                if (std::ranges::none_of(row,
+                                         [&](auto k) { return patterns().name_head.matches(folded[k]); }))
                     continue;
                 category = Category::FullName;
             }
@@ -369,7 +253,7 @@ class Search {
                 if (pieces[k].unit) pieces[k].unit->is_head = true;
             }
             for (std::size_t own = 0; own < row.size(); ++own) {
-                const bool counts = rules().number_head.matches(folded[row[own]]);
+                const bool counts = patterns().number_head.matches(folded[row[own]]);
                 if (row[own] != i && !counts) continue;
                 const TableColumn column = find_table_column(heads, own, places);
                 for (const std::size_t k : column.pieces)
@@ -387,7 +271,7 @@ class Search {
         const auto lies_in = [&](const Box& box) {
             return box.center().x > column.left && box.center().x < column.right;
         };
-        Range range = piece.range;
+        TextRange range = piece.range;
         const auto& parts = piece.unit->item.parts;
         if (!parts.empty()) {
             range = {piece.range.end, piece.range.start};
@@ -403,13 +287,13 @@ class Search {
 
     struct Label {
         Category category;
-        Range value;  // what stands behind it, in `folded`
+        TextRange value;  // what stands behind it, in `folded`
     };
 
     static std::optional<Label> read_label(const std::string& folded) {
-        for (const auto& [category, pattern] : {std::pair{Category::FullName, &rules().full_name},
-                                                {Category::BirthDate, &rules().birth_date},
-                                                {Category::Address, &rules().address}})
+        for (const auto& [category, pattern] : {std::pair{Category::FullName, &patterns().full_name},
+                                                {Category::BirthDate, &patterns().birth_date},
+                                                {Category::Address, &patterns().address}})
             if (const auto match = pattern->find(folded)) {
                 const auto start = static_cast<std::size_t>(match->back().data() - folded.data());
                 return Label{category, {start, start + match->back().size()}};
@@ -418,7 +302,7 @@ class Search {
     }
 
     // The value in the text of the label's own line, without the signs around it.
-    static std::optional<Range> read_inline_value(const DetectionItem& item, Range folded) {
+    static std::optional<TextRange> read_inline_value(const DetectionItem& item, TextRange folded) {
         std::size_t start = item.offset_map[folded.start], end = item.offset_map[folded.end];
         const std::string_view text = item.text;
         const auto is_sign = [](char32_t c, std::string_view signs) {
@@ -430,17 +314,17 @@ class Search {
         for (std::size_t at = start; at < end;)
             if (!is_sign(next_character(text, at), ":;_")) last = at;
         if (count_letters_and_digits(text.substr(start, last - start)) < 2) return {};
-        return Range{start, last};
+        return TextRange{start, last};
     }
 
     // "Địa chỉ: 12 Lý Thường Kiệt, ĐT: 0912345678": the phone number is covered already, the
     // address is not.
-    void take_open_parts(Unit& unit, Category category, Range value) {
+    void take_open_parts(Unit& unit, Category category, TextRange value) {
         auto taken = unit.taken;
-        std::ranges::sort(taken, {}, &Range::start);
+        std::ranges::sort(taken, {}, &TextRange::start);
         taken.push_back({value.end, value.end});
-        for (const Range covered : taken) {
-            const Range open{value.start, std::min(covered.start, value.end)};
+        for (const TextRange covered : taken) {
+            const TextRange open{value.start, std::min(covered.start, value.end)};
             if (open.start < open.end &&
                 count_letters_and_digits(
                     std::string_view(unit.item.text).substr(open.start, open.end - open.start)) >= 2)
@@ -451,7 +335,7 @@ class Search {
 
     // Forms leave lines empty: what follows then is the next question.
     static bool begins_other_field(const Unit& unit) {
-        return rules().stop.matches(unit.item.folded) || rules().numbered.matches(unit.item.folded);
+        return patterns().stop.matches(unit.item.folded) || patterns().numbered.matches(unit.item.folded);
     }
 
     static bool can_be_value(const Unit& unit) {
@@ -488,7 +372,7 @@ class Search {
 
     // What follows an address that is complete.
     static bool is_ordinary_sentence(std::string_view text) {
-        return rules().sentence.matches(text) && !rules().place.matches(text);
+        return patterns().sentence.matches(text) && !patterns().place.matches(text);
     }
 
     // `last`: the line that ends with the value as far as it is known, or with the label.

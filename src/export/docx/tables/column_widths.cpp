@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "base/numbers.h"
+#include "document/print/type_width.h"
 
 namespace lumora::docx {
 namespace {
@@ -68,6 +70,31 @@ void widen_narrow_columns(std::span<std::uint32_t> widths, std::span<const std::
             widths[donor] -= moved;
             widths[narrow] += moved;
         }
+}
+
+std::uint32_t column_padding(const layout::TwoColumnBlock& block) {
+    return block.kind == layout::TwoColumnKind::SideBySide ? 180 : 40;
+}
+
+std::vector<std::uint32_t> block_column_widths(const layout::TwoColumnBlock& block,
+                                               std::uint32_t text_width) {
+    constexpr float slack = 1.02f, bold_is_wider = 1.05f;
+    std::vector<std::uint32_t> widths(block.columns.size()), least(block.columns.size());
+    for (std::size_t i = 0; i < widths.size(); ++i) {
+        widths[i] = std::max(600u, static_cast<std::uint32_t>(block.columns[i].width_twips));
+        for (const layout::ParagraphBlock& p : block.columns[i].paragraphs) {
+            if (p.line_count != 1 || block.kind == layout::TwoColumnKind::SideBySide) continue;
+            const bool bold = p.bold || std::ranges::any_of(p.runs, &layout::TextRun::bold);
+            const float width = document::text_width_in_ems(p.text, {}, p.typeface) * slack *
+                                (bold ? bold_is_wider : 1) * static_cast<float>(p.font_size) * 10;
+            least[i] = std::max(least[i], to_integer<std::uint32_t>(width) + 2 * column_padding(block));
+        }
+    }
+    const auto sum = [](const auto& values) { return std::accumulate(values.begin(), values.end(), 0u); };
+    const std::uint32_t wanted = std::min(sum(least), text_width + text_width / 12);
+    if (wanted > sum(widths)) widths.back() += wanted - sum(widths);
+    widen_narrow_columns(widths, least);
+    return widths;
 }
 
 }  // namespace lumora::docx

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "layout/model/blocks.h"
 #include "store/records.h"
 
 namespace lumora::docx {
@@ -15,5 +16,13 @@ namespace lumora::docx {
 
 // Gives columns that are narrower than `least` what they lack, as far as others can spare it.
 void widen_narrow_columns(std::span<std::uint32_t> widths, std::span<const std::uint32_t> least);
+
+// Of the columns that a letterhead or signatures stand in, with their padding. The motto, a name: what is one
+// line on paper stays one. For that the block may stick out of the text a little, as letterheads do.
+[[nodiscard]] std::vector<std::uint32_t> block_column_widths(const layout::TwoColumnBlock& block,
+                                                             std::uint32_t text_width);
+
+// On each side of such a column.
+[[nodiscard]] std::uint32_t column_padding(const layout::TwoColumnBlock& block);
 
 }  // namespace lumora::docx
