@@ -65,7 +65,9 @@ std::optional<NoteStart> parse_note(std::string_view text) {
         i = next;
     }
     note.rest = trim(text.substr(i));
-    const bool apart = i < text.size() && (text[i] == ' ' || i > note.mark.size());
+    std::size_t next = i;
+    const bool apart = i < text.size() && (text[i] == ' ' || i > note.mark.size() ||
+                                           is_uppercase(next_character(text, next)));  // "1Xem"
     if (note.mark.empty() || note.mark.size() > longest || !apart || count_letters(note.rest) < 2)
         return std::nullopt;
     return note;

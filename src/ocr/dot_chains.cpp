@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <span>
 #include <utility>
 
@@ -166,10 +167,27 @@ class ChainFinder {
         return found;
     }
 
+    // Where words with "i" and "ị" begin the lines of a text, dots and stems stand below each other like
+    // the dashes of a rule, but never at even distances.
+    [[nodiscard]] static bool has_uneven_gaps(const Chain& chain) {
+        int least = std::numeric_limits<int>::max(), most = 0;
+        for (std::size_t i = 1; i < chain.pieces.size(); ++i) {
+            const Blob &a = chain.pieces[i - 1], &b = chain.pieces[i];
+            const bool crossed = std::ranges::any_of(
+                chain.crossings, [&](const Blob& c) { return c.left >= a.left && c.left < b.left; });
+            if (crossed) continue;
+            least = std::min(least, b.left - a.right);
+            most = std::max(most, b.left - a.right);
+        }
+        return most > 3 * least + 2;
+    }
+
     [[nodiscard]] bool is_chain(const Found& found) const {
         const std::size_t pieces = found.chain.pieces.size(), crossings = found.chain.crossings.size();
         const auto dashes = static_cast<std::size_t>(std::ranges::count_if(found.chain.pieces, is_dash));
         if (found.taken.size() < least_pieces || (crossings > 0 && dashes * 4 < pieces)) return false;
+        constexpr std::size_t few = 12;
+        if (crossings > 0 && pieces < few && has_uneven_gaps(found.chain)) return false;
         // Where rows are one line high, every second piece is a crossing. So it is where letters stand
         // below each other, but farther apart than dashes.
         if (crossings > pieces + 2) return false;

@@ -106,9 +106,9 @@ void drop_pictures(std::vector<RawOcrLine>& lines, const ocr::Page& page) {
     if (std::ranges::none_of(lines, has_sure_letter)) lines.clear();
 }
 
-// Under "Ý kiến khác:" and "Đề nghị (nếu có)" dots await writing.
+// Under "Ý kiến khác:", "Đề nghị (nếu có)" and a question dots await writing.
 bool asks_for_writing(const RawOcrLine& line) {
-    return line.text.ends_with(':') || line.text.ends_with(')');
+    return line.text.ends_with(':') || line.text.ends_with(')') || line.text.ends_with('?');
 }
 
 // Empties the lines of dots that are rules. Lines and rows belong together one by one.
