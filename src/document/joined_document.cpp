@@ -65,6 +65,8 @@ JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry>
     std::vector<PageGeometry> geometry(source_geometry.begin(), source_geometry.end());
     while (geometry.size() < pages.size()) geometry.push_back(scanned_paper(pages, geometry.size()));
     JoinedDocument document;
+    for (Page& page : pages)
+        std::erase_if(page.lines, [](const Line& line) { return has_flag(line, flag::stamp); });
     document.typeface = settle_typeface(pages);
     document.running = take_running_text(pages, geometry);
     strip_running_page_numbers(pages, geometry);

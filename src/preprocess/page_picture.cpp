@@ -59,6 +59,10 @@ const DrawnRules& PagePicture::rules() const {
     return rules_->rules;
 }
 
+void PagePicture::forget_rules() {
+    rules_ = std::make_shared<RulesOnce>();
+}
+
 DrawnRules PagePicture::find_rules_without(std::span<const Box> boxes) const {
     InkMaskImage mask = find_rule_ink(*this);
     for (const Box& box : boxes) {

@@ -24,6 +24,8 @@ std::vector<cv::Point> hull_of(const cv::Mat& mask) {
 // Whether most of the outline is an arc, as with whole seals and half ones. Boxed and square stamps
 // hold text to be read, such as the number of an incoming letter.
 bool is_round(const std::vector<cv::Point>& hull) {
+    const cv::Size2f around = cv::minAreaRect(hull).size;
+    if (cv::contourArea(hull) > 0.9 * around.area()) return false;
     cv::Point2f center;
     float radius = 0;
     cv::minEnclosingCircle(hull, center, radius);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "base/log.h"
 #include "base/numbers.h"
@@ -16,6 +17,7 @@
 #include "preprocess/prepare_page.h"
 #include "preprocess/transform.h"
 #include "preprocess/typography.h"
+#include "recognition/stamps.h"
 #include "recognition/tables.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
@@ -37,6 +39,7 @@ struct PageWork {
     RgbImage flattened;  // of a photograph, the sheet
     std::optional<Polygon> photographed_sheet;
     PreparedPage prepared;
+    PageStamps stamps;
     std::vector<Line> lines;
     std::vector<Table> tables;
     std::vector<LayoutRegion> regions;
@@ -79,7 +82,9 @@ Result<> prepare(PageWork& work, preprocess::PageSketch sketch, std::optional<in
                                           rotation, std::move(sketch), work.task);
     if (!prepared) return fail(message, prepared.error());
     work.prepared = std::move(*prepared);
-    return {};
+    work.stamps = {};
+    if (work.prepared.blank) return {};
+    return work.stamps.lift_slanting(work.models, work.prepared.picture, work.request.index, work.task);
 }
 
 Result<> read_lines(PageWork& work, const char* message) {
@@ -178,6 +183,7 @@ void drop_sides_of_boxes(std::vector<Line>& lines) {
 }
 
 Result<> find_structure(PageWork& work) {
+    work.stamps.lift_straight(work.prepared.picture, work.lines);
     const bool pale = work.prepared.blank;  // all of its ink would count as none
     if (!pale && (work.prepared.seal_removed || !work.regions.empty()))
         preprocess::retain_lines_with_ink(work.lines, work.prepared.picture.color,
@@ -200,6 +206,16 @@ void finish_texts(PageWork& work) {
     if (!work.regions.empty())
         work.regions =
             layout::refine_layout_regions(work.regions, work.lines, work.tables, work.width(), work.height());
+}
+
+void add_stamps(PageWork& work) {
+    for (Line& line : work.stamps.lines()) {
+        clean_ocr_lines(work.models.cleaner(), line, work.request.options.confidence_threshold);
+        work.lines.push_back(std::move(line));
+    }
+    std::ranges::move(work.stamps.regions(), std::back_inserter(work.regions));
+    if (RgbImage whole = work.stamps.take_whole_picture(); !whole.empty())
+        work.prepared.picture.color = std::move(whole);
 }
 
 // Faded print reads well; what shows through from the back is mirrored and does not.
@@ -237,6 +253,7 @@ Result<RecognizedPage> recognize_page(const Models& models, const RgbImage& raw,
     TRY(task.go_on());
     TRY(find_structure(work));
     finish_texts(work);
+    add_stamps(work);
 
     Page page = page_record(work);
     for (const std::string& warning : work.warnings) {

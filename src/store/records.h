@@ -145,6 +145,10 @@ enum class LayoutRole { Title, Heading, Paragraph, Table, Figure, Seal, Header, 
 // The label of pictures that the user draws by hand.
 inline constexpr std::string_view manual_image_label = "manual-image";
 
+// The label of seals that are stamps in a frame: whoever reads the page sees them, but nothing of its text
+// stands in them.
+inline constexpr std::string_view stamp_label = "stamp";
+
 struct LayoutRegion {
     std::string id;
     std::string label;

@@ -107,6 +107,13 @@ bool is_heading_phrase(const TextFacts& text, const TextFacts* next) {
     return !list_follows && opens_salutation(text) && !text.text.contains(": -");
 }
 
+bool is_stamped(const TextFacts& text) {
+    const Phrases whole{"SAO Y", "SAO LỤC", "BẢN SAO", "ĐÃ THU TIỀN", "ĐÃ CHI TIỀN", "ĐÃ THANH TOÁN"};
+    return !text.has_lower &&
+           (starts_with_any(text.folded, {"CÔNG VĂN ĐẾN", "VĂN BẢN ĐẾN", "SAO Y BẢN CHÍNH"}) ||
+            std::ranges::find(whole, text.folded) != whole.end());
+}
+
 bool asks_to_sign(const TextFacts& text) {
     return text.folded.starts_with("(KÝ");
 }

@@ -35,6 +35,9 @@ namespace lumora::wording {
 // the line after it, if any.
 [[nodiscard]] bool is_heading_phrase(const TextFacts& text, const TextFacts* next);
 
+// What only rubber stamps say: "CÔNG VĂN ĐẾN", "SAO Y BẢN CHÍNH".
+[[nodiscard]] bool is_stamped(const TextFacts& text);
+
 // "(Ký, ghi rõ họ tên)"
 [[nodiscard]] bool asks_to_sign(const TextFacts& text);
 

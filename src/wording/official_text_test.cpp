@@ -14,6 +14,11 @@ TEST(OfficialText, KnowsItsLines) {
     EXPECT_TRUE(is_document_type(facts(" Báo cáo ")));
     EXPECT_FALSE(is_document_type(facts("BÁO CÁO TỔNG KẾT")));
 
+    for (const char* text : {"CÔNG VĂN ĐẾN", "SAO Y BẢN CHÍNH", "ĐÃ THU TIỀN"})
+        EXPECT_TRUE(is_stamped(facts(text))) << text;
+    for (const char* text : {"SỔ CÔNG VĂN ĐẾN", "Đã thu tiền", "TỪ", "ĐẾN"})
+        EXPECT_FALSE(is_stamped(facts(text))) << text;
+
     EXPECT_TRUE(has_signature_cue(facts(" KT. TRƯỞNG PHÒNG")));
     EXPECT_FALSE(has_signer_cue(facts(" KT. TRƯỞNG PHÒNG")));
 }

@@ -51,13 +51,18 @@ bool needs_picture(const layout::PageBlock& block) {
              std::ranges::any_of(columns->columns, [](const auto& c) { return c.picture.has_value(); })));
 }
 
+bool has_stamps(const Page& page) {
+    return std::ranges::find(page.layout_regions, stamp_label, &LayoutRegion::label) !=
+           page.layout_regions.end();
+}
+
 std::vector<PagePictures::Wanted> wanted_pictures(std::span<const PageEntry> entries) {
     const auto is_table = [](const layout::PageBlock& block) {
         return std::holds_alternative<TableBlock>(block);
     };
     std::vector<PagePictures::Wanted> wanted;
     for (const PageEntry& entry : entries)
-        if (any_block(entry.blocks, needs_picture))
+        if (any_block(entry.blocks, needs_picture) || has_stamps(*entry.page))
             wanted.push_back({entry.position, any_block(entry.blocks, is_table)});
     return wanted;
 }
@@ -196,8 +201,35 @@ class BodyBuilder {
             return;
         }
         find_whole_ink();
+        const std::size_t first = document_.body.size();
         for (block_ = 0; block_ < entry().blocks.size(); ++block_)
             std::visit([this](const auto& block) { add_block(block); }, entry().blocks[block_]);
+        add_stamps(first);
+    }
+
+    // Each where it lies on the paper. `first`: what the page begins with.
+    void add_stamps(std::size_t first) {
+        const auto body = std::span(document_.body).subspan(first);
+        const auto anchor = std::ranges::find_if(
+            body, [](const auto& part) { return std::holds_alternative<Paragraph>(part); });
+        if (!page_image() || anchor == body.end()) return;
+        for (const LayoutRegion& region : entry().page->layout_regions) {
+            if (region.label != stamp_label) continue;
+            const float scale = twips_a_pixel(entry());
+            auto stamp = docx::cut_picture(*page_image(),
+                                           {.region = polygon_box(region.polygon),
+                                            .twips_a_pixel = scale,
+                                            .most_width = text_width(),
+                                            .only_ink = true,
+                                            .print = printed_lines()},
+                                           document_.media);
+            if (!stamp) continue;
+            const auto emu = [&](float pixels) {
+                return to_integer<std::int64_t>(std::round(pixels * scale * 635));
+            };
+            stamp->picture.behind = Picture::Behind{emu(stamp->region.x0), emu(stamp->region.y0), true};
+            std::get<Paragraph>(*anchor).runs.push_back({{}, stamp->picture});
+        }
     }
 
     // Of seals and signatures.
@@ -405,14 +437,19 @@ class BodyBuilder {
                static_cast<float>(std::max<std::uint64_t>(entry.page->width, 1));
     }
 
+    std::vector<Box> printed_lines() const {
+        std::vector<Box> print;
+        for (const Line& line : entry().page->lines)
+            if (is_print(line)) print.push_back(polygon_box(line.polygon));
+        return print;
+    }
+
     // The signatures and seals, each where it lies on the page: behind the office and the name of
     // who signed, in the room between them.
     void add_signatures(const TwoColumnBlock& block, Row& row) {
         const RgbImage* image = page_image();
         if (!image) return;
-        std::vector<Box> print;
-        for (const Line& line : entry().page->lines)
-            if (is_print(line)) print.push_back(polygon_box(line.polygon));
+        std::vector<Box> print = printed_lines();
         const float scale = twips_a_pixel(entry());
         const auto places = place_signatures(block, entry().blocks, *entry().page);
         // What is written beside and below the ink must not show in it again, however badly it was read.

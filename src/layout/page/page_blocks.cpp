@@ -193,6 +193,7 @@ bool is_photo_frame(const PlacedTable& table, const Page& page, float width, flo
 
 std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictures, float width) {
     std::vector<LayoutRegion> regions = page.layout_regions;
+    std::erase_if(regions, [](const LayoutRegion& region) { return region.label == stamp_label; });
     std::erase_if(regions, [&](const LayoutRegion& region) {
         const bool picture = region.role == LayoutRole::Figure || region.role == LayoutRole::Seal;
         return is_manual_image(region) ||

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "layout/model/page_zones.h"
+#include "store/line_flags.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {
@@ -69,7 +70,9 @@ RefineInput make_refine_input(std::span<const Line> lines, std::span<const Table
     for (const Table& table : tables) input.tables.push_back(table_box(table));
     for (const Line& line : lines) {
         const std::string_view text = trim(line.text);
-        if (text.empty() || line.kind == LineKind::CellPrint || lies_in_table(line, tables)) continue;
+        if (text.empty() || line.kind == LineKind::CellPrint || has_flag(line, flag::stamp) ||
+            lies_in_table(line, tables))
+            continue;
         const Box box = polygon_box(line.polygon);
         const LineBlock block{text, box, std::fmax(box.height(), 8.0f)};
         const auto motto =

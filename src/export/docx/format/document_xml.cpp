@@ -75,8 +75,8 @@ void write_place(XmlWriter& xml, const Picture::Behind& place, std::size_t numbe
         xml.open(element).attribute("relativeFrom", from);
         xml.open("wp:posOffset").text(std::to_string(distance)).close().close();
     };
-    offset("wp:positionH", "column", place.x);
-    offset("wp:positionV", "paragraph", place.y);
+    offset("wp:positionH", place.on_paper ? "page" : "column", place.x);
+    offset("wp:positionV", place.on_paper ? "page" : "paragraph", place.y);
 }
 
 void write_picture(XmlWriter& xml, const Picture& picture, std::size_t number) {

@@ -37,10 +37,11 @@ struct NoteReference {  // to one of Document::notes
 struct PageNumber {};  // of the page that it stands on
 struct Picture {
     // Behind the text, and without any room of its own: how far it begins right of the column and
-    // below the top of its paragraph.
+    // below the top of its paragraph, or from the corner of the paper.
     struct Behind {
         std::int64_t x = 0;
         std::int64_t y = 0;
+        bool on_paper = false;
     };
     std::size_t media = 0;  // what MediaStore::add gave
     std::uint32_t width = 0;
