@@ -1,7 +1,6 @@
 #include "base/image.h"
 
 #include <fmt/format.h>
-#include <sys/mman.h>
 
 #include <algorithm>
 #include <new>
@@ -10,16 +9,6 @@
 
 namespace lumora {
 namespace {
-
-// Asks for fresh memory in pages of 2 MiB. In the usual 4 KiB, merely touching a page
-// image of 300 dpi for the first time takes longer than ten passes over it.
-void prefer_large_pages(std::uint8_t* begin, std::size_t size) {
-    constexpr std::uintptr_t large = 2 << 20;
-    const std::uintptr_t address = reinterpret_cast<std::uintptr_t>(begin);
-    const std::uintptr_t first = (address + large - 1) / large * large;
-    const std::uintptr_t last = (address + size) / large * large;
-    if (first < last) (void)madvise(reinterpret_cast<void*>(first), last - first, MADV_HUGEPAGE);
-}
 
 LUMORA_WIDE_LOOPS void write_levels(const std::uint8_t* rgb, std::span<std::uint8_t> levels) {
     for (std::size_t i = 0; i < levels.size(); ++i)
@@ -48,10 +37,8 @@ Result<PixelImage<Channels>> PixelImage<Channels>::create_unset(std::uint64_t wi
     PixelImage image;
     image.width_ = static_cast<std::uint32_t>(width);
     image.height_ = static_cast<std::uint32_t>(height);
-    const std::size_t size = image.stride() * image.height_;
-    image.bytes_.reset(new (std::nothrow) std::uint8_t[size]);
+    image.bytes_ = take_pixel_bytes(image.stride() * image.height_);
     if (!image.bytes_) return fail("Không đủ bộ nhớ cho ảnh");
-    prefer_large_pages(image.bytes_.get(), size);
     return image;
 }
 
@@ -60,8 +47,8 @@ PixelImage<Channels> PixelImage<Channels>::clone() const {
     PixelImage copy;
     copy.width_ = width_;
     copy.height_ = height_;
-    copy.bytes_ = std::make_unique_for_overwrite<std::uint8_t[]>(bytes().size());
-    prefer_large_pages(copy.bytes_.get(), bytes().size());
+    copy.bytes_ = take_pixel_bytes(bytes().size());
+    if (!copy.bytes_) throw std::bad_alloc();
     std::ranges::copy(bytes(), copy.bytes_.get());
     return copy;
 }

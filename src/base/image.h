@@ -5,6 +5,7 @@
 #include <span>
 
 #include "base/geometry.h"
+#include "base/pixel_memory.h"
 #include "base/result.h"
 
 namespace lumora {
@@ -53,7 +54,7 @@ class PixelImage {
     }
 
   private:
-    std::unique_ptr<std::uint8_t[]> bytes_;
+    PixelBytes bytes_;
     std::uint32_t width_ = 0;
     std::uint32_t height_ = 0;
 };
