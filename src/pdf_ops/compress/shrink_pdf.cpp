@@ -161,8 +161,7 @@ class Shrinker {
             pdf_.processMemoryFile("PDF", original_.data(), original_.size());
             if (pdf_.isEncrypted()) return fail("Hãy mở khóa PDF trước khi nén.");
             for (QPDFObjectHandle object : pdf_.getAllObjects()) {
-                if (is_signature(object, 0))
-                    return fail("PDF đã có chữ ký số. Việc nén sẽ làm chữ ký mất hiệu lực.");
+                if (is_signature(object, 0)) return fail(signed_pdf_refusal);
                 if (object.isStream()) keep_packed_if_huge(object);
             }
         } catch (const QPDFExc& error) {

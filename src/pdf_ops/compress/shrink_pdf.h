@@ -24,6 +24,8 @@ inline constexpr std::uint64_t five_megabytes = 5'000'000;
 // Gets fractions from 0 to 1, always on the thread of the caller.
 using CompressionProgress = std::function<void(float)>;
 
+inline constexpr const char* signed_pdf_refusal = "PDF đã có chữ ký số. Việc nén sẽ làm chữ ký mất hiệu lực.";
+
 // A smaller PDF with the same pages, or `pdf` itself when there is none. Texts, links, forms, masks and
 // line art stay as they are. Refuses encrypted and digitally signed files. Uses all cores.
 //
