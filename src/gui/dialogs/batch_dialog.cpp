@@ -170,6 +170,8 @@ class BatchDialog : public ToolDialog {
 
         files_ = with_look(new QListWidget, "box");
         files_->setMinimumSize(420, 190);
+        files_->setWordWrap(true);  // what went wrong can be long
+        files_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         files_->setAccessibleName("Tệp sẽ xử lý");
         count_ = make_label({}, "dim");
         progress_ = new QProgressBar;
@@ -282,7 +284,10 @@ class BatchDialog : public ToolDialog {
         progress_->setRange(0, static_cast<int>(one_file ? run.pages : run.total));
         progress_->setValue(static_cast<int>(one_file ? run.pages_done : run.results.size()));
         run_->setVisible(run.total > 0);
-        QString text = QString("%1/%2 tệp").arg(run.results.size()).arg(run.total);
+        const auto stopped = std::ranges::count(run.results, true, &PresetFileOutcome::cancelled);
+        QString text =
+            QString("%1/%2 tệp").arg(static_cast<qsizetype>(run.results.size()) - stopped).arg(run.total);
+        if (!run.running && run.cancelled) text = "Đã dừng · " + text;
         if (run.running) text += " · " + to_qstring(run.current_file);
         if (run.running && run.pages > 0)
             text += QString(" · trang %1/%2").arg(run.pages_done).arg(run.pages);
