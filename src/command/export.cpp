@@ -54,11 +54,11 @@ Result<fs::path> export_document(CommandContext& context, const Document& docume
     const std::string word = to_lower(format);
     fs::path target = path;
     if (word == "txt") {
-        TRY(export_plain_text(pages, target.replace_extension("txt")));
+        TRY(export_plain_text(pages, target.replace_extension("txt"), progress));
     } else if (word == "json") {
-        TRY(export_json(document, pages, target.replace_extension("json")));
+        TRY(export_json(document, pages, target.replace_extension("json"), progress));
     } else if (word == "xlsx" || word == "excel") {
-        TRY(export_xlsx(pages, target.replace_extension("xlsx")));
+        TRY(export_xlsx(pages, target.replace_extension("xlsx"), progress));
     } else if (is_word_format(word)) {
         std::vector<PageOrigin> own;
         if (origins.empty()) {

@@ -7,9 +7,9 @@
 #include <utility>
 #include <vector>
 
+#include "base/export_progress.h"
 #include "base/result.h"
 #include "command/docx_sheets.h"
-#include "export/docx/builder.h"
 #include "jobs/command_context.h"
 #include "store/page_slots.h"
 #include "store/records.h"
@@ -20,9 +20,6 @@
 namespace lumora::command {
 
 [[nodiscard]] bool is_word_format(std::string_view format);
-
-// What an export tells while it works, and whether it shall go on: see docx::PageProgress.
-using ExportProgress = docx::PageProgress;
 
 // The given pages, in their order. `origins` has one for each page; without any the pages are
 // those of the document.

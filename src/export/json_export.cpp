@@ -1,21 +1,47 @@
 #include "export/json_export.h"
 
+#include <string>
+#include <string_view>
+
 #include "base/file_write.h"
 #include "export/column_order.h"
 #include "store/record_json.h"
 
 namespace lumora {
 
-Result<> export_json(const Document& document, std::span<const Page> pages,
-                     const std::filesystem::path& path) {
-    Document whole = document;
-    whole.pages.assign(pages.begin(), pages.end());
-    for (std::size_t i = 0; i < pages.size(); ++i) {
-        std::vector<Line>& lines = whole.pages[i].lines;
-        lines.clear();
-        for (const Line* line : lines_by_columns(pages[i])) lines.push_back(*line);
+namespace {
+
+// Moves what begins a line of its own further in.
+std::string indented(std::string_view json, std::size_t by) {
+    std::string result(by, ' ');
+    for (const char c : json) {
+        result += c;
+        if (c == '\n') result.append(by, ' ');
     }
-    return write_file_atomic(path, to_json(whole, JsonStyle::Indented));
+    return result;
+}
+
+}  // namespace
+
+Result<> export_json(const Document& document, std::span<const Page> pages, const std::filesystem::path& path,
+                     const ExportProgress& progress) {
+    // Page by page: the text of a long document takes seconds.
+    Document empty = document;
+    empty.pages.clear();
+    std::string json = to_json(empty, JsonStyle::Indented);
+    constexpr std::string_view no_pages = "\"pages\": []";
+    const std::size_t place = json.rfind(no_pages) + no_pages.size() - 1;
+    std::string inner;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        if (progress) TRY(progress(i));
+        Page page = pages[i];
+        page.lines.clear();
+        for (const Line* line : lines_by_columns(pages[i])) page.lines.push_back(*line);
+        inner += (i > 0 ? ",\n" : "\n") + indented(to_json(page, JsonStyle::Indented), 4);
+    }
+    if (!pages.empty()) inner += "\n  ";
+    if (progress) TRY(progress(pages.size()));
+    return write_file_atomic(path, json.insert(place, inner));
 }
 
 }  // namespace lumora

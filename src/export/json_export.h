@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <span>
 
+#include "base/export_progress.h"
 #include "base/result.h"
 #include "store/records.h"
 
@@ -11,6 +12,6 @@ namespace lumora {
 // Writes the document's record with `pages` in the place of its own pages. Their lines come in
 // the order of the plain text: columns of prose one after the other.
 [[nodiscard]] Result<> export_json(const Document& document, std::span<const Page> pages,
-                                   const std::filesystem::path& path);
+                                   const std::filesystem::path& path, const ExportProgress& progress = {});
 
 }  // namespace lumora

@@ -114,7 +114,7 @@ TEST_F(PlainExports, JsonHoldsThePagesGiven) {
     const auto pages = one_page({});
     ASSERT_TRUE(export_json(document, pages, folder / "a.json"));
     document.pages = pages;
-    EXPECT_EQ(document_from_json(content_of(folder / "a.json")).value(), document);
+    EXPECT_EQ(content_of(folder / "a.json"), to_json(document, JsonStyle::Indented));
 }
 
 TEST_F(PlainExports, WorkbookStaysReadableForPoorTables) {
@@ -135,6 +135,22 @@ TEST_F(PlainExports, WorkbookStaysReadableForPoorTables) {
     EXPECT_NE(texts.find(">lấn\ntrùng<"), std::string::npos);
     EXPECT_NE(texts.find(">=1+1<"), std::string::npos);
     EXPECT_NE(part_of(file, "xl/workbook.xml").find("\"Trang 2-Bảng 1\""), std::string::npos);
+}
+
+TEST_F(PlainExports, CancelledExportsHearOfItAtEachPageAndWriteNothing) {
+    const std::vector<Page> pages(3);
+    const auto cancel_at = [&](std::size_t last) {
+        return [last](std::size_t done) -> Result<> {
+            if (done == last) return fail("cancelled");
+            return {};
+        };
+    };
+    for (std::size_t last = 0; last <= pages.size(); ++last) {
+        EXPECT_FALSE(export_plain_text(pages, folder / "c", cancel_at(last)));
+        EXPECT_FALSE(export_json({}, pages, folder / "c", cancel_at(last)));
+        EXPECT_FALSE(export_xlsx(pages, folder / "c", cancel_at(last)));
+        EXPECT_TRUE(fs::is_empty((folder / "c").parent_path()));
+    }
 }
 
 TEST_F(PlainExports, FailedExportKeepsTheOldFile) {

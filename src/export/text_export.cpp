@@ -7,10 +7,13 @@
 
 namespace lumora {
 
-Result<> export_plain_text(std::span<const Page> pages, const std::filesystem::path& path) {
+Result<> export_plain_text(std::span<const Page> pages, const std::filesystem::path& path,
+                           const ExportProgress& progress) {
     std::string text;
     const auto out = std::back_inserter(text);
+    std::size_t done = 0;
     for (const Page& page : pages) {
+        if (progress) TRY(progress(done++));
         fmt::format_to(out, "--- TRANG {} ---\n\n", page.index + 1);
         for (const Line* line : lines_by_columns(page)) (text += line->text) += '\n';
         std::size_t number = 0;
@@ -21,6 +24,7 @@ Result<> export_plain_text(std::span<const Page> pages, const std::filesystem::p
         }
         text += "\n\n";
     }
+    if (progress) TRY(progress(done));
     return write_file_atomic(path, text);
 }
 

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <span>
 
+#include "base/export_progress.h"
 #include "base/result.h"
 #include "store/records.h"
 
@@ -10,6 +11,7 @@ namespace lumora {
 
 // Writes lines and tables of the pages as plain text (UTF-8, "\n"). Columns of prose come one
 // after the other.
-[[nodiscard]] Result<> export_plain_text(std::span<const Page> pages, const std::filesystem::path& path);
+[[nodiscard]] Result<> export_plain_text(std::span<const Page> pages, const std::filesystem::path& path,
+                                         const ExportProgress& progress = {});
 
 }  // namespace lumora

@@ -49,14 +49,16 @@ std::string cell_text(std::string_view text) {
     return result;
 }
 
-Result<> write_text_sheet(lxw_workbook* book, std::span<const Page> pages) {
+Result<> write_text_sheet(lxw_workbook* book, std::span<const Page> pages, const ExportProgress& progress) {
     lxw_worksheet* sheet = workbook_add_worksheet(book, "Toàn bộ văn bản");
     if (!sheet) return fail("Không thể tạo trang tính");
     lxw_row_t row = 0;
     const auto write = [&](std::string_view text) {
         return check(worksheet_write_string(sheet, row, 0, cell_text(text).c_str(), nullptr));
     };
+    std::size_t done = 0;
     for (const Page& page : pages) {
+        if (progress) TRY(progress(done++));
         TRY(write(fmt::format("=== TRANG {} ===", page.index + 1)));
         for (const Line* line : lines_by_columns(page)) {
             ++row;
@@ -176,25 +178,29 @@ Formats add_formats(lxw_workbook* book) {
     return formats;
 }
 
-Result<> write_workbook(std::span<const Page> pages, const std::filesystem::path& path) {
+Result<> write_workbook(std::span<const Page> pages, const std::filesystem::path& path,
+                        const ExportProgress& progress) {
     std::unique_ptr<lxw_workbook, decltype(&lxw_workbook_free)> book(workbook_new(path.c_str()),
                                                                      lxw_workbook_free);
     if (!book) return fail(lxw_strerror(LXW_ERROR_MEMORY_MALLOC_FAILED));
     const Formats formats = add_formats(book.get());
-    TRY(write_text_sheet(book.get(), pages));
+    TRY(write_text_sheet(book.get(), pages, progress));
     std::size_t number = 0;
     for (const Page& page : pages)
         for (const Table& table : page.tables)
             TRY(write_table_sheet(book.get(), formats, page, table, ++number));
-    return check(workbook_close(book.release()));
+    TRY(check(workbook_close(book.release())));
+    return progress ? progress(pages.size()) : Result<>();
 }
 
 }  // namespace
 
-Result<> export_xlsx(std::span<const Page> pages, const std::filesystem::path& path) {
-    auto written = write_file_atomic(
-        path, [&](const std::filesystem::path& temporary) { return write_workbook(pages, temporary); });
-    if (written) return {};
+Result<> export_xlsx(std::span<const Page> pages, const std::filesystem::path& path,
+                     const ExportProgress& progress) {
+    auto written = write_file_atomic(path, [&](const std::filesystem::path& temporary) {
+        return write_workbook(pages, temporary, progress);
+    });
+    if (written || written.error().cancelled) return written;
     const Error& error = written.error();
     return fail(fmt::format("Lỗi khi lưu file Excel {}: {}", path.string(),
                             error.causes.empty() ? error.message : error.causes.back()));

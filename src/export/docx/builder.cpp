@@ -94,7 +94,7 @@ class BodyBuilder {
         lay_out_tables();
     }
 
-    Result<Document> build(const PageProgress& progress) {
+    Result<Document> build(const ExportProgress& progress) {
         for (index_ = 0; index_ < entries_.size(); ++index_) {
             if (progress) TRY(progress(index_));
             picture_ = pictures_.turn_to(entry().position);
@@ -508,7 +508,7 @@ class BodyBuilder {
 }  // namespace
 
 Result<Document> build_docx_document(std::vector<Page> pages, std::span<const PageGeometry> geometry,
-                                     const PageImages& images, const PageProgress& progress) {
+                                     const PageImages& images, const ExportProgress& progress) {
     document::JoinedDocument joined = document::join_pages(std::move(pages), geometry, images.has_stored);
     const bool sans = joined.typeface == layout::Typeface::Sans;
     Document document = TRY(BodyBuilder(std::move(joined.pages), images).build(progress));

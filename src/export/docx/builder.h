@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "base/export_progress.h"
 #include "base/image.h"
 #include "base/result.h"
 #include "document/page_geometry.h"
@@ -26,16 +27,12 @@ struct PageImages {
     std::function<Result<RgbImage>(std::size_t)> rendered;
 };
 
-// Hears before each page how many are laid out. An error ends the export, as when the user
-// cancelled it.
-using PageProgress = std::function<Result<>(std::size_t done)>;
-
 // Turns recognised pages into a document that one can go on writing in: one set of font
 // sizes, paragraphs and tables whole across pages, real lists, pictures, and the paper of the
 // source. `geometry` has a record for each page, or none.
 [[nodiscard]] Result<Document> build_docx_document(std::vector<Page> pages,
                                                    std::span<const document::PageGeometry> geometry,
                                                    const PageImages& images,
-                                                   const PageProgress& progress = {});
+                                                   const ExportProgress& progress = {});
 
 }  // namespace lumora::docx

@@ -14,7 +14,7 @@ namespace lumora::docx {
 namespace fs = std::filesystem;
 
 Result<> write_docx_file(std::vector<Page> pages, std::span<const document::PageGeometry> geometry,
-                         const PageImages& images, const fs::path& path, const PageProgress& progress) {
+                         const PageImages& images, const fs::path& path, const ExportProgress& progress) {
     const std::size_t count = pages.size();
     const Document document = TRY(build_docx_document(std::move(pages), geometry, images, progress));
     const fs::path folder = path.parent_path().empty() ? "." : path.parent_path();

@@ -13,7 +13,7 @@ namespace lumora::docx {
 [[nodiscard]] Result<> write_docx_file(std::vector<Page> pages,
                                        std::span<const document::PageGeometry> geometry,
                                        const PageImages& images, const std::filesystem::path& path,
-                                       const PageProgress& progress = {});
+                                       const ExportProgress& progress = {});
 
 // Where the pictures of a page are kept: a project's folder of pages, and the page's number
 // in its file names.
