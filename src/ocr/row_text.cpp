@@ -32,7 +32,6 @@ Gap gap_at(const std::vector<Gap>& gaps, double x, int height) {
 
 constexpr float weak_reading = 0.9f;
 constexpr double other_heights[] = {1.15, 0.9, 1.4, 0.7};
-constexpr std::size_t short_row = 12;  // pieces of ink
 
 // How much a reading can be trusted: its least certain letter, and less where a capital follows a
 // small letter, since that mostly means that the row was shown at the wrong size.
@@ -138,17 +137,16 @@ std::ptrdiff_t count_missing(const std::vector<Letter>& letters, const Page& pag
 Result<std::vector<Letter>> read_letters(const LineReader& reader, const Page& page, const Row& row,
                                          const PixelRect& crop) {
     std::vector<Letter> best = TRY(reader.read(page.grey, crop, page.paper));
-    std::ptrdiff_t missing = count_missing(best, page, row);
-    const bool whole = missing == 0 || row.blobs.size() > short_row;
-    if (trust(best) >= weak_reading && whole) return best;
+    if (trust(best) >= weak_reading) return best;
+    const std::ptrdiff_t missing = count_missing(best, page, row);
     std::vector<std::vector<Letter>> readings = {best};
     for (const double share : other_heights) {
         Row other = row;
         other.height = static_cast<int>(row.height * share);
         readings.push_back(TRY(reader.read(page.grey, crop_of(page, other), page.paper)));
-        const std::ptrdiff_t lacks = count_missing(readings.back(), page, row);
-        if (lacks < missing || (lacks == missing && trust(readings.back()) > trust(best) + 0.02f))
-            best = readings.back(), missing = lacks;
+        if (trust(readings.back()) > trust(best) + 0.02f &&
+            count_missing(readings.back(), page, row) <= missing)
+            best = readings.back();
     }
     vote_on_marks(best, readings);
     return best;

@@ -31,11 +31,12 @@ constexpr float least_bold_sans = 0.5f;                   // its thin strokes ar
 constexpr int enough_letters = 4;                         // of a line; fewer hardly show its size
 
 // Of the pieces of a page, by what each says of bold letters.
-constexpr float light_share = 0.25f;  // at least as many are plain
-constexpr float plain_to_bold = 5;    // from the lighter plain ones to the middle between plain and bold
-constexpr float heaviest_plain = 5;   // no copier makes plain letters heavier
-constexpr int enough_pieces = 150;    // fewer are a title or two, which may well be bold
-constexpr int page_of_prose = 600;    // as much text is never all bold
+constexpr float light_share = 0.25f;    // at least as many are plain
+constexpr float plain_to_bold = 5;      // from the lighter plain ones to the middle between plain and bold
+constexpr float lightest_copy = -1.5f;  // plain letters of prints and scans are lighter
+constexpr float heaviest_plain = 5;     // no copier makes plain letters heavier
+constexpr int enough_pieces = 150;      // fewer are a title or two, which may well be bold
+constexpr int page_of_prose = 600;      // as much text is never all bold
 constexpr float least_bold_share = 0.02f;
 
 const LetterNetwork<std::size_t{high} * wide, std::size(styles_offsets), 2> network(styles_weights,
@@ -244,8 +245,8 @@ void weigh_against_page(std::vector<std::vector<Word>>& lines) {
         plain = weight;
         if ((below += static_cast<float>(pieces)) >= light_share * static_cast<float>(all)) break;
     }
+    if (plain < lightest_copy || plain > heaviest_plain) return;
     const float boundary = plain + plain_to_bold;
-    if (boundary <= 0 || plain > heaviest_plain) return;
     int bold = 0;
     for (const auto& [weight, pieces] : weights) bold += weight > boundary ? pieces : 0;
     if (all < page_of_prose && static_cast<float>(bold) < least_bold_share * static_cast<float>(all)) return;
