@@ -85,6 +85,22 @@ TEST(OutputOverlays, SignaturesAndMarksLieWhereTheUserSeesThem) {
     EXPECT_EQ(color_at(page, 0.2, 0.5), (std::array{255, 255, 255}));
 }
 
+// A square page on its side, whose lower left corner is black. On A4 it leaves a seventh free above.
+TEST(OutputOverlays, StayOnThePageWhereItLiesSmallerOnItsSheet) {
+    const TestPdfFile file(make_test_pdf({{"0 g 0 0 100 100 re f", "/MediaBox [0 0 400 400] /Rotate 90"}}));
+    PageSlot slot = pdf_page(file.path);
+    slot.fit_mode = PageFitMode::FitA4Portrait;
+    const RgbaImage ink = std::move(*RgbaImage::create(4, 4, 128));
+    slot.signatures = {{.rect = {0.25f, 0, 0.5f, 0.25f}, .payload = RasterPng{*encode_signature_png(ink)}}};
+    const RgbImage page = shown({slot});
+    for (const double y : {0.17, 0.3}) {
+        EXPECT_EQ(color_at(page, 0.12, y)[0], 0) << y;
+        EXPECT_NEAR(color_at(page, 0.38, y)[0], 191, 2) << y;
+    }
+    EXPECT_EQ(color_at(page, 0.38, 0.12)[0], 255);
+    EXPECT_EQ(color_at(page, 0.38, 0.34)[0], 255);
+}
+
 TEST(OutputOverlays, RedactedPagesHoldNothingButTheirPicture) {
     const TestPdfFile file(
         make_test_pdf({{test_pdf_text("ID 012345678901", 100, 700), "/MediaBox [0 0 600 800]"}}));
