@@ -11,6 +11,7 @@
 #include "document/joined_document.h"
 #include "document/print/type_width.h"
 #include "export/docx/format/encode_picture.h"
+#include "export/docx/page_ink.h"
 #include "export/docx/page_pictures.h"
 #include "export/docx/picture.h"
 #include "export/docx/rule_below.h"
@@ -204,32 +205,7 @@ class BodyBuilder {
         const std::size_t first = document_.body.size();
         for (block_ = 0; block_ < entry().blocks.size(); ++block_)
             std::visit([this](const auto& block) { add_block(block); }, entry().blocks[block_]);
-        add_stamps(first);
-    }
-
-    // Each where it lies on the paper. `first`: what the page begins with.
-    void add_stamps(std::size_t first) {
-        const auto body = std::span(document_.body).subspan(first);
-        const auto anchor = std::ranges::find_if(
-            body, [](const auto& part) { return std::holds_alternative<Paragraph>(part); });
-        if (!page_image() || anchor == body.end()) return;
-        for (const LayoutRegion& region : entry().page->layout_regions) {
-            if (region.label != stamp_label) continue;
-            const float scale = twips_a_pixel(entry());
-            auto stamp = docx::cut_picture(*page_image(),
-                                           {.region = polygon_box(region.polygon),
-                                            .twips_a_pixel = scale,
-                                            .most_width = text_width(),
-                                            .only_ink = true,
-                                            .print = printed_lines()},
-                                           document_.media);
-            if (!stamp) continue;
-            const auto emu = [&](float pixels) {
-                return to_integer<std::int64_t>(std::round(pixels * scale * 635));
-            };
-            stamp->picture.behind = Picture::Behind{emu(stamp->region.x0), emu(stamp->region.y0), true};
-            std::get<Paragraph>(*anchor).runs.push_back({{}, stamp->picture});
-        }
+        if (auto ink = page_ink()) ink->add_stamps(std::span(document_.body).subspan(first));
     }
 
     // Of seals and signatures.
@@ -379,7 +355,8 @@ class BodyBuilder {
             table.grid.push_back(cell.width);
             row.cells.push_back(std::move(cell));
         }
-        if (block.kind == layout::TwoColumnKind::Signature) add_signatures(block, row);
+        if (auto ink = block.kind == layout::TwoColumnKind::Signature ? page_ink() : std::nullopt)
+            used_pictures_.merge(ink->add_signatures(block, row));
         if (next_row) {
             std::get<Table>(document_.body.back()).rows.push_back(std::move(row));
         } else {
@@ -437,55 +414,10 @@ class BodyBuilder {
                static_cast<float>(std::max<std::uint64_t>(entry.page->width, 1));
     }
 
-    std::vector<Box> printed_lines() const {
-        std::vector<Box> print;
-        for (const Line& line : entry().page->lines)
-            if (is_print(line)) print.push_back(polygon_box(line.polygon));
-        return print;
-    }
-
-    // The signatures and seals, each where it lies on the page: behind the office and the name of
-    // who signed, in the room between them.
-    void add_signatures(const TwoColumnBlock& block, Row& row) {
-        const RgbImage* image = page_image();
-        if (!image) return;
-        std::vector<Box> print = printed_lines();
-        const float scale = twips_a_pixel(entry());
-        const auto places = place_signatures(block, entry().blocks, *entry().page);
-        // What is written beside and below the ink must not show in it again, however badly it was read.
-        for (std::size_t column = 0; column < block.columns.size(); ++column) {
-            const auto place = std::ranges::find(places, column, &SignaturePlace::column);
-            const auto& paragraphs = block.columns[column].paragraphs;
-            for (std::size_t i = 0; i < paragraphs.size(); ++i)
-                if (place == places.end() || i <= place->office || i >= place->name)
-                    print.push_back(paragraphs[i].box);
-        }
-        for (const SignaturePlace& place : places) {
-            // A seal that was not found may reach far to the side of the only signer.
-            const Box region = places.size() == 1 ? with_whole_ink(*image, place.region) : place.region;
-            auto ink = docx::cut_picture(*image,
-                                         {.region = region,
-                                          .twips_a_pixel = scale,
-                                          .most_width = text_width(),
-                                          .only_ink = true,
-                                          .print = print},
-                                         document_.media);
-            if (!ink) continue;
-            used_pictures_.insert(place.parts.begin(), place.parts.end());
-            Cell& cell = row.cells[place.column];
-            const layout::ParagraphBlock& office = block.columns[place.column].paragraphs[place.office];
-            const float half_line =
-                single_line_height(office.font_size) * static_cast<float>(office.line_spacing) / 480;
-            const float middle = static_cast<float>(cell.width - 2 * column_padding(block)) / 2;
-            const float left = middle + (ink->region.x0 - office.box.center().x) * scale;
-            const float top = half_line + (ink->region.y0 - office.box.center().y) * scale;
-            const auto emu = [](float twips) { return to_integer<std::int64_t>(std::round(twips * 635)); };
-            ink->picture.behind = Picture::Behind{emu(left), emu(top)};
-            auto& runs = cell.paragraphs[place.office].runs;
-            runs.push_back({runs.empty() ? RunStyle{} : runs.back().style, ink->picture});
-            // What was read between the two is part of the picture.
-            for (std::size_t i = place.office + 1; i < place.name; ++i) cell.paragraphs[i].runs.clear();
-        }
+    // That lies over the text of the current page, when its picture is there.
+    std::optional<PageInk> page_ink() {
+        if (!page_image()) return std::nullopt;
+        return PageInk(*page_image(), entry(), twips_a_pixel(entry()), text_width(), document_.media);
     }
 
     std::vector<PageEntry> entries_;

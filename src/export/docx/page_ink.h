@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <set>
+#include <span>
+#include <variant>
+#include <vector>
+
+#include "base/image.h"
+#include "document/page_entries.h"
+#include "export/docx/format/model.h"
+
+namespace lumora::docx {
+
+// Ink that lies over the text of a page: stamps, seals and signatures. It is cut from the page's picture and
+// stands behind the text, where it lies on paper.
+class PageInk {
+  public:
+    // Everything given must outlive it. `most_width` in twips.
+    PageInk(const RgbImage& image, const document::PageEntry& page, float twips_a_pixel,
+            std::uint32_t most_width, MediaStore& media);
+
+    // `body`: what the page became.
+    void add_stamps(std::span<std::variant<Paragraph, Table>> body);
+
+    // Behind the office and the name of who signed, in the room between them. `row` is made of `block`.
+    // Gives the pictures of the page that it holds then.
+    std::set<const layout::ImageBlock*> add_signatures(const layout::TwoColumnBlock& block, Row& row);
+
+  private:
+    const RgbImage& image_;
+    const document::PageEntry& page_;
+    float scale_;
+    std::uint32_t most_width_;
+    MediaStore& media_;
+    std::vector<Box> print_;  // must not show in the ink again
+};
+
+}  // namespace lumora::docx
