@@ -188,7 +188,7 @@ Result<> add_text_apart(std::vector<RawOcrLine>& lines, const ocr::LineReader& r
     for (const ocr::Page& apart : page.apart)
         for (const ocr::Row& row : apart.rows) {
             RawOcrLine line = TRY(ocr::read_row(reader, apart, row));
-            if (is_noise(line)) continue;
+            if (line.words.empty() || (!apart.surely_text && is_noise(line))) continue;
             const auto below = std::ranges::find_if(
                 lines, [&](const RawOcrLine& other) { return middle_height(other) > middle_height(line); });
             lines.insert(below, std::move(line));

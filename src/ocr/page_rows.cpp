@@ -320,7 +320,7 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTes
     const Chains dots = take_short_leaders(page.blobs, letter);
     for (const Blob& b : dots.erased) erase(page.grey, page.ink, b, page.paper);
     page.rules = {rules.level, upright};
-    if (read) take_turned_text(page, read);
+    if (read) take_turned_text(page, cell, read);
     const std::vector<Blob> lines = find_writing_lines(page.rules, page.blobs, letter);
     page.blobs.insert(page.blobs.end(), dots.leaders.begin(), dots.leaders.end());
     page.blobs.insert(page.blobs.end(), lines.begin(), lines.end());

@@ -31,12 +31,13 @@ struct Page {
     GrayImage strokes;  // 255 where a pen or a black seal was taken off; empty where none was
     std::vector<Blob> blobs;
     std::vector<Row> rows;
-    Rules rules;              // that were erased
-    int letter = 0;           // usual height of its letters: small ones in prose
-    int paper = 255;          // grey level of the blank page
-    Projection back;          // from its pixels to those of the given picture
-    std::vector<Page> apart;  // text that was taken off this page: very large print, and what is turned
-    std::vector<Box> turned;  // where turned lines stood
+    Rules rules;               // that were erased
+    int letter = 0;            // usual height of its letters: small ones in prose
+    int paper = 255;           // grey level of the blank page
+    Projection back;           // from its pixels to those of the given picture
+    std::vector<Page> apart;   // text that was taken off this page: very large print, and what is turned
+    std::vector<Box> turned;   // where turned lines stood
+    bool surely_text = false;  // no row is dirt, however badly it reads
 };
 
 // How many letters a row reads as, and of how many of them the reader is sure.

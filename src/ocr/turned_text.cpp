@@ -18,7 +18,8 @@ constexpr double highest_letter_turned = 2.6;
 constexpr double letter_gap = 0.4;  // within a word; lines of text are further apart
 constexpr double word_gap = 1.0;
 constexpr double mark_gap = 0.5;
-constexpr std::size_t few_pieces = 100;  // a cell or a cut-out may hold nothing but turned text
+constexpr double line_gap = 1.2;         // between the two lines of a head
+constexpr std::size_t few_pieces = 200;  // a cell or the head of a table may hold nothing but turned text
 
 using Blobs = std::vector<Blob>;
 
@@ -94,11 +95,12 @@ class ColumnFinder {
             if (below_[i].left >= 0) continue;
             Column column{letters_[i], {}};
             std::size_t turned = 0, level = 0;
-            int lowest = letters_[i].height();
+            int lowest = letters_[i].height(), narrowest = letters_[i].width();
             for (int k = static_cast<int>(i); k >= 0; k = below_[k].right) {
                 column.letters.push_back(places_[k]);
                 column.frame = united(column.frame, letters_[k]);
                 lowest = std::min(lowest, letters_[k].height());
+                narrowest = std::min(narrowest, letters_[k].width());
                 turned += below_[k].gap < gap_beside(k);
                 level += stands_in_word(k);
             }
@@ -107,10 +109,11 @@ class ColumnFinder {
             // Letters of a word can touch.
             const bool touching = count == 1 && frame.height() * 10 > 22 * frame.width() &&
                                   frame.width() * 10 > 9 * letter_ && beside_[i].gap >= letter_gap * letter_;
-            // Two pieces can be a letter and its mark.
-            const bool stacked = (count > 2 || (count == 2 && lowest * 2 > letter_)) &&
-                                 frame.height() > frame.width() && 3 * turned >= 2 * count &&
-                                 3 * level <= count;
+            // Two pieces can be a letter and its mark, which is lower and not as wide.
+            const bool letters = count > 2 || lowest * 2 > letter_ || narrowest * 3 > frame.width() * 2 ||
+                                 frame.height() > 2 * frame.width();
+            const bool stacked = count > 1 && letters && frame.height() > frame.width() &&
+                                 3 * turned >= 2 * count && 3 * level <= count;
             if (touching || stacked) columns.push_back(std::move(column));
         }
         return columns;
@@ -121,19 +124,22 @@ class ColumnFinder {
         std::vector<std::vector<int>> result(pieces);
         for (std::size_t i = 0; i < letters_.size(); ++i)
             for (const int k : {beside_[i].left, beside_[i].right})
-                if (k >= 0) result[places_[i]].push_back(places_[k]);
+                if (k >= 0 && !are_letter_and_mark(letters_[i], letters_[k]))
+                    result[places_[i]].push_back(places_[k]);
         return result;
     }
 
   private:
-    [[nodiscard]] static int size(const Blob& b) { return std::max(b.width(), b.height()); }
+    // Marks stand beside the letters of turned text.
+    [[nodiscard]] static bool are_letter_and_mark(const Blob& a, const Blob& b) {
+        return 2 * std::min(a.area, b.area) < std::max(a.area, b.area);
+    }
 
-    // To a letter: marks stand beside the letters of turned text.
     [[nodiscard]] double gap_beside(int i) const {
         double gap = letter_gap * letter_;
         const Blob& own = letters_[i];
         for (const int k : {beside_[i].left, beside_[i].right}) {
-            if (k < 0 || size(letters_[k]) * 5 < size(own) * 4) continue;
+            if (k < 0 || are_letter_and_mark(own, letters_[k])) continue;
             const Blob& other = letters_[k];
             gap = std::min<double>(gap, std::max({own.left - other.right, other.left - own.right, 0}));
         }
@@ -185,7 +191,7 @@ std::vector<char> gather(const Page& page, std::vector<Column> columns,
         const int along = std::max(b.top - frame.bottom, frame.top - b.bottom);
         const bool follows =
             across * 2 < -std::min(b.width(), frame.width()) && along < word_gap * page.letter;
-        const bool beside = along < 0 && across < mark_gap * page.letter;
+        const bool beside = along < 0 && across < (is_mark(b) ? mark_gap : line_gap) * page.letter;
         return (follows || beside) && !are_parted(frame, b, page.rules);
     };
     for (bool grows = true; grows;) {
@@ -279,6 +285,7 @@ void keep_legible_rows(Reading& reading, std::size_t fewest) {
         }
         return false;
     };
+    reading.page.surely_text = is_text;
     std::size_t i = 0;
     std::erase_if(reading.page.rows, [&](const Row& row) {
         const auto [letters, sure] = reading.rows[i++];
@@ -310,21 +317,20 @@ void take_off(Page& page, const Page& apart, const std::vector<char>& marked) {
 
 }  // namespace
 
-void take_turned_text(Page& page, const RowTest& read) {
+void take_turned_text(Page& page, bool cell, const RowTest& read) {
     const ColumnFinder finder(page.blobs, page.letter);
     const std::vector<Column> columns = finder.find();
     if (columns.empty()) return;
     const std::vector<char> turned = gather(page, columns, finder.neighbours(page.blobs.size()));
     const auto taken = std::ranges::count(turned, 1);
-    const bool cut_out = page.blobs.size() <= few_pieces;
     // A page that lies on its side is turned as a whole.
-    if (!cut_out && 2 * taken > std::ssize(page.blobs)) return;
+    if (page.blobs.size() > few_pieces && 2 * taken > std::ssize(page.blobs)) return;
     Reading best = read_turned(page, turned, cv::ROTATE_90_CLOCKWISE, read);
     if (10 * best.all.sure < 9 * best.all.letters) {
         Reading downwards = read_turned(page, turned, cv::ROTATE_90_COUNTERCLOCKWISE, read);
         if (downwards.all.sure > best.all.sure) best = std::move(downwards);
     }
-    keep_legible_rows(best, cut_out ? 2 : 4);
+    keep_legible_rows(best, cell ? 2 : 4);
     if (best.page.rows.empty()) return;
     take_off(page, best.page, turned);
     best.page.back = page.back * best.page.back;
