@@ -58,6 +58,44 @@ class TextPages {
     std::map<fs::path, std::vector<bool>> has_text_;
 };
 
+// The PDF with the pages as they were arranged.
+struct ArrangedPdf {
+    fs::path path;
+    std::vector<std::uint32_t> places;  // of the pages in it
+    std::optional<TemporaryFolder> folder;
+};
+
+bool is_untouched(const PageSlot& slot) {
+    const PageSlot plain{.slot_id = slot.slot_id, .source = slot.source, .blank_verdict = slot.blank_verdict};
+    return slot.source.is_pdf_page && slot == plain;
+}
+
+// Pages of one PDF that nobody changed are read where they are: a copy of a long scan would take hundreds of
+// megabytes, and may be larger than any PDF that can be written.
+Result<ArrangedPdf> arrange_pdf(CommandContext& context, const PageDocument& arranged,
+                                const ExportProgress& drawing) {
+    ArrangedPdf result{.path = arranged.slots.front().source.path};
+    const bool is_whole = !is_on(arranged.watermark) && !is_on(arranged.page_numbers) &&
+                          std::ranges::all_of(arranged.slots, [&](const PageSlot& slot) {
+                              return is_untouched(slot) && slot.source.path == result.path;
+                          });
+    for (std::size_t i = 0; i < arranged.slots.size(); ++i)
+        result.places.push_back(
+            static_cast<std::uint32_t>(is_whole ? arranged.slots[i].source.page_index : i));
+    if (is_whole) return result;
+
+    std::error_code error;
+    auto folder = TemporaryFolder::create(fs::temp_directory_path(error), ".tmp-lumora-");
+    if (!folder) return fail("Không thể tạo thư mục tạm", folder.error());
+    result.path = folder->path() / "word-session.pdf";
+    result.folder.emplace(std::move(*folder));
+    const std::string pdf = TRY(pdf_ops::build_output_pdf(
+        arranged.slots, {.watermark = arranged.watermark, .page_numbers = arranged.page_numbers}, context.pdf,
+        drawing));
+    TRY(write_file_atomic(result.path, pdf, Durability::Cached));
+    return result;
+}
+
 struct WordPages {
     std::vector<Page> pages;
     std::vector<document::PageGeometry> sheets;
@@ -98,11 +136,6 @@ Result<WordPages> collect_pages(CommandContext& context, const Document& documen
 Result<WordSessionResult> export_docx_via_word_session(CommandContext& context, const Document& document,
                                                        const PageDocument& arranged, const fs::path& path,
                                                        const ExportProgress& progress) {
-    std::error_code error;
-    const fs::path temporary = fs::temp_directory_path(error);
-    const auto folder = TemporaryFolder::create(temporary, ".tmp-lumora-");
-    if (!folder) return fail("Không thể tạo thư mục tạm", folder.error());
-    const fs::path pdf = folder->path() / "word-session.pdf";
     // Covered pages are drawn twice, first for the PDF: that counts as half of their work.
     std::size_t drawn = 0;
     const auto drawing = [&](std::size_t pages) {
@@ -113,18 +146,16 @@ Result<WordSessionResult> export_docx_via_word_session(CommandContext& context, 
         const std::size_t all = arranged.slots.size(), before = drawn / 2;
         return progress ? progress(before + pages * (all - before) / all) : Result<>();
     };
-    TRY(write_file_atomic(
-        pdf,
-        TRY(pdf_ops::build_output_pdf(
-            arranged.slots, {.watermark = arranged.watermark, .page_numbers = arranged.page_numbers},
-            context.pdf, drawing)),
-        Durability::Cached));
-    WordPages word =
-        TRY(collect_pages(context, document, arranged, TRY(context.pdf.read_pdf_page_sizes(pdf))));
+    const ArrangedPdf pdf = TRY(arrange_pdf(context, arranged, drawing));
+    const std::vector<PdfPageSize> all_sizes = TRY(context.pdf.read_pdf_page_sizes(pdf.path));
+    std::vector<PdfPageSize> sizes;
+    for (const std::uint32_t place : pdf.places)
+        if (place < all_sizes.size()) sizes.push_back(all_sizes[place]);
+    WordPages word = TRY(collect_pages(context, document, arranged, sizes));
 
     docx::PageImages images = docx::stored_page_images(word.pages, std::move(word.pictures));
     images.rendered = [&](std::size_t position) -> Result<RgbImage> {
-        auto image = context.pdf.render_pdf_page(pdf, static_cast<std::uint32_t>(position), picture_dpi);
+        auto image = context.pdf.render_pdf_page(pdf.path, pdf.places[position], picture_dpi);
         if (!image) return fail(fmt::format("Không thể kết xuất ảnh trang {}", position + 1), image.error());
         return image;
     };
