@@ -5,7 +5,7 @@
 #include <tuple>
 
 #include "base/wide_loops.h"
-#include "preprocess/rules/dash_chains.h"
+#include "preprocess/rules/rules_in_pieces.h"
 
 namespace lumora::preprocess {
 namespace {
@@ -17,10 +17,6 @@ class Crossings {
         for (const RuleSegment& rule : rules)
             if (rule.kind == RuleKind::Solid && rule.start <= y + reach && y <= rule.end + reach)
                 places_.push_back(rule.pos);
-    }
-
-    [[nodiscard]] bool touch(const Run& run) const {
-        return std::ranges::any_of(places_, [&](int x) { return x >= run.start - 2 && x <= run.end + 1; });
     }
 
     // Whether the run reaches from one rule to another.
@@ -41,8 +37,7 @@ int priority(RuleKind kind) {
     switch (kind) {
         case RuleKind::Solid:
             return 3;
-        case RuleKind::Dashed:
-        case RuleKind::Dotted:
+        case RuleKind::Broken:
             return 2;
         case RuleKind::ShadeEdge:
             return 1;
@@ -55,7 +50,6 @@ void merge_into(RuleSegment& line, const RuleSegment& piece, bool weigh_by_lengt
     const std::int64_t piece_weight = weigh_by_length ? std::max(piece.length(), 1) : 1;
     line.start = std::min(line.start, piece.start);
     line.end = std::max(line.end, piece.end);
-    line.dashes = std::max(line.dashes, piece.dashes);
     if (priority(piece.kind) > priority(line.kind)) {
         line.kind = piece.kind;
         line.pos = piece.pos;
@@ -111,14 +105,12 @@ LUMORA_WIDE_LOOPS std::vector<std::uint16_t> paper_blocks(const std::vector<std:
 
 std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink, int width, int height,
                                             int min_length, std::span<const RuleSegment> crossing) {
-    constexpr int margin = 4, largest_coarse_page = 2600;  // A4 at 220 dpi
+    constexpr int margin = 4;
     std::vector<RuleSegment> found;
-    std::vector<Run> dashes;
     for (int y = margin; y < height - margin; ++y) {
         const std::uint8_t* row = ink.data() + std::size_t(y) * width;
         const std::uint8_t* const end = row + width;
         const Crossings crossings(crossing, y);
-        dashes.clear();
         for (const std::uint8_t* p = row; p < end;) {
             p = static_cast<const std::uint8_t*>(std::memchr(p, 1, end - p));
             if (!p) break;
@@ -127,19 +119,13 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
             while (stop && stop + 1 < end && stop[1])
                 stop = static_cast<const std::uint8_t*>(std::memchr(stop + 1, 0, end - stop - 1));
             if (!stop) stop = end;
-            Run run{static_cast<int>(p - row), static_cast<int>(stop - row)};
+            const Run run{static_cast<int>(p - row), static_cast<int>(stop - row)};
             if (run.length() >= min_length || crossings.hold(run)) {
                 if (!lies_in_filled_area(ink, width, height, y, run.start, run.end))
                     found.push_back({y, run.start, run.end, RuleKind::Solid});
-            } else if (run.length() >= 2) {
-                run.crossed = crossings.touch(run);
-                dashes.push_back(run);
             }
             p = stop;
         }
-        find_dash_chains({ink, width, height}, dashes, y, min_length, found);
-        if (std::max(width, height) < largest_coarse_page)
-            find_fine_dots({ink, width, height}, y, min_length, found);
     }
     return found;
 }
@@ -194,7 +180,9 @@ std::vector<RuleSegment> merge_rule_pieces(std::vector<RuleSegment> pieces, int 
         for (auto line = lines.rbegin(); line != lines.rend() && piece.pos - line->pos <= look_back; ++line) {
             const int gap = std::max({piece.start - line->end, line->start - piece.end, 0});
             const int tolerance = gap > 0 ? 5 : 4;
-            if (std::abs(piece.pos - line->pos) <= tolerance && gap <= max_gap) {
+            // A broken piece may go on over letters, to the next part of its rule.
+            const bool alike = (line->kind == RuleKind::Broken) == (piece.kind == RuleKind::Broken);
+            if (alike && std::abs(piece.pos - line->pos) <= tolerance && gap <= max_gap) {
                 home = &*line;
                 break;
             }
@@ -205,6 +193,17 @@ std::vector<RuleSegment> merge_rule_pieces(std::vector<RuleSegment> pieces, int 
             lines.push_back(piece);
     }
     return lines;
+}
+
+void drop_doubles(std::vector<RuleSegment>& rules) {
+    constexpr int reach = 8;
+    const std::vector<RuleSegment> all = rules;
+    std::erase_if(rules, [&](const RuleSegment& rule) {
+        return rule.kind == RuleKind::Broken && std::ranges::any_of(all, [&](const RuleSegment& other) {
+                   return other.kind == RuleKind::Solid && std::abs(rule.pos - other.pos) <= reach &&
+                          other.start <= rule.start + reach && rule.end <= other.end + reach;
+               });
+    });
 }
 
 std::vector<RuleSegment> join_leaning_pieces(const std::vector<RuleSegment>& rules) {

@@ -9,10 +9,9 @@
 // The steps that turn ink into rules.
 namespace lumora::preprocess {
 
-// Rules along the rows of an ink plane, row by row: unbroken runs of at least `min_length`
-// pixels, and chains of dashes or dots of that length. `crossing` are rules of the other
-// direction: shorter runs count when they reach from one solid one to another (the side of a low
-// cell), and they may run through dashes.
+// Rules along the rows of an ink plane, row by row: unbroken runs of at least `min_length` pixels.
+// `crossing` are rules of the other direction: shorter runs count when they reach from one solid one to
+// another (the side of a low cell).
 [[nodiscard]] std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink, int width,
                                                           int height, int min_length,
                                                           std::span<const RuleSegment> crossing = {});
@@ -25,6 +24,9 @@ namespace lumora::preprocess {
 // other with a gap of at most `max_gap` pixels.
 [[nodiscard]] std::vector<RuleSegment> merge_rule_pieces(std::vector<RuleSegment> pieces, int max_gap,
                                                          bool weigh_by_length);
+
+// Drops the broken rules that lie on solid ones: these were found twice.
+void drop_doubles(std::vector<RuleSegment>& rules);
 
 // A rule that leans a little comes in several long pieces beside each other: makes them one.
 [[nodiscard]] std::vector<RuleSegment> join_leaning_pieces(const std::vector<RuleSegment>& rules);

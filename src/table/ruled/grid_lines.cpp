@@ -14,7 +14,7 @@ int strongest_position(std::span<const RuleSegment> members) {
         const int pos = member->pos;
         std::int64_t weight = 0, solid = 0;
         for (; member != members.end() && member->pos == pos; ++member) {
-            const bool is_solid = member->kind == RuleKind::Solid;
+            const bool is_solid = member->is_drawn();
             weight += std::int64_t{member->length()} * (is_solid ? 3 : 1);
             solid += is_solid ? member->length() : 0;
         }
@@ -46,9 +46,8 @@ std::vector<RuleCluster> cluster_rule_positions(std::vector<RuleSegment> rules) 
         const auto next = std::find_if(first, rules.end(),
                                        [&](const RuleSegment& r) { return r.pos - first->pos > reach; });
         const std::span<const RuleSegment> members(first, next);
-        clusters.push_back(
-            {strongest_position(members), drawn_length(members),
-             std::ranges::find(members, RuleKind::Solid, &RuleSegment::kind) != members.end()});
+        clusters.push_back({strongest_position(members), drawn_length(members),
+                            std::ranges::any_of(members, &RuleSegment::is_drawn)});
         first = next;
     }
     return clusters;

@@ -1,6 +1,7 @@
 #include "table/ruled/rule_filters.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "base/text.h"
 
@@ -11,20 +12,10 @@ float box_height(const Box& box) {
     return std::max(box.height(), 1.0f);
 }
 
-bool is_broken(const RuleSegment& rule) {
-    return rule.kind == RuleKind::Dashed || rule.kind == RuleKind::Dotted;
-}
-
-// So many dashes so close together are no text, even where they were read as such.
-bool is_surely_drawn(const RuleSegment& rule) {
-    constexpr int min_dashes = 24, longest_period = 26;
-    return is_broken(rule) && rule.dashes >= min_dashes && rule.length() <= rule.dashes * longest_period;
-}
-
 bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, float page_width) {
     const auto length = static_cast<float>(rule.length());
     const auto y = static_cast<float>(rule.pos);
-    const bool broken = is_broken(rule);
+    const bool broken = rule.kind == RuleKind::Broken;
     const float bottom = broken ? 0.06f : 0.24f;                                     // underlines lie low
     const float top = broken ? 0.03f : length < 0.25f * page_width ? 0.08f : 0.22f;  // digits reach high
     int count = 0;
@@ -68,64 +59,16 @@ auto count_cut_boxes(const RuleSegment& v, std::span<const Box> boxes, float mar
     });
 }
 
-// Figures of one size below each other look like broken rules too, but each row of them stands between
-// two drawn rules; the rows of a dotted grid follow each other.
-bool stands_in_drawn_rows(const RuleSegment& v, std::span<const RuleSegment> horizontal) {
-    constexpr int reach = 8, same_track = 15, letter_edges = 2;  // the top and the bottom of the figures
-    std::vector<std::pair<int, bool>> tracks;
-    for (const RuleSegment& h : horizontal)
-        if (h.kind != RuleKind::ShadeEdge && rules_cross(h, v) && h.start - reach <= v.pos &&
-            v.pos <= h.end + reach)
-            tracks.emplace_back(h.pos, is_broken(h));
-    std::ranges::sort(tracks);
-    int drawn = 0, broken = 0, last = 0;
-    for (const auto& [pos, is_broken_track] : tracks) {
-        if (!is_broken_track) {
-            ++drawn;
-            broken = 0;
-        } else if (broken == 0 || pos - last > same_track) {
-            last = pos;
-            if (++broken > letter_edges) return false;
-        }
-    }
-    return drawn >= 3;
-}
-
-// Crosses three rows' rules and stays between the first and the last rule of its table. In a dotted
-// grid both are broken.
+// Crosses three rows' rules and stays between the first and the last rule of its table.
 bool is_column_side(const RuleSegment& v, std::span<const RuleSegment> horizontal) {
     constexpr int reach = 12;
     bool begins_below = false, ends_above = false;
     for (const RuleSegment& h : horizontal) {
-        if (is_broken(h) != is_broken(v) || h.kind == RuleKind::ShadeEdge || v.pos < h.start - reach ||
-            v.pos > h.end + reach)
-            continue;
+        if (!h.is_drawn() || v.pos < h.start - reach || v.pos > h.end + reach) continue;
         begins_below |= h.pos <= v.start + reach;
         ends_above |= h.pos >= v.end - reach;
     }
     return begins_below && ends_above && count_crossing_tracks(v, horizontal, false) >= 3;
-}
-
-// Reaches from the first to the last broken rule of a grid: text read across it doesn't disprove it.
-// Stems of figures below each other end at rules too, but the grid goes on beyond them.
-bool spans_broken_grid(const RuleSegment& v, std::span<const RuleSegment> horizontal) {
-    constexpr int reach = 8, letter_height = 60, same_track = 15, min_tracks = 4;
-    if (stands_in_drawn_rows(v, horizontal)) return false;
-    std::vector<int> tracks;
-    for (const RuleSegment& h : horizontal)
-        if (is_broken(h) && h.start - reach <= v.pos && v.pos <= h.end + reach) tracks.push_back(h.pos);
-    std::ranges::sort(tracks);
-    const auto first = std::ranges::lower_bound(tracks, v.start - reach);
-    const auto end = std::ranges::upper_bound(tracks, v.end + reach);
-    if (end - first < min_tracks || *first > v.start + letter_height || end[-1] < v.end - letter_height)
-        return false;
-    int count = 1, tallest_row = 0;
-    for (auto track = first + 1; track != end; ++track) {
-        count += *track - track[-1] > same_track;
-        tallest_row = std::max(tallest_row, *track - track[-1]);
-    }
-    return count >= min_tracks && (first == tracks.begin() || *first - first[-1] > 2 * tallest_row) &&
-           (end == tracks.end() || *end - end[-1] > 2 * tallest_row);
 }
 
 // A bar as high as one line of text and inside it, such as a letter l.
@@ -142,17 +85,39 @@ bool lies_at_border(const RuleSegment& rule, int across, int along, float share)
            static_cast<float>(rule.length()) >= share * static_cast<float>(along);
 }
 
-// Broken, with the side of a grid at each end: it belongs to the grid, whatever was read along it.
-bool is_row_side(const RuleSegment& h, std::span<const RuleSegment> horizontal,
-                 std::span<const RuleSegment> vertical) {
-    constexpr int reach = 8;
-    const auto side_at = [&](int x) {
-        return std::ranges::any_of(vertical, [&](const RuleSegment& v) {
-            return is_broken(v) && std::abs(v.pos - x) <= reach && rules_cross(h, v) &&
-                   spans_broken_grid(v, horizontal);
-        });
+// Goes on past the sides of a column, as no dots to write on do.
+bool parts_columns(const RuleSegment& h, std::span<const RuleSegment> vertical) {
+    std::vector<RuleSegment> sure;
+    std::ranges::copy_if(vertical, std::back_inserter(sure), &RuleSegment::is_drawn);
+    return h.kind == RuleKind::Broken && count_crossing_tracks(h, sure, true) >= 3;
+}
+
+// Whether a rule has its ink in texts only. `ink` is the page's along the rule, from pixel to pixel `step`
+// bytes, and `texts` are boxes that have x along it; `crossing` rules tell nothing.
+bool lies_in_texts(const RuleSegment& rule, const std::uint8_t* ink, std::ptrdiff_t step,
+                   std::span<const Box> texts, std::span<const RuleSegment> crossing) {
+    constexpr int reach = 3, rule_width = 6;
+    enum Place : std::uint8_t { between, in_text, on_rule };
+    std::vector<Place> places(rule.length(), between);
+    const auto mark = [&](int from, int to, Place place) {
+        for (int i = std::max(from, rule.start); i < std::min(to, rule.end); ++i)
+            places[i - rule.start] = place;
     };
-    return is_broken(h) && side_at(h.start) && side_at(h.end);
+    const auto across = static_cast<float>(rule.pos);
+    for (const Box& text : texts)
+        if (text.y0 - reach <= across && across <= text.y1 + reach)
+            mark(static_cast<int>(text.x0) - 1, static_cast<int>(text.x1) + 2, in_text);
+    for (const RuleSegment& other : crossing)
+        if (other.is_drawn() && other.start <= rule.pos && rule.pos <= other.end)
+            mark(other.pos - rule_width, other.pos + rule_width + 1, on_rule);
+    int length[3] = {}, inked[3] = {};
+    for (int i = rule.start; i < rule.end; ++i) {
+        const Place place = places[i - rule.start];
+        ++length[place];
+        inked[place] += ink[i * step] != 0;
+    }
+    return 8 * length[between] < length[in_text] ||
+           2 * inked[between] * length[in_text] < inked[in_text] * length[between];
 }
 
 }  // namespace
@@ -172,32 +137,60 @@ void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal,
         const bool is_text = rule.kind == RuleKind::ShadeEdge
                                  ? is_edge_of_text(rule, boxes)
                                  : runs_through_text(rule, boxes, static_cast<float>(page_width));
-        if (!is_text || is_surely_drawn(rule) || is_row_side(rule, horizontal, vertical))
-            kept.push_back(rule);
+        if (!is_text || parts_columns(rule, vertical)) kept.push_back(rule);
     }
     horizontal = std::move(kept);
 }
 
+void drop_rows_of_letters(WiredRules& rules, std::span<const Box> texts) {
+    const std::uint8_t* ink = rules.ink.data();
+    std::erase_if(rules.horizontal, [&](const RuleSegment& h) {
+        return h.kind == RuleKind::Broken &&
+               lies_in_texts(h, ink + std::ptrdiff_t{h.pos} * rules.width, 1, texts, rules.vertical);
+    });
+    std::vector<Box> turned;
+    for (const Box& text : texts) turned.push_back({text.y0, text.x0, text.y1, text.x1});
+    std::erase_if(rules.vertical, [&](const RuleSegment& v) {
+        return v.kind == RuleKind::Broken &&
+               lies_in_texts(v, ink + v.pos, rules.width, turned, rules.horizontal);
+    });
+}
+
+void cut_letters_off(std::vector<RuleSegment>& vertical, std::span<const RuleSegment> horizontal,
+                     std::span<const Box> texts) {
+    constexpr int reach = 12;
+    for (RuleSegment& v : vertical) {
+        if (!v.is_drawn()) continue;
+        int first = v.end, last = v.start;
+        for (const RuleSegment& h : horizontal)
+            if (h.is_drawn() && rules_cross(h, v)) {
+                first = std::min(first, h.pos);
+                last = std::max(last, h.pos);
+            }
+        const auto is_text = [&](int from, int to) {
+            const auto x = static_cast<float>(v.pos);
+            return to - from > reach && std::ranges::any_of(texts, [&](const Box& text) {
+                       const float shared =
+                           shared_length(text.y0, text.y1, static_cast<float>(from), static_cast<float>(to));
+                       return text.x0 <= x && x <= text.x1 && 2 * shared > text.height();
+                   });
+        };
+        if (first >= last) continue;
+        if (is_text(v.start, first)) v.start = first;
+        if (is_text(last, v.end)) v.end = last;
+    }
+}
+
 bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> horizontal,
-                           std::span<const Box> boxes, int long_solid_count) {
+                           std::span<const Box> boxes) {
     const auto touched_twice = [&] {
         return std::ranges::count_if(horizontal, [&](const auto& h) { return rules_cross(h, v); }) >= 2;
     };
-    if (is_broken(v)) {
-        constexpr int sure_dashes = 12;  // of one size, from the first to the last rule of a table
-        if (v.dashes >= sure_dashes && is_column_side(v, horizontal) && !stands_in_drawn_rows(v, horizontal))
-            return true;
-        if (spans_broken_grid(v, horizontal)) return true;
-        if (count_cut_boxes(v, boxes, 4, 0.4f) > 0) return false;
-        // Stems that stand below each other where justified text begins or ends.
-        if (count_cut_boxes(v, boxes, -4, 0.4f) >= (v.dashes > 0 ? 3 : 2)) return false;
-        if (v.length() < 240 && long_solid_count > 2) return false;
-    } else {
-        const auto cut = count_cut_boxes(v, boxes, 14, 0.65f);
-        // Lines that were read across a rule don't disprove it when it ends where rows end.
-        if (cut >= 2 && !is_column_side(v, horizontal)) return false;
-        if (cut == 1 && !touched_twice()) return false;
-    }
+    if (v.kind == RuleKind::Broken) return true;
+    const auto cut = count_cut_boxes(v, boxes, 14, 0.65f);
+    // Lines that were read across a rule don't disprove it when it ends where rows end.
+    if (cut >= 2 && !is_column_side(v, horizontal)) return false;
+    if (cut == 1 && !touched_twice()) return false;
     if (v.length() >= 120 || touched_twice()) return true;
     return std::ranges::none_of(boxes, [&](const Box& box) { return is_bar_in_line(v, box); });
 }

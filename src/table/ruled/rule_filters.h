@@ -17,9 +17,16 @@ void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal,
                                    std::span<const RuleSegment> vertical, std::span<const Box> boxes,
                                    int page_width);
 
-// `long_solid_count`: how many solid verticals of some length the page has.
+// Strokes of letters can look like a rule in pieces, as where figures 1 stand below each other or many 0
+// side by side: removes those that have ink only in texts.
+void drop_rows_of_letters(WiredRules& rules, std::span<const Box> texts);
+
+// Letters right above or below a table can look like a part of its columns' sides.
+void cut_letters_off(std::vector<RuleSegment>& vertical, std::span<const RuleSegment> horizontal,
+                     std::span<const Box> texts);
+
 [[nodiscard]] bool is_real_vertical_rule(const RuleSegment& vertical, std::span<const RuleSegment> horizontal,
-                                         std::span<const Box> boxes, int long_solid_count);
+                                         std::span<const Box> boxes);
 
 // Removes long lines at the edge of the page that hardly any other rule touches.
 void drop_page_borders(std::vector<RuleSegment>& horizontal, std::vector<RuleSegment>& vertical, int width,

@@ -1,25 +1,18 @@
 #include "table/ruled/rules.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "preprocess/rules/rule_runs.h"
 #include "store/step_pictures.h"
-#include "table/ruled/broken_sides.h"
 #include "table/ruled/rule_filters.h"
 
 namespace lumora::table {
 namespace {
 
 void filter_by_text(WiredRules& rules, std::span<const Box> boxes) {
-    constexpr int long_rule = 140;
     drop_horizontals_through_text(rules.horizontal, rules.vertical, boxes, rules.width);
-    const auto long_solid = std::ranges::count_if(rules.vertical, [](const RuleSegment& v) {
-        return v.kind == RuleKind::Solid && v.length() >= long_rule;
-    });
-    std::erase_if(rules.vertical, [&](const RuleSegment& v) {
-        return !is_real_vertical_rule(v, rules.horizontal, boxes, static_cast<int>(long_solid));
-    });
+    std::erase_if(rules.vertical,
+                  [&](const RuleSegment& v) { return !is_real_vertical_rule(v, rules.horizontal, boxes); });
 }
 
 // The ink that was searched, with the rules in red.
@@ -46,8 +39,9 @@ void keep_rules_picture(const WiredRules& rules) {
 WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> lines) {
     WiredRules rules{drawn.ink, drawn.horizontal, drawn.vertical, drawn.width, drawn.height};
     const std::vector<Box> boxes = collect_text_boxes(lines);
+    drop_rows_of_letters(rules, boxes);
+    cut_letters_off(rules.vertical, rules.horizontal, boxes);
     if (!lines.empty()) filter_by_text(rules, boxes);
-    std::ranges::copy(find_broken_sides(rules, boxes), std::back_inserter(rules.vertical));
     rules.vertical = preprocess::merge_rule_pieces(std::move(rules.vertical), 6, false);
     drop_page_borders(rules.horizontal, rules.vertical, rules.width, rules.height);
     keep_rules_picture(rules);

@@ -57,12 +57,9 @@ class CellBuilder {
           rows_(static_cast<int>(grid.rows.size()) - 1),
           cols_(static_cast<int>(grid.columns.size()) - 1),
           taken_(std::size_t(rows_) * cols_) {
-        const auto is_long_solid = [](const RuleSegment& v) {
-            return v.kind == RuleKind::Solid && v.length() >= 120;
-        };
+        const auto is_long_solid = [](const RuleSegment& v) { return v.is_drawn() && v.length() >= 120; };
         only_solid_ = std::ranges::count_if(vertical_, is_long_solid) >= 2;
-        if (only_solid_)
-            std::erase_if(vertical_, [](const RuleSegment& v) { return v.kind != RuleKind::Solid; });
+        if (only_solid_) std::erase_if(vertical_, [](const RuleSegment& v) { return !v.is_drawn(); });
     }
 
     WiredCells build(const std::string& table_id) {
@@ -123,7 +120,10 @@ class CellBuilder {
         const int x0 = left + inset, x1 = right - inset;
         if (x1 <= x0 + 5 || width < 12) return true;  // too narrow to tell
         if (std::ranges::find(grid_.sure_rows, y) != grid_.sure_rows.end()) return true;
-        if (covered(grid_.horizontal, y, 8, left, right) * 100 >= width * 55) return true;
+        std::vector<RuleSegment> rules = grid_.horizontal;
+        if (text_runs_along(y, left, right))
+            std::erase_if(rules, [](const RuleSegment& rule) { return rule.kind == RuleKind::Broken; });
+        if (covered(rules, y, 8, left, right) * 100 >= width * 55) return true;
         if (is_dotted_across(y, x0, x1)) return true;
         if (text_stands_on(y, left, right)) return false;  // its letters are the only ink there
         for (int v = std::max(y - rule_reach, 0); v <= std::min(y + rule_reach, page_.height - 1); ++v) {
@@ -149,6 +149,15 @@ class CellBuilder {
 
     // Less than the blank between two words.
     [[nodiscard]] int widest_dot_gap() const { return std::max(page_.width, page_.height) / 350; }
+
+    // Whether there is text where the rule would be: in a merged cell its letters look like a broken one.
+    [[nodiscard]] bool text_runs_along(int y, int left, int right) const {
+        return std::ranges::any_of(text_, [&](const Box& box) {
+            const float inset = 0.1f * box.height(), x = box.center().x, at = static_cast<float>(y);
+            return x > static_cast<float>(left) && x < static_cast<float>(right) && at > box.y0 + inset &&
+                   at < box.y1 - inset;
+        });
+    }
 
     // Whether a line of text inside these columns touches the rows where the rule would be.
     [[nodiscard]] bool text_stands_on(int y, int left, int right) const {
@@ -226,18 +235,17 @@ class CellBuilder {
         });
     }
 
-    // How much of start..end the rules near `pos` cover. A line that is solid anywhere is solid
-    // everywhere: dashes and shades on it are text.
+    // How much of start..end the rules near `pos` cover. Where any is drawn, shades are of text.
     static int covered(const std::vector<RuleSegment>& rules, int pos, int tolerance, int start, int end) {
-        int solid = 0, other = 0;
-        bool any_solid = false;
+        int solid = 0, broken = 0, shade = 0;  // a solid rule may have been found in pieces too
+        bool any_drawn = false;
         for (const RuleSegment& rule : rules) {
             if (std::abs(rule.pos - pos) > tolerance) continue;
-            any_solid |= rule.kind == RuleKind::Solid;
-            (rule.kind == RuleKind::Solid ? solid : other) +=
-                std::max(std::min(rule.end, end) - std::max(rule.start, start), 0);
+            any_drawn |= rule.is_drawn();
+            int& length = rule.kind == RuleKind::Solid ? solid : rule.is_drawn() ? broken : shade;
+            length += std::max(std::min(rule.end, end) - std::max(rule.start, start), 0);
         }
-        return any_solid ? solid : other;
+        return any_drawn ? std::max(solid, broken) : shade;
     }
 
     [[nodiscard]] std::uint8_t ink(int x, int y) const { return page_.ink[std::size_t(y) * page_.width + x]; }

@@ -297,7 +297,7 @@ TEST(WiredTables, DotsBesideTextPartCells) {
     const WiredGrid grid{
         .rows = {400, 460, 520},
         .columns = {200, 600, 1100},
-        .horizontal = {{400, 200, 1100}, {460, 600, 1100, RuleKind::Dotted}, {520, 200, 1100}},
+        .horizontal = {{400, 200, 1100}, {460, 600, 1100, RuleKind::Broken}, {520, 200, 1100}},
         .vertical = {{200, 400, 520}, {600, 400, 520}, {1100, 400, 520}}};
     std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
     const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
