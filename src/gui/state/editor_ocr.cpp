@@ -51,7 +51,11 @@ void EditorState::start_ocr(std::vector<std::size_t> positions, float skew_angle
         jobs->front().options.options->fine_deskew = false;
     }
 
-    ocr_ = {.queue = std::move(*jobs)};
+    ocr_ = {.queue = std::move(*jobs), .document_id = tab()->id};
+    if (asked == 1 && page_summary(positions.front()).has_corrections)
+        if (auto page =
+                context_.store->load_page(ocr_.queue.front().project_id, ocr_.queue.front().pages().front()))
+            ocr_.corrected = std::make_shared<const Page>(*std::move(page));
     for (const OcrPageJob& job : ocr_.queue) {
         ocr_.total += job.pages().size();
         for (const std::uint64_t page : job.pages()) closed_pages_.insert({job.project_id, page});
@@ -150,12 +154,26 @@ void EditorState::take_ended_pages(std::size_t count) {
         const bool failed = !job->error.empty() || job->failures.contains(page.index);
         ++(failed ? ocr_.failed : ocr_.done);
         if (!failed) remember_turns(page);
+        if (!failed) keep_corrected(page);
         if (page != record_ref_) continue;
         reload_current_page();
         changed |= ChangedRecord | ChangedPage;
     }
     set_status(fmt::format("Đang nhận diện {}/{} trang…", ocr_.done, ocr_.total));
     on_changed(changed);
+}
+
+void EditorState::keep_corrected(const PageRef& page) {
+    const auto before = std::exchange(ocr_.corrected, nullptr);
+    if (!before) return;
+    const auto now = context_.store->load_page(page.project_id, page.index);
+    const auto same_picture = [&] {
+        return now->width == before->width && now->height == before->height &&
+               now->orientation == before->orientation &&
+               std::abs(now->effective_skew_angle() - before->effective_skew_angle()) < 0.1f;
+    };
+    // Texts that would lie elsewhere on the new picture are of no use.
+    if (now && same_picture()) take_written_page("Quét lại OCR trang", ocr_.document_id, page, before, false);
 }
 
 void EditorState::remember_turns(const PageRef& page) {

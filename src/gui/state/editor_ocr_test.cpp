@@ -33,6 +33,13 @@ TEST_F(EditorTest, GoesFromAScanToItsCorrectedText) {
     finish_background();
     EXPECT_TRUE(std::filesystem::exists(folder_ / "văn bản.docx"));
     EXPECT_TRUE(editor_->page_summary(0).has_corrections);
+
+    // The user insists on this page: what was corrected on it comes back with one step.
+    editor_->start_ocr_for_selection(true);
+    finish_background();
+    EXPECT_EQ(stored_text(3), first.lines[3].text);
+    EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_EQ(stored_text(3), "Dòng đã sửa");
 }
 
 TEST_F(EditorTest, RecognisesAllPagesButThoseThatWereCorrected) {

@@ -318,6 +318,7 @@ class EditorState {
                                                                    const PageRef& page) const;
     void start_ocr(std::vector<std::size_t> positions, float skew_angle = 0);  // 0: to be found
     void remember_turns(const PageRef& page);
+    void keep_corrected(const PageRef& page);  // as a step to undo
     void start_next_ocr_job();
     void poll_ocr_job();
     void take_ended_pages(std::size_t count);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -40,6 +41,8 @@ struct OcrRun {
     std::string error;  // why a job could not work at all
     bool stop_requested = false;
     std::optional<PageRef> page_in_progress;
+    std::shared_ptr<const Page> corrected;  // what the user had made of the only page
+    std::uint64_t document_id = 0;          // that it was started in
 
     [[nodiscard]] bool running() const { return job.has_value(); }
     [[nodiscard]] float progress() const {

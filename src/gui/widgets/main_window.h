@@ -59,7 +59,7 @@ class MainWindow : public QMainWindow {
     void show_page_grid(bool shown);
     void set_tool(CanvasTool tool);
     void toggle(bool DisplayOptions::*option);
-    void recognise_page_again();
+    void recognise_again(std::size_t page, std::function<void()> run);  // asks when texts would be lost
     void show_progress();
 
     EditorState& state_;

@@ -38,9 +38,14 @@ void MainWindow::connect_commands() {
     actions_.on(CopyCropImage, [this] { copy_open_picture(state_, *canvas_); });
 
     actions_.on(ToggleOcr, [this] {
-        state_.ocr().running() ? state_.cancel_ocr_job() : state_.start_ocr_for_selection(true);
+        if (state_.ocr().running()) return state_.cancel_ocr_job();
+        const PagePositions chosen = state_.tab() ? state_.tab()->chosen_pages() : PagePositions();
+        const auto run = [this] { state_.start_ocr_for_selection(true); };
+        chosen.size() == 1 ? recognise_again(*chosen.begin(), run) : run();
     });
-    actions_.on(RescanPage, [this] { recognise_page_again(); });
+    actions_.on(RescanPage, [this] {
+        recognise_again(state_.current_page(), [this] { state_.reprocess_current_page(); });
+    });
     actions_.on(RereadSelection, [this] { state_.reread_focused_line(); });
     actions_.on(RescanTables, [this] { state_.rescan_page_tables(); });
     actions_.on(RescanLayout, [this] { state_.rescan_page_layout(); });
@@ -178,9 +183,8 @@ void MainWindow::toggle(bool DisplayOptions::*option) {
     state_.set_display(display);
 }
 
-void MainWindow::recognise_page_again() {
-    const auto run = [this] { state_.reprocess_current_page(); };
-    if (!state_.page_summary(state_.current_page()).has_corrections) return run();
+void MainWindow::recognise_again(std::size_t page, std::function<void()> run) {
+    if (!state_.page_summary(page).has_corrections) return run();
     ask(*this, "Quét lại trang", "Trang này có chữ đã sửa tay. Quét lại sẽ thay toàn bộ bằng kết quả mới.",
         {{"Quét lại", run}, {"Hủy", {}}});
 }
