@@ -101,6 +101,7 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
             add(table::ocr_table_cells(table.id, table.cells, page.picture.color, engine, page.index, task));
             continue;
         }
+        table::fill_blank_cells(table, lines);
         add(table::make_cell_lines(page.index, table, lines));
         if (table::is_cell_ocr_eligible(table))
             add(table::gather_cell_ocr_lines(

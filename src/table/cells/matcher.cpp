@@ -156,6 +156,13 @@ void match_lines_to_table_cells(Table& table, std::span<const Line> lines) {
     }
 }
 
+void fill_blank_cells(Table& table, std::span<const Line> lines) {
+    Table filled = table;
+    match_lines_to_table_cells(filled, lines);
+    for (std::size_t i = 0; i < table.cells.size(); ++i)
+        if (is_blank(table.cells[i].text)) table.cells[i] = std::move(filled.cells[i]);
+}
+
 std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table, std::span<const Line> lines) {
     std::vector<Line> result;
     std::vector<std::vector<Line>> received = distribute_lines(table.cells, lines);

@@ -18,6 +18,10 @@ namespace lumora::table {
 // Fills text, auto_text and score of every cell that receives something.
 void match_lines_to_table_cells(Table& table, std::span<const Line> lines);
 
+// The same for cells without text alone, such as those of rows that were added when their rules were found:
+// their lines would be neither in the table nor beside it.
+void fill_blank_cells(Table& table, std::span<const Line> lines);
+
 // The parts of page lines that fill the cells of a table, as lines of these cells: kind
 // CellPrint, ids "p{page}-t{table id}-c{cell id}-l{number}".
 [[nodiscard]] std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table,

@@ -39,6 +39,14 @@ TEST(Matcher, CutsALineOverCellsByItsWords) {
               (std::vector<std::string>{"word-span:0:9000:180.0,10.0,190.0,30.0:7", "word-count:1"}));
 }
 
+TEST(Matcher, FillsOnlyBlankCells) {
+    Table table = two_cells();
+    table.cells[0].text = "written";
+    fill_blank_cells(table, std::vector{row_wide_line()});
+    EXPECT_EQ(table.cells[0].text, "written");
+    EXPECT_EQ(table.cells[1].text, "7");
+}
+
 TEST(Matcher, DropsPiecesOfRulesThatWereReadAsDashes) {
     const auto at = [](const char* text, float y) {
         return Line{.polygon = box_polygon({20, y - 10, 50, y + 10}), .text = text};
