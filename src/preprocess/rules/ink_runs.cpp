@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstring>
 #include <vector>
 
 namespace lumora::preprocess {
@@ -15,6 +16,14 @@ PixelRect clipped(const PixelRect& place, const GrayImage& picture) {
     return {left, top, right - left, bottom - top};
 }
 
+// The first pixel of this value from `start` on, or the end of the row.
+int next_pixel(const std::vector<std::uint8_t>& row, int start, int value) {
+    const auto rest = row.size() - static_cast<std::size_t>(start);
+    const void* found = std::memchr(row.data() + start, value, rest);
+    return found ? static_cast<int>(static_cast<const std::uint8_t*>(found) - row.data())
+                 : static_cast<int>(row.size());
+}
+
 }  // namespace
 
 void mark_level_runs(const GrayImage& ink, const PixelRect& place, int length, GrayImage& runs) {
@@ -26,12 +35,11 @@ void mark_level_runs(const GrayImage& ink, const PixelRect& place, int length, G
         const auto row = [&](int at) { return ink.row(std::clamp(at, 0, last)).data() + area.x; };
         const std::uint8_t *above = row(y - 1), *own = row(y), *below = row(y + 1);
         for (int x = 0; x < area.width; ++x) slack[x] = above[x] | own[x] | below[x];
-        const auto marks = runs.row(y).begin() + area.x;
-        const auto end = slack.end();
-        for (auto start = std::find(slack.begin(), end, 255); start != end;) {
-            const auto stop = std::find(start, end, 0);
-            if (stop - start >= length) std::fill_n(marks + (start - slack.begin()), stop - start, 255);
-            start = std::find(stop, end, 255);
+        std::uint8_t* const marks = runs.row(y).data() + area.x;
+        for (int start = next_pixel(slack, 0, 255); start < area.width;) {
+            const int stop = next_pixel(slack, start, 0);
+            if (stop - start >= length) std::fill_n(marks + start, stop - start, std::uint8_t{255});
+            start = next_pixel(slack, stop, 255);
         }
     }
 }
