@@ -82,7 +82,7 @@ int main(int argc, char** argv) {
     lumora::pdf_ops::serve_as_pdf_helper(argc, argv);
     if (const auto status = lumora::updater::serve_as_updater(argc, argv)) return *status;
     lumora::set_up_logging();
-    lumora::share_one_store();
+    lumora::set_up_memory();
 
     // The place of pins and keys for the whole desktop need X11, which few Wayland desktops are without.
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "xcb;wayland");

@@ -2,9 +2,9 @@
 
 namespace lumora {
 
-// To be called before the program's threads start: they share one store then. Else each keeps what it has
-// freed to itself, and a run over many pages takes a third more memory.
-void share_one_store();
+// To be called before the program's threads start: they share one store then, which keeps what was freed for
+// the next picture. Else each thread has one to itself, and a run over many pages takes a third more memory.
+void set_up_memory();
 
 // Around a run over many pages. Each page needs the same large buffers again: to give every one
 // back and fetch it anew, empty, costs up to a tenth of the run's time. So freed memory, several
