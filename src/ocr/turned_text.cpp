@@ -112,7 +112,7 @@ class ColumnFinder {
             // Two pieces can be a letter and its mark, which is lower and not as wide.
             const bool letters = count > 2 || lowest * 2 > letter_ || narrowest * 3 > frame.width() * 2 ||
                                  frame.height() > 2 * frame.width();
-            const bool stacked = count > 1 && letters && frame.height() > frame.width() &&
+            const bool stacked = count > 1 && letters && frame.height() * 4 > frame.width() * 3 &&
                                  3 * turned >= 2 * count && 3 * level <= count;
             if (touching || stacked) columns.push_back(std::move(column));
         }
