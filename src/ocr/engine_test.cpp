@@ -300,6 +300,22 @@ TEST(OneOcrEngine, CountsTheStrokesOfRomanNumbers) {
     EXPECT_EQ(Texts(texts.begin() + 6, texts.end()), (Texts{"II", "III"}));
 }
 
+TEST(OneOcrEngine, KeepsAllDashesAroundTheEndOfAText) {
+    Drawing page(1200, 800);
+    for (int i = 0; i < 6; ++i) page.write("The parties have agreed", 60, 80 + 60 * i);
+    const auto dashes = [&](int x, int y, int count) {
+        for (int i = 0; i < count; ++i)
+            cv::rectangle(preprocess::mat_view(page.image), {x + 16 * i, y, 11, 3}, {}, cv::FILLED);
+    };
+    for (const auto& [y, count] : {std::pair(500, 4), std::pair(600, 8)}) {
+        dashes(500 - 16 * count, y - 9, count);
+        page.write("agreed", 512, y);
+        dashes(636, y - 9, count);
+    }
+    const Texts texts = read(page.image);
+    EXPECT_EQ(Texts(texts.begin() + 6, texts.end()), (Texts{"---- agreed ----", "-------- agreed --------"}));
+}
+
 TEST(OneOcrEngine, ReadsTablesWithDashedAndDottedRules) {
     struct Case {
         const char* name;

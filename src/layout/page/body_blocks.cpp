@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "layout/model/page_zones.h"
+#include "layout/page/addressees.h"
 #include "layout/page/centered_rows.h"
 #include "layout/page/column_block.h"
 #include "layout/page/column_gathering.h"
@@ -78,6 +79,10 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
 
     LineList pending;
     for (std::size_t i = 0; i < rows.size();) {
+        if (const std::size_t next = take_addressees(rows, i, pending, body); next > i) {
+            i = next;
+            continue;
+        }
         if (rows[i].is_centered) {
             body.flush(pending);
             i = add_centered_rows(rows, i, body);

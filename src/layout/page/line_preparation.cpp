@@ -174,6 +174,31 @@ void add_motto_parts(const Line& line, std::size_t motto, float page_width, std:
                                      left_words, count_words(right)));
 }
 
+// "Kính gửi: - Bộ Tài chính;" above "- Bộ Nội vụ;": the words and the first of several recipients, which
+// stand below each other.
+bool add_salutation_parts(const Line& line, std::span<const Line> lines, std::vector<Line>& result) {
+    const std::size_t colon = line.text.find(':');
+    if (colon == std::string::npos || !wording::opens_salutation(wording::make_text_facts(line.text)))
+        return false;
+    const std::string_view text = line.text;
+    const std::string_view words = text.substr(0, colon + 1), recipient = trim(text.substr(colon + 1));
+    const std::size_t count = count_words(words);
+    const std::vector<WordSpan> spans = collect_word_spans(line);
+    if (recipient.empty() || spans.size() <= count) return false;
+    const Box box = polygon_box(line.polygon);
+    const float x = spans[count].x0;
+    const bool goes_on = std::ranges::any_of(lines, [&](const Line& other) {
+        const Box below = polygon_box(other.polygon);
+        return below.y0 > box.center().y && below.y0 < box.y1 + 1.5f * box.height() &&
+               std::abs(below.x0 - x) < 0.6f * box.height();
+    });
+    if (!goes_on) return false;
+    result.push_back(make_split_line(line, words, {box.x0, box.y0, spans[count - 1].x1, box.y1}, 0, count));
+    result.push_back(
+        make_split_line(line, recipient, {x, box.y0, box.x1, box.y1}, count, count_words(recipient)));
+    return true;
+}
+
 }  // namespace
 
 float usual_line_height(std::span<const Line> lines) {
@@ -208,8 +233,8 @@ std::vector<Line> prepare_body_lines(const Page& page, float page_width, float p
         const bool at_top = in_letterhead(polygon_box(line.polygon).y0, page_height);
         if (const auto motto = at_top ? wording::find_motto_after_text(line.text) : std::nullopt)
             add_motto_parts(line, *motto, page_width, result);
-        else
-            result.push_back(std::move(line));
+        else if (!add_salutation_parts(line, lines, result))
+            result.push_back(line);
     }
     return result;
 }

@@ -399,6 +399,42 @@ TEST(PageBlocks, TheSignerOfACertificateStandsBelowTheDate) {
     EXPECT_EQ(block.columns.at(1).paragraphs.size(), 3u);
 }
 
+TEST(PageBlocks, RecipientsStandBelowEachOther) {
+    struct Case {
+        const char* name;
+        std::vector<Line> lines;
+        Texts expected;
+    };
+    const std::vector<Line> body{
+        text_line("Thực hiện kế hoạch cải cách hành chính năm 2024, đề nghị các địa phương rà soát", 400,
+                  1200, 2250),
+        text_line("toàn bộ thủ tục đang giải quyết tại bộ phận một cửa trong tháng 4 năm nay.", 300, 1260,
+                  2100)};
+    const Case cases[] = {
+        {"beside the words",
+         {text_line("Kính gửi:", 630, 800, 820), text_line("- Bộ Tài chính;", 900, 800, 1250),
+          text_line("- Ủy ban nhân dân các huyện, thành phố, thị", 900, 860, 1800),
+          text_line("xã;", 925, 920, 990), text_line("- Bộ Nội vụ.", 900, 980, 1180)},
+         {"Kính gửi: - Bộ Tài chính;", "- Ủy ban nhân dân các huyện, thành phố, thị xã;", "- Bộ Nội vụ."}},
+        {"below them",
+         {text_line("Kính gửi:", 1150, 800, 1350), text_line("- Bộ Tài chính;", 1000, 860, 1350),
+          text_line("- Bộ Nội vụ.", 1000, 920, 1280)},
+         {"Kính gửi:", "- Bộ Tài chính;", "- Bộ Nội vụ."}}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<Line> lines = c.lines;
+        lines.insert(lines.end(), body.begin(), body.end());
+        const Page source = page_of(lines);
+        const SynthesizedPage page = synthesize_page_blocks(source);
+        const Texts found = describe(page);
+        ASSERT_GT(found.size(), c.expected.size());
+        EXPECT_EQ(Texts(found.begin(), found.begin() + std::ssize(c.expected)), c.expected);
+        const ParagraphBlock& last = block_at<ParagraphEntry>(page, c.expected.size() - 1).paragraph;
+        EXPECT_FALSE(last.is_list_item);
+        EXPECT_GT(last.left_indent, 2000u);
+    }
+}
+
 // So does the number of the register, at the height of the signature.
 TEST(PageBlocks, ARegisterNumberStandsBesideTheSigner) {
     const Page source = page_of({
