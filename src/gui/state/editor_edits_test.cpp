@@ -81,6 +81,23 @@ TEST_F(EditorTest, KeepsTypedTextWhenTheRecordIsWrittenMeanwhile) {
     EXPECT_EQ(editor_->edit_focus().line_id, "p0-l2");
 }
 
+TEST_F(EditorTest, RegionsFollowWhatIsCorrected) {
+    const auto scan = write_scan("a.png", {{"dòng đầu", 0.9f}, {"dòng sau", 0.9f}});
+    open(scan);
+    Page page = stored_page(0);
+    page.layout_regions = {
+        {"layout_text_0", "text", LayoutRole::Paragraph, box_polygon({20, 20, 380, 70}), 1}};
+    ASSERT_TRUE(context_->store->save_page(editor_->page_ref(0)->project_id, page));
+    restart();
+    open(scan);
+    editor_->begin_line_text_edit("p0-l1");
+    ASSERT_TRUE(editor_->delete_ocr_line());
+    ASSERT_EQ(stored_page(0).layout_regions.size(), 1u);
+    EXPECT_FLOAT_EQ(polygon_box(stored_page(0).layout_regions[0].polygon).y1, 40);
+    EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_EQ(stored_page(0), page);
+}
+
 TEST_F(EditorTest, DrawsAndUndoesTables) {
     open(write_scan("a.png", {{"a", 0.9f}, {"b", 0.9f}}));
     const Page first = *editor_->record();
