@@ -33,7 +33,9 @@ void EditorState::insert_pages_from_files(std::vector<std::filesystem::path> pat
 }
 
 void EditorState::take_next_request() {
-    if (requests_.empty() || reads_request_ || holds_files_ || ocr_.running()) return;
+    if (holds_files_ || ocr_.running()) return;
+    if (auto files = std::exchange(read_files_, std::nullopt)) return finish_request(std::move(*files));
+    if (requests_.empty() || reads_request_) return;
     const FileRequest& request = requests_.front();
     std::error_code error;
     const std::filesystem::path path = std::filesystem::canonical(request.paths.front(), error);
@@ -60,13 +62,11 @@ void EditorState::take_next_request() {
 
 void EditorState::hold_files(bool hold) {
     holds_files_ = hold;
-    if (hold) return;
-    if (auto files = std::exchange(read_files_, std::nullopt)) return finish_request(std::move(*files));
     take_next_request();
 }
 
 void EditorState::finish_request(std::vector<OpenedFile> files) {
-    if (holds_files_) {
+    if (holds_files_ || ocr_.running()) {
         read_files_ = std::move(files);
         return;
     }

@@ -68,8 +68,11 @@ TEST_F(EditorTest, RecognisesAllPagesButThoseThatWereCorrected) {
 TEST_F(EditorTest, RecognisesATurnedPageAsItStands) {
     open(EXAMPLE_SCAN);
     editor_->rotate_selected_pages(true);
+    editor_->open_document_in_tab(write_scan("b.png", {}));  // still being read: it waits for the run's end
     editor_->reprocess_current_page();
     finish_background();
+    EXPECT_EQ(editor_->tab()->title, "b");
+    editor_->switch_to_tab(0);
     EXPECT_EQ(editor_->record()->orientation, 90);
     // The recognised picture has the turn already.
     EXPECT_EQ(editor_->picture_turns(0, true), 0);
