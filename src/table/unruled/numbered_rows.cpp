@@ -129,7 +129,11 @@ std::optional<NumberedRows> join_numbered_rows(std::span<const TokenRow> page_ro
     const RowCutter cutter(page_rows, along);
 
     std::vector<std::size_t> starts = {keys.front()};
-    // A number in the middle of its row has text above it too.
+    // A number in the middle of its row has text above it too: up to the rule below the head, if there is
+    // one.
+    std::size_t below_head = starts.front();
+    while (below_head > first && !cutter.has_rule(below_head)) --below_head;
+    if (below_head > first) starts.front() = below_head;
     while (starts.front() > first && !cutter.has_rule(starts.front()) && cutter.gap_above(starts.front()) < 0)
         --starts.front();
     float line_gap = std::numeric_limits<float>::lowest(), row_gap = std::numeric_limits<float>::max();
