@@ -109,6 +109,7 @@ bool is_heading_phrase(const TextFacts& text, const TextFacts* next) {
 
 bool is_stamped(const TextFacts& text) {
     const Phrases whole{"SAO Y", "SAO LỤC", "BẢN SAO", "ĐÃ THU TIỀN", "ĐÃ CHI TIỀN", "ĐÃ THANH TOÁN"};
+    if (text.folded.starts_with("CHUYỂN:")) return true;  // to whom a letter that came in is passed on
     return !text.has_lower &&
            (starts_with_any(text.folded, {"CÔNG VĂN ĐẾN", "VĂN BẢN ĐẾN", "SAO Y BẢN CHÍNH"}) ||
             std::ranges::find(whole, text.folded) != whole.end());

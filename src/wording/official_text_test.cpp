@@ -14,9 +14,9 @@ TEST(OfficialText, KnowsItsLines) {
     EXPECT_TRUE(is_document_type(facts(" Báo cáo ")));
     EXPECT_FALSE(is_document_type(facts("BÁO CÁO TỔNG KẾT")));
 
-    for (const char* text : {"CÔNG VĂN ĐẾN", "SAO Y BẢN CHÍNH", "ĐÃ THU TIỀN"})
+    for (const char* text : {"CÔNG VĂN ĐẾN", "SAO Y BẢN CHÍNH", "ĐÃ THU TIỀN", "Chuyển: ....."})
         EXPECT_TRUE(is_stamped(facts(text))) << text;
-    for (const char* text : {"SỔ CÔNG VĂN ĐẾN", "Đã thu tiền", "TỪ", "ĐẾN"})
+    for (const char* text : {"SỔ CÔNG VĂN ĐẾN", "Đã thu tiền", "Chuyển khoản: 0123", "TỪ", "ĐẾN"})
         EXPECT_FALSE(is_stamped(facts(text))) << text;
 
     EXPECT_TRUE(has_signature_cue(facts(" KT. TRƯỞNG PHÒNG")));
