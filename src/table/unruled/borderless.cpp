@@ -231,7 +231,6 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
     const std::size_t first_body_row = numbered ? numbered->header_rows : merge_header_rows(grid);
     if (!numbered) merge_continuation_rows(grid, block, first_body_row);
     drop_covered_rows(grid);
-    if (first_body_row > 0) join_heads_with_columns(grid);
     if (!is_table(grid, first_body_row)) return std::nullopt;
 
     const Box box{grid.column_bounds.front(), grid.row_bounds.front(), grid.column_bounds.back(),

@@ -436,29 +436,6 @@ void merge_continuation_rows(Grid& grid, std::span<const TokenRow> block, std::s
     grid = std::move(merged);
 }
 
-void join_heads_with_columns(Grid& grid) {
-    const auto is_empty = [&](std::size_t column, std::size_t first, std::size_t end) {
-        return std::ranges::all_of(std::span(grid.rows).subspan(first, end - first), [&](const GridRow& row) {
-            return !row[column] || row[column]->text.empty();
-        });
-    };
-    const auto is_head_beside = [&](std::size_t head, std::size_t column) {
-        return is_empty(column, 0, 1) && is_empty(head, 1, grid.rows.size());
-    };
-    const auto are_single = [&](std::size_t column) {
-        return std::ranges::all_of(grid.rows, [&](const GridRow& row) {
-            return row[column] && row[column]->col_span == 1 && row[column]->row_span == 1;
-        });
-    };
-    for (std::size_t c = 0; c + 1 < grid.column_count(); ++c) {
-        if (!are_single(c) || !are_single(c + 1) || (!is_head_beside(c, c + 1) && !is_head_beside(c + 1, c)))
-            continue;
-        for (GridRow& row : grid.rows)
-            row.erase(row.begin() + static_cast<std::ptrdiff_t>(row[c]->text.empty() ? c : c + 1));
-        grid.column_bounds.erase(grid.column_bounds.begin() + static_cast<std::ptrdiff_t>(c + 1));
-    }
-}
-
 void drop_covered_rows(Grid& grid) {
     for (std::size_t row = grid.rows.size(); row-- > 1;) {
         if (std::ranges::any_of(grid.rows[row], &std::optional<GridCell>::has_value)) continue;

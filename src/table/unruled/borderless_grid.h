@@ -42,10 +42,6 @@ std::size_t merge_header_rows(Grid& grid);
 // text of the grid's rows.
 void merge_continuation_rows(Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row);
 
-// A heading in the middle of a wide column can stand beside all that is below it: joins the column that
-// holds only a heading, in the first row, with its neighbour that has none.
-void join_heads_with_columns(Grid& grid);
-
 // Takes out rows in which no cell begins: the other lines of a heading.
 void drop_covered_rows(Grid& grid);
 

@@ -149,21 +149,6 @@ TEST(BorderlessTables, KeepsEmptyRowsBetweenRules) {
     EXPECT_EQ(row_texts(tables[0], 6), (Texts{"", "", "", ""}));
 }
 
-TEST(BorderlessTables, HeadsMayStandBesideTheirColumn) {
-    PageText page;
-    page.left(200, 500, "STT").left(700, 500, "Họ và tên").left(1200, 500, "Toán").left(1500, 500, "Văn");
-    const char* const names[] = {"Lê An", "Hồ Mai", "Vũ Lan", "Đỗ Nga"};
-    for (int i = 0; i < 4; ++i) {
-        const float y = 580 + 80.0f * static_cast<float>(i);
-        page.left(200, y, std::to_string(i + 1).c_str()).left(320, y, names[i]);
-        page.left(1200, y, "9,0").left(1500, y, "8,5");
-    }
-    const auto tables = page.tables();
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(row_texts(tables[0], 0), (Texts{"STT", "Họ và tên", "Toán", "Văn"}));
-    EXPECT_EQ(row_texts(tables[0], 1), (Texts{"1", "Lê An", "9,0", "8,5"}));
-}
-
 // Two lines of one offer are one row, and the sums below the last rule are no rows.
 TEST(BorderlessTables, RulesBetweenRowsEndTheTable) {
     PageText page;
