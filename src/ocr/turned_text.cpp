@@ -19,6 +19,7 @@ constexpr double letter_gap = 0.4;  // within a word; lines of text are further 
 constexpr double word_gap = 1.0;
 constexpr double mark_gap = 0.5;
 constexpr double line_gap = 1.2;         // between the two lines of a head
+constexpr double shortest_text = 2;      // on a page; a letter below its marks is a lower column
 constexpr std::size_t few_pieces = 200;  // a cell or the head of a table may hold nothing but turned text
 
 using Blobs = std::vector<Blob>;
@@ -320,7 +321,8 @@ void take_off(Page& page, const Page& apart, const std::vector<char>& marked) {
 void take_turned_text(Page& page, bool cell, const RowTest& read) {
     const ColumnFinder finder(page.blobs, page.letter);
     const std::vector<Column> columns = finder.find();
-    if (columns.empty()) return;
+    const double least = cell ? 0 : shortest_text * page.letter;
+    if (std::ranges::none_of(columns, [&](const Column& c) { return c.frame.height() >= least; })) return;
     const std::vector<char> turned = gather(page, columns, finder.neighbours(page.blobs.size()));
     const auto taken = std::ranges::count(turned, 1);
     // A page that lies on its side is turned as a whole.
