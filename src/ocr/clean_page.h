@@ -61,9 +61,9 @@ struct StraightPage {
 [[nodiscard]] Result<StraightPage> straighten(const GrayImage& grey, const preprocess::Slant& slant, int zoom,
                                               int paper);
 
-// Takes off the holes of a binder, which are solid and round: they would pass for dark areas, and join the
-// two lines of text beside them. Says whether there were any.
-bool erase_holes(GrayImage& picture, int letter, int paper);
+// Takes off the holes of a binder, which are solid and round, and the black boxes over what is kept secret:
+// they would pass for dark areas or letters, and join the two lines of text beside them. Gives their places.
+std::vector<PixelRect> erase_solid_marks(GrayImage& picture, int letter, int paper);
 
 // Turns dark areas with light text, such as the heads of tables, into light ones with
 // dark text. Gives their frames.

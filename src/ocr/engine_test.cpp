@@ -178,6 +178,18 @@ TEST(OneOcrEngine, KeepsBulletsBeforeATabAndLinesBesideTheHolesOfABinder) {
     EXPECT_EQ(read(page.image), (Texts{"• Open on Monday", "• Closed on Sunday"}));
 }
 
+TEST(OneOcrEngine, ReadsNothingInBlackBoxesAndTheTextBehindThem) {
+    Drawing page(1200, 800);
+    cv::Mat pixels = preprocess::mat_view(page.image);
+    for (int i = 0; i < 6; ++i) {
+        const int y = 100 + 90 * i, x = 350 + 5 * i;
+        page.write("Identity number", 60, y);
+        cv::rectangle(pixels, cv::Rect(x, y - 28, 690 - x, 34 + 2 * i), {}, cv::FILLED);
+        page.write("issued in Hanoi", 710, y);
+    }
+    EXPECT_EQ(read(page.image), Texts(6, "Identity number issued in Hanoi"));
+}
+
 TEST(OneOcrEngine, CountsTheDotsOfADateToFillIn) {
     Drawing page(1200, 400);
     page.write("The parties have agreed", 60, 80);

@@ -267,7 +267,9 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTes
     }
     const int letter = page.letter =
         cell ? cell_letter_height(pieces, side) : usual_height(pieces, side * zoom);
-    if (!cell && erase_holes(page.grey, letter, page.paper)) ink = find_ink(page.grey);
+    std::vector<PixelRect> solid;
+    if (!cell) solid = erase_solid_marks(page.grey, letter, page.paper);
+    if (!solid.empty()) ink = find_ink(page.grey);
     // Bold titles would pass for dark areas, but some stand in such areas.
     if (!cell && read) take_large_print(page, read);
     const auto dark_areas = invert_dark_areas(page.grey, letter, page.paper);
@@ -325,6 +327,11 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTes
     page.blobs.insert(page.blobs.end(), dots.leaders.begin(), dots.leaders.end());
     page.blobs.insert(page.blobs.end(), lines.begin(), lines.end());
     page.blobs.insert(page.blobs.end(), leaders.free.begin(), leaders.free.end());
+    // A line goes on behind a word that was made black.
+    for (const PixelRect& mark : solid)
+        if (mark.height < 3 * letter)
+            page.blobs.push_back({mark.x, mark.y + (mark.height - letter) / 2, mark.x + mark.width,
+                                  mark.y + (mark.height + letter) / 2});
 
     page.rows = group_rows(page.blobs, std::move(upright), letter);
     erase_dust(page);
