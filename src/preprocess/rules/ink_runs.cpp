@@ -16,10 +16,10 @@ PixelRect clipped(const PixelRect& place, const GrayImage& picture) {
     return {left, top, right - left, bottom - top};
 }
 
-// The first pixel of this value from `start` on, or the end of the row.
-int next_pixel(const std::vector<std::uint8_t>& row, int start, int value) {
+// The first blank pixel from `start` on, or the end of the row.
+int end_of_run(const std::vector<std::uint8_t>& row, int start) {
     const auto rest = row.size() - static_cast<std::size_t>(start);
-    const void* found = std::memchr(row.data() + start, value, rest);
+    const void* found = std::memchr(row.data() + start, 0, rest);
     return found ? static_cast<int>(static_cast<const std::uint8_t*>(found) - row.data())
                  : static_cast<int>(row.size());
 }
@@ -36,10 +36,14 @@ void mark_level_runs(const GrayImage& ink, const PixelRect& place, int length, G
         const std::uint8_t *above = row(y - 1), *own = row(y), *below = row(y + 1);
         for (int x = 0; x < area.width; ++x) slack[x] = above[x] | own[x] | below[x];
         std::uint8_t* const marks = runs.row(y).data() + area.x;
-        for (int start = next_pixel(slack, 0, 255); start < area.width;) {
-            const int stop = next_pixel(slack, start, 0);
+        // A run that is long enough covers one of the pixels looked at, whatever lies between these.
+        for (int x = length - 1; x < area.width; x += length) {
+            if (!slack[x]) continue;
+            int start = x;
+            while (start > 0 && slack[start - 1]) --start;
+            const int stop = end_of_run(slack, x);
             if (stop - start >= length) std::fill_n(marks + start, stop - start, std::uint8_t{255});
-            start = next_pixel(slack, stop, 255);
+            x = stop;
         }
     }
 }
