@@ -454,6 +454,12 @@ TEST(DocxPicture, KeepsTheInkOfASignatureWithoutThePrint) {
     const auto& picture = std::get<Picture>(paragraph->runs.at(0).content);
     EXPECT_EQ(picture.width, 200u * 5 * 635);
     EXPECT_EQ(picture.height, 100u * 5 * 635);
+    PictureCut beside_stamp = cut;
+    beside_stamp.shown_elsewhere = {{90, 40, 150, 160}};
+    const auto rest = cut_picture(page, beside_stamp, media);
+    ASSERT_TRUE(rest);
+    EXPECT_EQ(rest->region.x0, 150);
+    EXPECT_EQ(rest->region.x1, 300);
     EXPECT_FALSE(build_docx_picture_paragraph(page,
                                               {.region = {90, 190, 360, 240},
                                                .twips_a_pixel = 5,

@@ -23,16 +23,17 @@ PageInk::PageInk(const RgbImage& image, const document::PageEntry& page, float t
     : image_(image), page_(page), scale_(twips_a_pixel), most_width_(most_width), media_(media) {
     for (const Line& line : page.page->lines)
         if (is_print(line)) print_.push_back(polygon_box(line.polygon));
+    for (const LayoutRegion& region : page.page->layout_regions)
+        if (region.label == stamp_label) stamps_.push_back(polygon_box(region.polygon));
 }
 
 void PageInk::add_stamps(std::span<std::variant<Paragraph, Table>> body) {
     const auto anchor =
         std::ranges::find_if(body, [](const auto& part) { return std::holds_alternative<Paragraph>(part); });
     if (anchor == body.end()) return;
-    for (const LayoutRegion& region : page_.page->layout_regions) {
-        if (region.label != stamp_label) continue;
+    for (const Box& region : stamps_) {
         auto stamp = cut_picture(image_,
-                                 {.region = polygon_box(region.polygon),
+                                 {.region = region,
                                   .twips_a_pixel = scale_,
                                   .most_width = most_width_,
                                   .only_ink = true,
@@ -65,7 +66,8 @@ std::set<const layout::ImageBlock*> PageInk::add_signatures(const layout::TwoCol
                                 .twips_a_pixel = scale_,
                                 .most_width = most_width_,
                                 .only_ink = true,
-                                .print = print},
+                                .print = print,
+                                .shown_elsewhere = stamps_},
                                media_);
         if (!ink) continue;
         used.insert(place.parts.begin(), place.parts.end());

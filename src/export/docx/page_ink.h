@@ -33,7 +33,8 @@ class PageInk {
     float scale_;
     std::uint32_t most_width_;
     MediaStore& media_;
-    std::vector<Box> print_;  // must not show in the ink again
+    std::vector<Box> print_;   // must not show in the ink again
+    std::vector<Box> stamps_;  // each a picture of its own
 };
 
 }  // namespace lumora::docx

@@ -29,7 +29,8 @@ bool is_black_ink(int r, int g, int b) {
 // Which pixels of a picture are ink.
 class InkMap {
   public:
-    InkMap(const RgbImage& image, std::span<const PixelRect> print)
+    InkMap(const RgbImage& image, std::span<const PixelRect> print,
+           std::span<const PixelRect> shown_elsewhere)
         : width_(static_cast<int>(image.width())),
           height_(static_cast<int>(image.height())),
           ink_(image.width() * std::size_t{image.height()}) {
@@ -41,9 +42,10 @@ class InkMap {
                                                                          : none;
         }
         for (const PixelRect& box : print)
-            for (int y = std::max(box.y, 0); y < std::min(box.y + box.height, height_); ++y)
-                for (int x = std::max(box.x, 0); x < std::min(box.x + box.width, width_); ++x)
-                    if (at(x, y) == black) at(x, y) = none;
+            for_each_in(box, [](Kind& kind) {
+                if (kind == black) kind = none;
+            });
+        for (const PixelRect& box : shown_elsewhere) for_each_in(box, [](Kind& kind) { kind = none; });
     }
 
     // The frame of a certificate, the last rule of a table, the dark edge and the streaks of a copy run
@@ -113,6 +115,10 @@ class InkMap {
 
   private:
     enum Kind : std::uint8_t { none, coloured, black };
+    void for_each_in(const PixelRect& box, const auto& change) {
+        for (int y = std::max(box.y, 0); y < std::min(box.y + box.height, height_); ++y)
+            for (int x = std::max(box.x, 0); x < std::min(box.x + box.width, width_); ++x) change(at(x, y));
+    }
     bool is_black(int x, int y) { return x >= 0 && y >= 0 && x < width_ && y < height_ && at(x, y) == black; }
     Kind& at(int x, int y) {
         return ink_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
@@ -124,8 +130,9 @@ class InkMap {
 };
 
 // Leaves the ink of a picture on white paper. Gives where it stands, nothing when there is next to none.
-PixelRect keep_ink(RgbImage& image, std::span<const PixelRect> print) {
-    InkMap ink(image, print);
+PixelRect keep_ink(RgbImage& image, std::span<const PixelRect> print,
+                   std::span<const PixelRect> shown_elsewhere) {
+    InkMap ink(image, print, shown_elsewhere);
     ink.drop_rules();
     ink.drop_specks();
     const PixelRect box = ink.box();
@@ -232,14 +239,15 @@ std::optional<CutPicture> cut_picture(const RgbImage& page, const PictureCut& cu
     if (!cut.only_ink) box = with_whole_edges(page, box);
     std::optional<RgbImage> picture = cut_out(page, box);
     if (cut.only_ink) {
-        std::vector<PixelRect> print;
-        for (const Box& text : cut.print) {
-            PixelRect rect = pixels_of(text, page.width(), page.height());
-            rect.x -= box.x;
-            rect.y -= box.y;
-            print.push_back(rect);
-        }
-        const PixelRect ink = keep_ink(*picture, print);
+        const auto in_picture = [&](std::span<const Box> places) {
+            std::vector<PixelRect> rects;
+            for (const Box& place : places) {
+                const PixelRect rect = pixels_of(place, page.width(), page.height());
+                rects.push_back({rect.x - box.x, rect.y - box.y, rect.width, rect.height});
+            }
+            return rects;
+        };
+        const PixelRect ink = keep_ink(*picture, in_picture(cut.print), in_picture(cut.shown_elsewhere));
         if (ink.empty()) return std::nullopt;
         picture = cut_out(*picture, ink);
         box = {box.x + ink.x, box.y + ink.y, ink.width, ink.height};

@@ -20,6 +20,7 @@ struct PictureCut {
     // where `print` stands; seals often lie over the typed name.
     bool only_ink = false;
     std::vector<Box> print;
+    std::vector<Box> shown_elsewhere;  // none of its ink
 };
 
 // The layout model often finds only a part of a seal or a signature. Widens the box as far as
