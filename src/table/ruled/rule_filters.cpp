@@ -92,10 +92,21 @@ bool parts_columns(const RuleSegment& h, std::span<const RuleSegment> vertical) 
     return h.kind == RuleKind::Broken && count_crossing_tracks(h, sure, true) >= 3;
 }
 
-// Whether a rule has its ink in texts only. `ink` is the page's along the rule, from pixel to pixel `step`
-// bytes, and `texts` are boxes that have x along it; `crossing` rules tell nothing.
-bool lies_in_texts(const RuleSegment& rule, const std::uint8_t* ink, std::ptrdiff_t step,
-                   std::span<const Box> texts, std::span<const RuleSegment> crossing) {
+// Whether there is ink at each pixel along the rule, give or take one across it.
+std::vector<bool> ink_along(const WiredRules& page, const RuleSegment& rule, bool horizontal) {
+    const std::ptrdiff_t along = horizontal ? 1 : page.width, across = horizontal ? page.width : 1;
+    std::vector<bool> inked;
+    for (int i = rule.start; i < rule.end; ++i) {
+        const std::uint8_t* pixel = page.ink.data() + i * along + rule.pos * across;
+        inked.push_back(pixel[-across] || pixel[0] || pixel[across]);
+    }
+    return inked;
+}
+
+// Whether a rule has its ink in texts only. `ink` is the page's along the rule and `texts` are boxes that
+// have x along it; `crossing` rules tell nothing.
+bool lies_in_texts(const RuleSegment& rule, const std::vector<bool>& ink, std::span<const Box> texts,
+                   std::span<const RuleSegment> crossing) {
     constexpr int reach = 3, rule_width = 6;
     enum Place : std::uint8_t { between, in_text, on_rule };
     std::vector<Place> places(rule.length(), between);
@@ -110,14 +121,20 @@ bool lies_in_texts(const RuleSegment& rule, const std::uint8_t* ink, std::ptrdif
     for (const RuleSegment& other : crossing)
         if (other.is_drawn() && other.start <= rule.pos && rule.pos <= other.end)
             mark(other.pos - rule_width, other.pos + rule_width + 1, on_rule);
-    int length[3] = {}, inked[3] = {};
-    for (int i = rule.start; i < rule.end; ++i) {
-        const Place place = places[i - rule.start];
-        ++length[place];
-        inked[place] += ink[i * step] != 0;
+    int length[3] = {}, inked[3] = {}, gaps = 0, inked_gaps = 0;
+    for (std::size_t i = 0, end = 0; i < places.size(); i = end) {
+        const Place place = places[i];
+        int ink_here = 0;
+        for (end = i; end < places.size() && places[end] == place; ++end) ink_here += ink[end];
+        length[place] += static_cast<int>(end - i);
+        inked[place] += ink_here;
+        gaps += place == between;
+        inked_gaps += place == between && ink_here > 0;
     }
+    // A figure that was not read fills one gap with ink; a rule goes on through most of them.
     return 8 * length[between] < length[in_text] ||
-           2 * inked[between] * length[in_text] < inked[in_text] * length[between];
+           2 * inked[between] * length[in_text] < inked[in_text] * length[between] ||
+           (inked[in_text] > 0 && 2 * inked_gaps < gaps);
 }
 
 }  // namespace
@@ -143,16 +160,15 @@ void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal,
 }
 
 void drop_rows_of_letters(WiredRules& rules, std::span<const Box> texts) {
-    const std::uint8_t* ink = rules.ink.data();
     std::erase_if(rules.horizontal, [&](const RuleSegment& h) {
         return h.kind == RuleKind::Broken &&
-               lies_in_texts(h, ink + std::ptrdiff_t{h.pos} * rules.width, 1, texts, rules.vertical);
+               lies_in_texts(h, ink_along(rules, h, true), texts, rules.vertical);
     });
     std::vector<Box> turned;
     for (const Box& text : texts) turned.push_back({text.y0, text.x0, text.y1, text.x1});
     std::erase_if(rules.vertical, [&](const RuleSegment& v) {
         return v.kind == RuleKind::Broken &&
-               lies_in_texts(v, ink + v.pos, rules.width, turned, rules.horizontal);
+               lies_in_texts(v, ink_along(rules, v, false), turned, rules.horizontal);
     });
 }
 

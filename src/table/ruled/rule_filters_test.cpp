@@ -31,5 +31,25 @@ TEST(RuleFilters, StrokesOfTextsAreDroppedAndDotsBelowTextKept) {
     EXPECT_EQ(rules.horizontal[0].pos, 160);
 }
 
+// The edges of figures below each other, in rows between solid rules. A rule would go on above and below
+// them.
+TEST(RuleFilters, AFigureThatWasNotReadMakesNoRuleOfItsColumn) {
+    constexpr int width = 200, height = 400, row = 44, rows = 7, unread = 3;
+    std::vector<std::uint8_t> ink(std::size_t{width} * height);
+    WiredRules rules{.ink = ink,
+                     .vertical = {{101, 10, 10 + rows * row, RuleKind::Broken}},
+                     .width = width,
+                     .height = height};
+    std::vector<Box> texts;
+    for (int i = 0; i < rows; ++i) {
+        const int top = 10 + i * row;
+        rules.horizontal.push_back({top, 20, 180});
+        for (int y = top + 16; y < top + 29; ++y) ink[y * width + 100] = 1;
+        if (i != unread) texts.push_back({90, top + 9.f, 101, top + 35.f});
+    }
+    drop_rows_of_letters(rules, texts);
+    EXPECT_TRUE(rules.vertical.empty());
+}
+
 }  // namespace
 }  // namespace lumora::table
