@@ -57,8 +57,9 @@ TEST(CoveredText, IsLeftOutWhereverThePageSaysIt) {
         leave_out_covered_text(page, pdf_ops::covered_areas(page, slot));
         EXPECT_EQ(page.lines.empty() ? "" : page.lines[0].text, c.line);
         EXPECT_EQ(page.tables[0].cells[0].text, c.cell);
-        if (c.line != all)
+        if (c.line != all) {
             EXPECT_EQ(to_json(page, JsonStyle::Compact).find("012345678901"), std::string::npos);
+        }
     }
 }
 

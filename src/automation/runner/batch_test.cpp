@@ -30,7 +30,9 @@ TEST(PresetBatch, RunsInTheBackgroundAndStopsWhenAsked) {
         const auto end = status->lock();
         EXPECT_EQ(end->results.size(), 3u);
         EXPECT_EQ(end->cancelled, cancel);
-        if (!cancel) EXPECT_EQ(end->pages_done, 1u) << "of the last file";
+        if (!cancel) {
+            EXPECT_EQ(end->pages_done, 1u) << "of the last file";
+        }
         for (const auto& outcome : end->results) EXPECT_TRUE(cancel || !outcome.error) << *outcome.error;
     }
     EXPECT_TRUE(std::filesystem::exists(folder / "out/c_orvi.pdf"));
