@@ -75,7 +75,7 @@ bool is_noise(const RawOcrLine& line) {
     // What ends a text.
     const auto stars = std::ranges::count(text, U'*'), blanks = std::ranges::count(text, U' ');
     if (stars >= 3 && stars + blanks == std::ssize(text)) return false;
-    if (line.text.contains("-o0o-")) return false;
+    if (line.text.contains("-o0o-") || line.text.contains("-&&&-")) return false;
     if (!has_letter(line.text) && (text.size() > 1 || !std::u32string_view(U"+*•%½…☐☒").contains(text[0])))
         return true;
     // The edge of a sheet on a desk.
