@@ -1,6 +1,7 @@
 #include "layout/page/column_gathering.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "base/text.h"
@@ -30,6 +31,15 @@ bool any_straddles(const LineList& lines, float x) {
 bool is_heading_between(const LineView& line, const BodyContext& body) {
     return line.all_capitals && !in_head(line.box.y0, body.page.height) &&
            line.box.x0 - body.text_area.left_x < body.text_area.line_height;
+}
+
+// "---- HẾT ----", "_____o0o_____".
+bool ends_text(const LineView& line, float page_width) {
+    const std::string_view text = line.text;
+    return is_centered(line.center_x(), page_width) &&
+           std::ranges::any_of(std::array{"--", "__", "**"}, [&](const char* mark) {
+               return text.starts_with(mark) && text.ends_with(mark);
+           });
 }
 
 bool has_ink(const Row& row, const BodyContext& body, bool (*is_near)(const Box&, const Box&, float)) {
@@ -106,8 +116,9 @@ LineList take_back_pending(const Row& first, LineList& pending, const BodyContex
     const float room = is_signed_above(first, body) ? signature_room : 1.6f;  // in lines
     const auto stays = std::find_if(pending.rbegin(), pending.rend(), [&](const LineView* line) {
         return opens_closing(*line) || is_date_line(*line, body.page.width) ||  // of all who sign below
-               is_heading_between(*line, body) || (signature && line->box.x1 < split + 12) ||
-               straddles(*line, split) || top - line->box.y1 > room * body.text_area.line_height;
+               is_heading_between(*line, body) || ends_text(*line, body.page.width) ||
+               (signature && line->box.x1 < split + 12) || straddles(*line, split) ||
+               top - line->box.y1 > room * body.text_area.line_height;
     });
     // The short last line of a paragraph stays with it.
     auto begin = stays.base();

@@ -473,6 +473,25 @@ TEST(PageBlocks, TheEndOfAnExamIsNoAnswer) {
     EXPECT_EQ(describe(synthesize_page_blocks(source)).back(), "------ HẾT ------");
 }
 
+TEST(PageBlocks, TheEndOfALetterIsNoPartOfTheSignature) {
+    for (const char* end : {"---- HẾT ----", "-----o0o-----"}) {
+        const Page source = page_of({
+            text_line("Đề nghị các cơ quan, đơn vị chủ động phối hợp và gửi báo cáo về Sở đúng thời hạn", 300,
+                      1500, 2250),
+            text_line("để tổng hợp.", 300, 1570, 520),
+            text_line(end, 1130, 1640, 1420),
+            text_line("Nơi nhận:", 300, 1710, 520),
+            text_line("GIÁM ĐỐC", 1600, 1710, 1900),
+            text_line("- Như trên;", 300, 1780, 520),
+            text_line("Nguyễn Văn An", 1570, 2060, 1930),
+        });
+        const SynthesizedPage page = synthesize_page_blocks(source);
+        ASSERT_GE(page.blocks.size(), 3u);
+        EXPECT_EQ(describe(page).at(1), end);
+        EXPECT_EQ(block_at<ParagraphEntry>(page, 1).paragraph.alignment, Alignment::Center);
+    }
+}
+
 // The second article has a heading that reaches into the second column.
 TEST(PageBlocks, AHeadingPartsThreeColumns) {
     std::vector<Line> lines = {text_line("Giá vải thiều đầu vụ tăng nhẹ", 300, 1500, 1250)};
