@@ -14,6 +14,7 @@
 #include "table/ruled/box_rows.h"
 #include "table/ruled/figure_rows.h"
 #include "table/ruled/grid_lines.h"
+#include "table/ruled/lone_dots.h"
 #include "table/ruled/rule_filters.h"
 #include "table/ruled/wired_cells.h"
 
@@ -141,11 +142,17 @@ void add_faint_rows(WiredGrid& grid, const WiredRules& page, const Extent& frame
         return v.is_drawn() && 10 * v.length() >= 9 * (grid.rows.back() - grid.rows.front());
     });
     if (framed < 3) return;
+    const auto is_dotted = [&](int y) {
+        for (std::size_t c = 0; c + 1 < grid.columns.size(); ++c)
+            if (!has_lone_dots(page, y, grid.columns[c] + beside, grid.columns[c + 1] - beside)) return false;
+        return true;
+    };
     std::vector<int> added;
     for (std::size_t r = 0; r + 1 < grid.rows.size(); ++r)
         for (int y = grid.rows[r] + least_height; y < grid.rows[r + 1] - least_height; ++y)
-            if (is_inked_across(page, y, frame) && !is_inked_across(page, y - beside, frame) &&
-                !is_inked_across(page, y + beside, frame)) {
+            if (is_dotted(y) ||
+                (is_inked_across(page, y, frame) && !is_inked_across(page, y - beside, frame) &&
+                 !is_inked_across(page, y + beside, frame))) {
                 added.push_back(y + 3);
                 y += least_height;
             }

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/text.h"
+#include "table/ruled/lone_dots.h"
 #include "table/ruled/rule_filters.h"
 
 namespace lumora::table {
@@ -136,7 +137,9 @@ class CellBuilder {
 
     [[nodiscard]] bool is_dotted_across(int y, int x0, int x1) const {
         for (int v = std::max(y - rule_reach, 0); v <= std::min(y + rule_reach, page_.height - 1); ++v)
-            if (has_dots(x0, x1, widest_dot_gap(), [&](int x) { return ink(x, v); })) return true;
+            if (has_dots(x0, x1, widest_dot_gap(), [&](int x) { return ink(x, v); }) ||
+                has_lone_dots(page_, v, x0, x1))
+                return true;
         return false;
     }
 
