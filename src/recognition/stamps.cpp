@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "postprocess/word_records.h"
+#include "postprocess/word_selection.h"
 #include "store/line_flags.h"
 #include "store/step_pictures.h"
 #include "wording/official_text.h"
@@ -26,6 +27,24 @@ std::optional<float> text_angle(const PagePicture& page, const DrawnFrame& frame
     if (!page.slant) return std::nullopt;
     const double place = polygon_center(frame.corners).y / page.gray.height() - 0.5;
     return static_cast<float>(page.slant->skew + page.slant->fan * place);
+}
+
+// A line of the document may have been read in one with the words of a stamp beside it.
+void part_at_frame(const Line& line, const Polygon& frame, std::vector<Line>& inside,
+                   std::vector<Line>& outside) {
+    std::vector<WordSpan> words = collect_word_spans(line);
+    const auto others = std::ranges::stable_partition(
+        words, [&](const WordSpan& word) { return polygon_contains(frame, word.box().center()); });
+    if (words.empty() || others.empty() || others.begin() == words.begin()) {
+        const bool stamped =
+            words.empty() ? polygon_contains(frame, polygon_center(line.polygon)) : others.empty();
+        (stamped ? inside : outside).push_back(line);
+        return;
+    }
+    outside.push_back(piece_of(line, {others.begin(), others.end()}));
+    words.erase(others.begin(), others.end());
+    inside.push_back(piece_of(line, std::move(words)));
+    inside.back().id += "_stamp";
 }
 
 }  // namespace
@@ -58,16 +77,15 @@ Result<> PageStamps::lift_slanting(const Models& models, PagePicture& page, std:
 
 void PageStamps::lift_straight(PagePicture& page, std::vector<Line>& lines) {
     for (const DrawnFrame& frame : straight_frames_) {
-        const auto inside = std::ranges::stable_partition(lines, [&](const Line& line) {
-            return !polygon_contains(frame.corners, polygon_center(line.polygon));
-        });
+        std::vector<Line> inside, outside;
+        for (const Line& line : lines) part_at_frame(line, frame.corners, inside, outside);
         const auto is_stamped = [](const Line& line) {
             return wording::is_stamped(wording::make_text_facts(line.text));
         };
         if (std::ranges::none_of(inside, is_stamped)) continue;
         lift(FramedStamp(page, frame), page);
         for (Line& line : inside) add_line(std::move(line));
-        lines.erase(inside.begin(), inside.end());
+        lines = std::move(outside);
     }
 }
 

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "base/text.h"
 #include "document/print/print_size.h"
@@ -11,6 +12,7 @@
 #include "export/docx/typeset/numbering.h"
 #include "export/docx/typeset/paragraph.h"
 #include "postprocess/word_records.h"
+#include "store/image_file.h"
 #include "store/line_flags.h"
 
 // Pages to documents: the parts that decide what a reader sees.
@@ -503,6 +505,30 @@ TEST(DocxPicture, SignaturesLieBehindTheText) {
     EXPECT_NEAR(static_cast<float>(picture->behind->y) / emu_a_pixel, 1900 - 1700, 15);
     EXPECT_NEAR(static_cast<float>(picture->behind->x) + static_cast<float>(picture->width) / 2,
                 static_cast<float>(cell.width - 80) / 2 * 635, 5 * emu_a_pixel);
+}
+
+// Pale, as photocopies have them. One of its words was read with the page.
+TEST(DocxPicture, StampsKeepTheirWords) {
+    Page page = page_with(
+        0, {line_at("Nơi nhận:", {300, 1000, 500, 1040}), line_at("Chuyển", {920, 1040, 1020, 1070})});
+    page.layout_regions = {
+        {"", std::string(stamp_label), LayoutRole::Seal, box_polygon({900, 1000, 1300, 1200}), 1}};
+    RgbImage image = RgbImage::create(2480, 3508).value();
+    std::ranges::fill(image.bytes(), std::uint8_t{230});
+    for (std::uint32_t y = 1045; y < 1065; ++y) std::ranges::fill(image.row(y).subspan(3 * 930, 3 * 80), 160);
+    const PageImages images{.stored = [&](std::size_t) { return std::optional(image.clone()); },
+                            .has_stored = [](std::size_t) { return true; },
+                            .rendered = {}};
+    const Document document = build_docx_document({page}, {}, images).value();
+    ASSERT_EQ(document.media.items().size(), 1u);
+    const MediaStore::Item& item = document.media.items()[0];
+    std::string bytes(item.size, 0);
+    ASSERT_EQ(pread(document.media.descriptor(), bytes.data(), item.size, static_cast<off_t>(item.offset)),
+              static_cast<ssize_t>(item.size));
+    const RgbImage stamp = decode_image(bytes).value();
+    EXPECT_EQ(stamp.width(), 400u);
+    EXPECT_LT(stamp.row(55)[3 * 70], 200);   // in the word
+    EXPECT_GT(stamp.row(150)[3 * 70], 250);  // paper
 }
 
 // The layout model found the middle of the seal only.

@@ -32,13 +32,12 @@ void PageInk::add_stamps(std::span<std::variant<Paragraph, Table>> body) {
         std::ranges::find_if(body, [](const auto& part) { return std::holds_alternative<Paragraph>(part); });
     if (anchor == body.end()) return;
     for (const Box& region : stamps_) {
-        auto stamp = cut_picture(image_,
-                                 {.region = region,
-                                  .twips_a_pixel = scale_,
-                                  .most_width = most_width_,
-                                  .only_ink = true,
-                                  .print = print_},
-                                 media_);
+        std::vector<Box> print = print_;
+        std::erase_if(print, [&](const Box& line) { return region.contains(line.center()); });  // its own
+        auto stamp = cut_picture(
+            image_,
+            {.region = region, .twips_a_pixel = scale_, .most_width = most_width_, .print = std::move(print)},
+            media_);
         if (!stamp) continue;
         stamp->picture.behind =
             Picture::Behind{to_emu(stamp->region.x0 * scale_), to_emu(stamp->region.y0 * scale_), true};

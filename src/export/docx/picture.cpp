@@ -197,6 +197,15 @@ void whiten_paper(RgbImage& image) {
     for (std::uint8_t& value : bytes) value = static_cast<std::uint8_t>(std::min(255, value * 255 / white));
 }
 
+void clear(RgbImage& image, const PixelRect& area) {
+    const int left = std::max(area.x, 0),
+              right = std::min(area.x + area.width, static_cast<int>(image.width()));
+    const int bottom = std::min(area.y + area.height, static_cast<int>(image.height()));
+    for (int y = std::max(area.y, 0); y < bottom && left < right; ++y)
+        std::memset(image.row(static_cast<std::uint32_t>(y)).data() + std::ptrdiff_t{3} * left, 255,
+                    std::size_t{3} * static_cast<std::size_t>(right - left));
+}
+
 }  // namespace
 
 Box with_whole_ink(const RgbImage& page, const Box& part) {
@@ -236,23 +245,24 @@ Box with_whole_ink(const RgbImage& page, const Box& part) {
 std::optional<CutPicture> cut_picture(const RgbImage& page, const PictureCut& cut, MediaStore& media) {
     PixelRect box = pixels_of(cut.region, page.width(), page.height());
     if (box.width < smallest_side || box.height < smallest_side) return std::nullopt;
-    if (!cut.only_ink) box = with_whole_edges(page, box);
+    if (!cut.only_ink && cut.print.empty()) box = with_whole_edges(page, box);
     std::optional<RgbImage> picture = cut_out(page, box);
+    const auto in_picture = [&](std::span<const Box> places) {
+        std::vector<PixelRect> rects;
+        for (const Box& place : places) {
+            const PixelRect rect = pixels_of(place, page.width(), page.height());
+            rects.push_back({rect.x - box.x, rect.y - box.y, rect.width, rect.height});
+        }
+        return rects;
+    };
     if (cut.only_ink) {
-        const auto in_picture = [&](std::span<const Box> places) {
-            std::vector<PixelRect> rects;
-            for (const Box& place : places) {
-                const PixelRect rect = pixels_of(place, page.width(), page.height());
-                rects.push_back({rect.x - box.x, rect.y - box.y, rect.width, rect.height});
-            }
-            return rects;
-        };
         const PixelRect ink = keep_ink(*picture, in_picture(cut.print), in_picture(cut.shown_elsewhere));
         if (ink.empty()) return std::nullopt;
         picture = cut_out(*picture, ink);
         box = {box.x + ink.x, box.y + ink.y, ink.width, ink.height};
     } else {
         whiten_paper(*picture);
+        for (const PixelRect& print : in_picture(cut.print)) clear(*picture, print);
     }
     const float width = static_cast<float>(picture->width()) * cut.twips_a_pixel;
     const float height = static_cast<float>(picture->height()) * cut.twips_a_pixel;

@@ -16,10 +16,9 @@ struct PictureCut {
     std::uint32_t most_width = 0;      // twips
     std::uint32_t most_height = 9500;  // twips
 
-    // Signatures and seals: keep their ink alone, on white. Black ink counts too, but for
-    // where `print` stands; seals often lie over the typed name.
+    // Signatures and seals: keep their ink alone, on white. Black ink counts too.
     bool only_ink = false;
-    std::vector<Box> print;
+    std::vector<Box> print;            // without its black ink: seals often lie over the typed name
     std::vector<Box> shown_elsewhere;  // none of its ink
 };
 

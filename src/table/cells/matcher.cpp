@@ -21,12 +21,6 @@ struct Candidate {
     float share;  // of the line's box that lies in the cell
 };
 
-// The lowest usable score; 0 when there is none.
-float lowest_score(std::span<const float> scores) {
-    const float lowest = min_valid_confidence(scores);
-    return std::isfinite(lowest) ? lowest : 0.0f;
-}
-
 // Share of `box` that lies in `cell`; a box thinner than a pixel counts as one pixel.
 float share_inside(const Box& box, const Box& cell) {
     return shared_area(box, cell) / (std::max(box.width(), 1.0f) * std::max(box.height(), 1.0f));
@@ -38,26 +32,6 @@ std::optional<std::size_t> best_cell(std::span<const Candidate> candidates, floa
     for (const Candidate& c : candidates)
         if (c.share >= minimum && (!best || c.share >= best->share)) best = &c;
     return best ? std::optional(best->cell) : std::nullopt;
-}
-
-Line make_piece(const Line& line, std::vector<WordSpan> words) {
-    std::ranges::stable_sort(words, TotalOrder{}, &WordSpan::x0);
-    std::vector<std::string_view> texts;
-    std::vector<std::uint64_t> indices;
-    std::vector<float> scores;
-    Box box = words.front().box();
-    for (const WordSpan& word : words) {
-        if (const auto text = trim(word.text); !text.empty()) texts.push_back(text);
-        indices.push_back(word.word_idx);
-        scores.push_back(word.confidence);
-        box = united(box, word.box());
-    }
-    Line piece = line;
-    piece.polygon = box_polygon(box);
-    piece.text = piece.auto_text = join(texts, " ");
-    piece.score = lowest_score(scores);
-    keep_words(piece, indices);
-    return piece;
 }
 
 class Distributor {
@@ -101,7 +75,7 @@ class Distributor {
         }
         for (std::size_t i = 0; i < groups.size(); ++i)
             if (!groups[i].empty())
-                received_[candidates[i].cell].push_back(make_piece(line, std::move(groups[i])));
+                received_[candidates[i].cell].push_back(piece_of(line, std::move(groups[i])));
         return any;
     }
 
@@ -216,7 +190,7 @@ void drop_lines_in_filled_cells(std::vector<Line>& lines, std::span<const Table>
         if (!taken)
             kept.push_back(std::move(line));
         else if (!words.empty())
-            kept.push_back(make_piece(line, std::move(words)));
+            kept.push_back(piece_of(line, std::move(words)));
     }
     lines = std::move(kept);
 }
