@@ -5,8 +5,9 @@
 namespace lumora::table {
 
 bool has_lone_dots(const WiredRules& page, int y, int x0, int x1) {
-    constexpr int block = 16, half_width = 1, beside = 4, reach = 6, fewest = 3;
+    constexpr int half_width = 1, beside = 4, reach = 6, fewest = 3;
     if (y < reach || y + reach >= page.height || x0 < 0 || x1 > page.width) return false;
+    const int block = std::clamp((x1 - x0) / 4, 8, 16);  // a narrow column has few dots
     const int blocks = (x1 - x0) / block;
     const auto is_inked = [&](int left, int from, int to) {
         for (int v = from; v <= to; ++v) {
