@@ -142,10 +142,13 @@ void add_faint_rows(WiredGrid& grid, const WiredRules& page, const Extent& frame
         return v.is_drawn() && 10 * v.length() >= 9 * (grid.rows.back() - grid.rows.front());
     });
     if (framed < 3) return;
-    const auto is_dotted = [&](int y) {
-        for (std::size_t c = 0; c + 1 < grid.columns.size(); ++c)
-            if (!has_lone_dots(page, y, grid.columns[c] + beside, grid.columns[c + 1] - beside)) return false;
-        return true;
+    const auto is_dotted = [&](int y) {  // in columns beside each other: others may have merged cells
+        const int columns = static_cast<int>(grid.columns.size()) - 1;
+        int run = 0;
+        for (int c = 0; c < columns && run < std::min(columns, 4); ++c)
+            run =
+                has_lone_dots(page, y, grid.columns[c] + beside, grid.columns[c + 1] - beside) ? run + 1 : 0;
+        return run >= std::min(columns, 4);
     };
     std::vector<int> added;
     for (std::size_t r = 0; r + 1 < grid.rows.size(); ++r)

@@ -107,20 +107,21 @@ TEST(WiredTables, PartsRowsAtDotsThatPartlyTouch) {
 
 // A fax loses many dots of a rule, and leans it. Dots to write on don't reach from rule to rule.
 TEST(WiredTables, PartsRowsAtDotsThatWereLostInPart) {
-    const auto count_cells = [](int margin) {
+    const auto count_cells = [](int margin, std::size_t first_column) {
         PageDrawer page(1650, 2340);
-        const std::vector<int> columns{150, 400, 800, 1100, 1500};
+        const std::vector<int> columns{150, 400, 700, 950, 1200, 1500};
         for (const int y : {300, 360, 660}) page.horizontal(y, 150, 1500);
         for (const int x : columns) page.vertical(x, 300, 660);
         for (const int y : {460, 560})
-            for (std::size_t c = 0; c + 1 < columns.size(); ++c)
+            for (std::size_t c = first_column; c + 1 < columns.size(); ++c)
                 for (int x = columns[c] + margin, i = 0; x < columns[c + 1] - margin; x += 7, ++i)
                     if (i % 5 < 2) page.fill(x, y + x / 500, x + 2, y + x / 500 + 2, {60, 60, 60});
         const std::vector<Table> tables = find_tables(page);
         return tables.size() == 1 ? tables.front().cells.size() : 0;
     };
-    EXPECT_EQ(count_cells(4), 16u);
-    EXPECT_EQ(count_cells(100), 8u);
+    EXPECT_EQ(count_cells(4, 0), 20u);
+    EXPECT_EQ(count_cells(4, 1), 18u);  // beside a merged cell
+    EXPECT_EQ(count_cells(100, 0), 10u);
 }
 
 // Some figures are missing, as on a water bill with several prices.
