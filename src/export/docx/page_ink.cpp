@@ -34,10 +34,13 @@ void PageInk::add_stamps(std::span<std::variant<Paragraph, Table>> body) {
     for (const Box& region : stamps_) {
         std::vector<Box> print = print_;
         std::erase_if(print, [&](const Box& line) { return region.contains(line.center()); });  // its own
-        auto stamp = cut_picture(
-            image_,
-            {.region = region, .twips_a_pixel = scale_, .most_width = most_width_, .print = std::move(print)},
-            media_);
+        auto stamp = cut_picture(image_,
+                                 {.region = region,
+                                  .twips_a_pixel = scale_,
+                                  .most_width = most_width_,
+                                  .exact = true,
+                                  .print = std::move(print)},
+                                 media_);
         if (!stamp) continue;
         stamp->picture.behind =
             Picture::Behind{to_emu(stamp->region.x0 * scale_), to_emu(stamp->region.y0 * scale_), true};

@@ -245,7 +245,7 @@ Box with_whole_ink(const RgbImage& page, const Box& part) {
 std::optional<CutPicture> cut_picture(const RgbImage& page, const PictureCut& cut, MediaStore& media) {
     PixelRect box = pixels_of(cut.region, page.width(), page.height());
     if (box.width < smallest_side || box.height < smallest_side) return std::nullopt;
-    if (!cut.only_ink && cut.print.empty()) box = with_whole_edges(page, box);
+    if (!cut.only_ink && !cut.exact) box = with_whole_edges(page, box);
     std::optional<RgbImage> picture = cut_out(page, box);
     const auto in_picture = [&](std::span<const Box> places) {
         std::vector<PixelRect> rects;

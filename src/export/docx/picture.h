@@ -16,6 +16,8 @@ struct PictureCut {
     std::uint32_t most_width = 0;      // twips
     std::uint32_t most_height = 9500;  // twips
 
+    bool exact = false;  // takes in nothing that goes on over the region's edges
+
     // Signatures and seals: keep their ink alone, on white. Black ink counts too.
     bool only_ink = false;
     std::vector<Box> print;            // without its black ink: seals often lie over the typed name
