@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "base/file_write.h"
-#include "export/column_order.h"
+#include "document/reading_order.h"
 #include "store/record_json.h"
 
 namespace lumora {
@@ -36,7 +36,7 @@ Result<> export_json(const Document& document, std::span<const Page> pages, cons
         if (progress) TRY(progress(i));
         Page page = pages[i];
         page.lines.clear();
-        for (const Line* line : lines_by_columns(pages[i])) page.lines.push_back(*line);
+        for (const Line* line : document::lines_in_reading_order(pages[i])) page.lines.push_back(*line);
         inner += (i > 0 ? ",\n" : "\n") + indented(to_json(page, JsonStyle::Indented), 4);
     }
     if (!pages.empty()) inner += "\n  ";

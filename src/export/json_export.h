@@ -10,7 +10,7 @@
 namespace lumora {
 
 // Writes the document's record with `pages` in the place of its own pages. Their lines come in
-// the order of the plain text: columns of prose one after the other.
+// reading order.
 [[nodiscard]] Result<> export_json(const Document& document, std::span<const Page> pages,
                                    const std::filesystem::path& path, const ExportProgress& progress = {});
 

@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/file_write.h"
-#include "export/column_order.h"
+#include "document/reading_order.h"
 
 namespace lumora {
 
@@ -15,7 +15,7 @@ Result<> export_plain_text(std::span<const Page> pages, const std::filesystem::p
     for (const Page& page : pages) {
         if (progress) TRY(progress(done++));
         fmt::format_to(out, "--- TRANG {} ---\n\n", page.index + 1);
-        for (const Line* line : lines_by_columns(page)) (text += line->text) += '\n';
+        for (const Line* line : document::lines_in_reading_order(page)) (text += line->text) += '\n';
         std::size_t number = 0;
         for (const Table& table : page.tables) {
             fmt::format_to(out, "\n[BẢNG {} ({}x{})]\n", ++number, table.rows, table.cols);

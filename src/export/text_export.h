@@ -9,8 +9,7 @@
 
 namespace lumora {
 
-// Writes lines and tables of the pages as plain text (UTF-8, "\n"). Columns of prose come one
-// after the other.
+// Writes lines and tables of the pages as plain text (UTF-8, "\n"), in reading order.
 [[nodiscard]] Result<> export_plain_text(std::span<const Page> pages, const std::filesystem::path& path,
                                          const ExportProgress& progress = {});
 

@@ -11,7 +11,7 @@
 
 #include "base/file_write.h"
 #include "base/text.h"
-#include "export/column_order.h"
+#include "document/reading_order.h"
 #include "export/docx/format/xml.h"
 #include "table/cells/cell_lines.h"
 
@@ -60,7 +60,7 @@ Result<> write_text_sheet(lxw_workbook* book, std::span<const Page> pages, const
     for (const Page& page : pages) {
         if (progress) TRY(progress(done++));
         TRY(write(fmt::format("=== TRANG {} ===", page.index + 1)));
-        for (const Line* line : lines_by_columns(page)) {
+        for (const Line* line : document::lines_in_reading_order(page)) {
             ++row;
             TRY(write(line->text));
         }

@@ -9,9 +9,8 @@
 
 namespace lumora {
 
-// Writes a workbook: a sheet with the text of all pages, columns of prose one after the other,
-// then one for each table. Every value is text, also what looks like a number: 12.500,00 must
-// not change.
+// Writes a workbook: a sheet with the text of all pages in reading order, then one for each table. Every
+// value is text, also what looks like a number: 12.500,00 must not change.
 [[nodiscard]] Result<> export_xlsx(std::span<const Page> pages, const std::filesystem::path& path,
                                    const ExportProgress& progress = {});
 

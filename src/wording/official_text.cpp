@@ -56,7 +56,7 @@ bool is_subject_line(const TextFacts& text) {
 }
 
 bool is_document_number_line(const TextFacts& text) {
-    return starts_with_any(text.folded, {"SỐ:", "SỐ ", "SO:"});
+    return starts_with_any(text.folded, {"SỐ:", "SỐ ", "SO:", "BẢN ÁN SỐ:"});
 }
 
 bool is_document_type(const TextFacts& text) {

@@ -10,6 +10,7 @@ TEST(OfficialText, KnowsItsLines) {
         EXPECT_TRUE(is_subject_line(facts(text))) << text;
     EXPECT_FALSE(is_subject_line(facts("VỀ KẾT QUẢ")));
     EXPECT_TRUE(is_document_number_line(facts("Số: 12/QĐ-UBND")));
+    EXPECT_TRUE(is_document_number_line(facts("Bản án số: 12/2023/DS-ST")));
     EXPECT_FALSE(is_document_number_line(facts("SỐ12")));
     EXPECT_TRUE(is_document_type(facts(" Báo cáo ")));
     EXPECT_FALSE(is_document_type(facts("BÁO CÁO TỔNG KẾT")));

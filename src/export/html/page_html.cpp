@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "document/reading_order.h"
 #include "export/html/table_html.h"
-#include "layout/page/page_blocks.h"
 #include "layout/paragraphs/paragraph.h"
 
 namespace lumora {
@@ -83,10 +83,12 @@ struct Writer {
         out.html += "<table style=\"width: 100%; border: none;\"><tr>\n";
         for (const BlockColumn& column : block.columns) {
             out.html += "<td style=\"border: none; vertical-align: top;\">\n";
-            for (const ParagraphBlock& paragraph : column.paragraphs) add(paragraph);
+            for (const ParagraphBlock& paragraph : column.paragraphs) out.html += paragraph_html(paragraph);
             out.html += "</td>\n";
         }
         out.html += "</tr></table>\n";
+        for (const ParagraphBlock* paragraph : document::paragraphs_in_reading_order(block))
+            add_text(paragraph_plain_text(*paragraph));
     }
 };
 
@@ -101,24 +103,10 @@ RichText build_paragraph_word_html(const ParagraphBlock& paragraph) {
             paragraph_plain_text(paragraph)};
 }
 
-std::vector<ParagraphBlock> build_page_paragraphs(const Page& page) {
-    std::vector<ParagraphBlock> paragraphs;
-    SynthesizedPage content = synthesize_page_blocks(page, {.has_page_image = false});
-    for_each_block(content.blocks, [&](PageBlock& block) {
-        if (auto* entry = std::get_if<ParagraphEntry>(&block)) {
-            paragraphs.push_back(std::move(entry->paragraph));
-        } else if (auto* columns = std::get_if<TwoColumnBlock>(&block)) {
-            for (BlockColumn& column : columns->columns)
-                std::ranges::move(column.paragraphs, std::back_inserter(paragraphs));
-        }
-    });
-    return paragraphs;
-}
-
 Result<RichText> build_page_word_html(const Page& page) {
     if (page.status != PageStatus::Done || (page.lines.empty() && page.tables.empty()))
         return fail("Trang này chưa có dữ liệu OCR. Hãy chạy nhận diện OCR trước.");
-    const SynthesizedPage content = synthesize_page_blocks(page, {.has_page_image = false});
+    const SynthesizedPage content = document::blocks_in_reading_order(page);
     Writer writer;
     writer.out.html = document_start;
     Result<> result;

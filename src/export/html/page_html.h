@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 #include "base/result.h"
 #include "layout/model/blocks.h"
@@ -20,8 +19,5 @@ struct RichText {
 
 // With the marker of a list item or the number of a heading.
 [[nodiscard]] std::string paragraph_plain_text(const layout::ParagraphBlock& paragraph);
-
-// All paragraphs of the page outside its tables, in reading order.
-[[nodiscard]] std::vector<layout::ParagraphBlock> build_page_paragraphs(const Page& page);
 
 }  // namespace lumora

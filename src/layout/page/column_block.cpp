@@ -19,8 +19,14 @@ bool names_the_state(const LineList& lines) {
     return std::ranges::any_of(lines, [](const LineView* line) { return detect_national_header(*line); });
 }
 
+// "Ông: ...", "Địa chỉ: ..."
+bool is_entry(const LineView* line) {
+    return line->text.contains(": ");
+}
+
 bool is_document_head(const TwoColumns& columns, float top, float page_height) {
     constexpr std::size_t most_lines = 5;
+    if (std::ranges::all_of(columns.all, is_entry)) return false;
     const bool is_short = columns.left.size() <= most_lines && columns.right.size() <= most_lines;
     return in_letterhead(top, page_height) &&
            (is_short || names_the_state(columns.right) || names_the_state(columns.left));
@@ -42,10 +48,9 @@ TwoColumnBlock text_columns(const TwoColumns& columns, float top, const BodyCont
     return block;
 }
 
-// "Ông: ...", "Địa chỉ: ..." on both sides: who makes the contract, not yet who signs it.
+// Entries on both sides: who makes the contract, not yet who signs it.
 bool describes_parties(const TwoColumns& columns) {
     constexpr std::ptrdiff_t fewest = 2;
-    const auto is_entry = [](const LineView* line) { return line->text.contains(": "); };
     return std::ranges::count_if(columns.left, is_entry) >= fewest &&
            std::ranges::count_if(columns.right, is_entry) >= fewest;
 }

@@ -8,6 +8,8 @@
 #include "layout/lines/standalone_line.h"
 #include "layout/model/page_zones.h"
 #include "layout/paragraphs/row_geometry.h"
+#include "wording/exam_text.h"
+#include "wording/list_marker.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {
@@ -31,6 +33,14 @@ bool any_straddles(const LineList& lines, float x) {
 bool is_heading_between(const LineView& line, const BodyContext& body) {
     return line.all_capitals && !in_head(line.box.y0, body.page.height) &&
            line.box.x0 - body.text_area.left_x < body.text_area.line_height;
+}
+
+// "Câu 1 (4 điểm).", "5.1. Đời sống", a headline: what comes right below a letterhead or a running head.
+bool begins_text(const LineView& line, const LineList& above, const BodyContext& body) {
+    if (!in_head(line.box.y0, body.page.height)) return false;
+    const float tallest = std::ranges::max(above, {}, &LineView::height)->height();
+    return wording::parse_question_prefix(line.text) || wording::split_list_marker(line.text) ||
+           line.height() > 1.5f * tallest;
 }
 
 // "---- HẾT ----", "_____o0o_____".
@@ -160,7 +170,10 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
          ++stretch.next) {
         const Row& row = rows[stretch.next];
         if (!stretch.is_signature && row.lines.size() == 1 &&
-            (is_heading_between(*row.lines[0], body) || (only_describes && row.lines[0]->all_capitals)))
+            (is_heading_between(*row.lines[0], body) || begins_text(*row.lines[0], lines, body)))
+            break;
+        if (!stretch.is_signature && only_describes &&
+            std::ranges::all_of(row.lines, &LineView::all_capitals))
             break;
         const Box box = row.box();
         const float gap = box.y0 - bottom;
