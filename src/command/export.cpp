@@ -81,27 +81,8 @@ Result<fs::path> export_document_to_file(CommandContext& context, std::string_vi
                            path, {}, progress);
 }
 
-Result<std::pair<fs::path, std::size_t>> export_current_document(CommandContext& context,
-                                                                 const Document& document,
-                                                                 std::string_view format,
-                                                                 const fs::path& path) {
-    std::vector<Page> pages = collect_finished_pages(context, document);
-    if (pages.empty()) return fail("Chưa có trang OCR hoàn tất để xuất.");
-    const std::size_t count = pages.size();
-    return std::pair(TRY(export_document(context, document, std::move(pages), format, path)), count);
-}
-
 std::vector<Page> collect_finished_pages(CommandContext& context, const Document& document) {
     return collect_pages(context, document, StoredPages::Finished);
-}
-
-std::size_t count_finished_ocr_pages(const CommandContext& context, const Document& document) {
-    std::size_t count = 0;
-    for (std::uint64_t i = 0; i < document.page_count; ++i) {
-        const auto summary = context.store->load_page_summary(document.doc_id, i);
-        count += summary && summary->status == PageStatus::Done;
-    }
-    return count;
 }
 
 }  // namespace lumora::command

@@ -36,11 +36,6 @@ namespace lumora::command {
                                                                     const std::filesystem::path& path,
                                                                     const ExportProgress& progress = {});
 
-// The pages whose recognition is done, and their number.
-[[nodiscard]] Result<std::pair<std::filesystem::path, std::size_t>> export_current_document(
-    CommandContext& context, const Document& document, std::string_view format,
-    const std::filesystem::path& path);
-
 // The pages that the user arranged, in that order, which may come from several files. Every
 // place counts, also one whose page is not recognised yet and is left out. What is covered there is
 // neither in the texts nor in the pictures.
@@ -57,10 +52,7 @@ struct SelectedPages {
 // Without places: all finished pages of the document.
 [[nodiscard]] SelectedPages collect_selected_export_pages(CommandContext& context, const Document& document,
                                                           std::span<const PageSlot> places);
-[[nodiscard]] std::size_t count_selected_export_pages(CommandContext& context, const Document& document,
-                                                      std::span<const PageSlot> places);
 
 [[nodiscard]] std::vector<Page> collect_finished_pages(CommandContext& context, const Document& document);
-[[nodiscard]] std::size_t count_finished_ocr_pages(const CommandContext& context, const Document& document);
 
 }  // namespace lumora::command

@@ -65,18 +65,6 @@ Result<RgbImage> load_recognized_image(CommandContext& context, std::string_view
     return fail("Kích thước ảnh đã thay đổi. Hãy nhận diện lại toàn trang trước khi đọc lại dòng.");
 }
 
-Result<PageImage> load_page_slot_image(CommandContext& context, const Document* document,
-                                       const PageSource& source, bool prefer_processed, float dpi) {
-    constexpr float stored_picture_dpi = 90;
-    std::error_code ignored;
-    const bool is_own = document && source.page_index < document->page_count &&
-                        (source.path == document->source_path ||
-                         std::filesystem::equivalent(source.path, document->source_path, ignored));
-    if (is_own && dpi >= stored_picture_dpi)
-        return load_page_image_by_kind(context, *document, source.page_index, prefer_processed);
-    return PageImage{TRY(pdf_ops::load_source_image(context.pdf, source, dpi))};
-}
-
 Result<RawPageImage> load_raw_page_image(const ProjectStore& store, PdfReader& pdf,
                                          std::string_view document_id, const std::filesystem::path& source,
                                          std::uint64_t index, float dpi) {

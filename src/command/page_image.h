@@ -28,12 +28,6 @@ struct PageImage {
 [[nodiscard]] Result<RgbImage> load_recognized_image(CommandContext& context, std::string_view project_id,
                                                      const Page& page, const DocumentOptions& options);
 
-// The picture of an arranged page's source, neither cut nor turned. A page of `document`, which may
-// be null, shows its stored picture from 90 dpi up.
-[[nodiscard]] Result<PageImage> load_page_slot_image(CommandContext& context, const Document* document,
-                                                     const PageSource& source, bool prefer_processed,
-                                                     float dpi);
-
 // The page as it came, to be recognised: the stored picture, or one made from the source.
 struct RawPageImage {
     RgbImage image;

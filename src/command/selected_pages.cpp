@@ -42,11 +42,6 @@ SelectedPages collect_selected_export_pages(CommandContext& context, const Docum
     return *collect(context, document, places, {});
 }
 
-std::size_t count_selected_export_pages(CommandContext& context, const Document& document,
-                                        std::span<const PageSlot> places) {
-    return collect_selected_export_pages(context, document, places).pages.size();
-}
-
 Result<std::pair<std::filesystem::path, std::size_t>> export_selected_pages(
     CommandContext& context, const Document& document, std::span<const PageSlot> places,
     std::string_view format, const std::filesystem::path& path, const ExportProgress& progress) {

@@ -17,8 +17,7 @@ void keep_early_page_ends(std::span<PageEntry> entries);
 // Puts a paragraph together again that the end of a newspaper column cut in two.
 void join_paragraphs_across_columns(std::vector<layout::PageBlock>& blocks);
 
-// The same for the end of a page. A page that has
-// nothing else disappears.
+// The same for the end of a page. A page that has nothing else disappears.
 void join_paragraphs_across_pages(std::vector<PageEntry>& entries);
 
 }  // namespace lumora::document

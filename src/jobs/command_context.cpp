@@ -42,9 +42,4 @@ std::unique_ptr<CommandContext> create_command_context(const std::filesystem::pa
     return std::make_unique<CommandContext>(projects_root, isolated_pdf_reader());
 }
 
-Result<std::unique_ptr<CommandContext>> open_command_context(const std::filesystem::path& projects_root) {
-    PdfReader* reader = TRY(get_inprocess_pdf_worker());
-    return std::make_unique<CommandContext>(projects_root, *reader);
-}
-
 }  // namespace lumora

@@ -65,9 +65,4 @@ struct CommandContext {
 [[nodiscard]] std::unique_ptr<CommandContext> create_command_context(
     const std::filesystem::path& projects_root);
 
-// With PDF files read inside this process, which the `pdf` and `watch` commands want. Fails
-// when PDFium cannot be loaded.
-[[nodiscard]] Result<std::unique_ptr<CommandContext>> open_command_context(
-    const std::filesystem::path& projects_root);
-
 }  // namespace lumora

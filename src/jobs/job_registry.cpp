@@ -61,12 +61,6 @@ void JobRegistry::cancel_all_jobs() {
         if (job.state.status == JobStatus::Running) *job.cancel = true;
 }
 
-CancelFlag JobRegistry::get_job_cancel_flag(const std::string& id) const {
-    const std::lock_guard lock(mutex_);
-    const auto job = jobs_.find(id);
-    return job == jobs_.end() ? nullptr : job->second.cancel;
-}
-
 std::optional<JobSnapshot> JobRegistry::get_job_snapshot(const std::string& id) const {
     const std::lock_guard lock(mutex_);
     const auto job = jobs_.find(id);

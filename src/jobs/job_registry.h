@@ -53,7 +53,6 @@ class JobRegistry {
     bool cancel_job(const std::string& id);
     void cancel_all_jobs();
 
-    [[nodiscard]] CancelFlag get_job_cancel_flag(const std::string& id) const;  // null when unknown
     [[nodiscard]] std::optional<JobSnapshot> get_job_snapshot(const std::string& id) const;
 
   private:

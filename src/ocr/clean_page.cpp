@@ -190,8 +190,6 @@ bool stands_alone(const cv::Mat& dark, const cv::Rect& area) {
     return (cv::countNonZero(dark(around)) - cv::countNonZero(dark(rim))) * 8 < around.area() - rim.area();
 }
 
-}  // namespace
-
 // Makes pale text as dark as print: worn toner, pencil carbon, a copy of a copy.
 void strengthen_pale_text(GrayImage& picture) {
     constexpr int noise = 25, pale = 110, print = 200;  // darker than the paper by so many levels
@@ -203,6 +201,8 @@ void strengthen_pale_text(GrayImage& picture) {
     const double gain = static_cast<double>(print) / contrast;
     grey.convertTo(grey, CV_8U, gain, paper * (1 - gain));
 }
+
+}  // namespace
 
 Projection Projection::inverse() const {
     const cv::Matx33d inverse = cv::Matx33d(m.data()).inv();

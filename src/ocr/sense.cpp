@@ -236,6 +236,8 @@ void make_small(Letter& letter) {
     letter.character = next_character(text, start);
 }
 
+namespace {
+
 // Text typed without any marks, as in payment orders and English: sense would put some on.
 bool is_bare(std::span<const Letter> letters) {
     constexpr std::ptrdiff_t enough = 12;  // a Vietnamese text of that length has one
@@ -303,6 +305,8 @@ void balance_blanks(std::vector<Letter>& letters) {
         letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(place), Letter{U' ', x, 1, {}});
     }
 }
+
+}  // namespace
 
 void settle_by_sense(std::vector<Letter>& letters) {
     drop_signs_in_words(letters);

@@ -14,9 +14,6 @@ namespace lumora {
 // Reads PDF files: page counts, classes, pictures of pages, text with positions. Every call
 // blocks until the answer is there and may come from any thread. Page indexes start at 0;
 // files have at most 5,000 pages. Links in `path` are followed.
-//
-// There are two readers. The editor and everything that opens files from elsewhere use
-// isolated_pdf_reader(); get_inprocess_pdf_worker() is for the `pdf` and `watch` commands.
 class PdfReader {
   public:
     virtual ~PdfReader() = default;
@@ -61,9 +58,5 @@ class PdfReader {
 // Two processes without any right to write, started when first needed and again after
 // a broken file has ended one. Two readings run at once; each takes at most 90 seconds.
 [[nodiscard]] PdfReader& isolated_pdf_reader();
-
-// One thread of this process that reads for all callers, one request after the other and
-// without a time limit. Fails when PDFium cannot be loaded; the next call tries again.
-[[nodiscard]] Result<PdfReader*> get_inprocess_pdf_worker();
 
 }  // namespace lumora

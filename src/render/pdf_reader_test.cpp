@@ -27,31 +27,20 @@ std::array<float, 4> ink_bounds(const RgbImage& image) {
             static_cast<float>(y1) / height};
 }
 
-struct NamedReader {
-    const char* name;
-    PdfReader* reader;
-};
-
-std::array<NamedReader, 2> both_readers() {
-    return {{{"isolated", &isolated_pdf_reader()}, {"in process", get_inprocess_pdf_worker().value()}}};
-}
-
 TEST(PdfReader, DrawsThePageInItsColoursAndSize) {
     const TestPdfFile file(make_test_pdf({{""}, {"1 0 0 rg 0 0 600 900 re f"}}));
-    for (const auto& [name, reader] : both_readers()) {
-        SCOPED_TRACE(name);
-        EXPECT_EQ(reader->count_pdf_pages(file.path), 2u);
-        const auto red = reader->render_pdf_page(file.path, 1, 300);
-        ASSERT_TRUE(red) << red.error().with_causes();
-        EXPECT_EQ(red->width(), 2480u);
-        EXPECT_EQ(red->height(), 3508u);
-        for (const std::size_t at : {std::size_t{0}, red->bytes().size() - 3}) {
-            EXPECT_EQ(red->data()[at], 255);
-            EXPECT_EQ(red->data()[at + 1], 0);
-            EXPECT_EQ(red->data()[at + 2], 0);
-        }
-        EXPECT_EQ(reader->render_pdf_page(file.path, 0, 72)->data()[0], 255);
+    PdfReader& reader = isolated_pdf_reader();
+    EXPECT_EQ(reader.count_pdf_pages(file.path), 2u);
+    const auto red = reader.render_pdf_page(file.path, 1, 300);
+    ASSERT_TRUE(red) << red.error().with_causes();
+    EXPECT_EQ(red->width(), 2480u);
+    EXPECT_EQ(red->height(), 3508u);
+    for (const std::size_t at : {std::size_t{0}, red->bytes().size() - 3}) {
+        EXPECT_EQ(red->data()[at], 255);
+        EXPECT_EQ(red->data()[at + 1], 0);
+        EXPECT_EQ(red->data()[at + 2], 0);
     }
+    EXPECT_EQ(reader.render_pdf_page(file.path, 0, 72)->data()[0], 255);
 }
 
 TEST(PdfReader, BoxesLieOnTheirWordsHoweverThePageIsTurnedAndCut) {

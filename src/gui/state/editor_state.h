@@ -196,8 +196,7 @@ class EditorState {
     bool delete_ocr_line();
     void select_next_review_line();
 
-    // Dragging the box of a line: previews show in record() only, until the box is let go.
-    void preview_line_box(std::string_view line_id, const Box& box);
+    // After a drag of the line's box.
     bool adjust_ocr_line_box(std::string_view line_id, const Box& box);
 
     // --- Tables of the current page. Rules and frames are in pixels of the page.
@@ -208,11 +207,11 @@ class EditorState {
     bool create_table_frame(Point corner, Point opposite);
     bool delete_table(std::string_view table_id);
 
-    // Dragging a rule, as the box of a line above. False: it can't be moved.
+    // Dragging a rule: previews show in record() only, until it is let go. False: it can't be moved.
     bool begin_table_rule_drag(const table::TableRuleSegment& rule);
     void preview_table_rule_drag(float position);
     bool move_table_rule();  // lets it go
-    void cancel_drag();      // of a rule or box
+    void cancel_drag();
 
     // --- Reading parts of the current page again, in the background.
     void reread_focused_line();

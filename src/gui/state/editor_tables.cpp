@@ -15,15 +15,6 @@ void EditorState::cancel_drag() {
     if (std::exchange(preview_, nullptr)) on_changed(ChangedRecord);
 }
 
-void EditorState::preview_line_box(std::string_view line_id, const Box& box) {
-    // Saved when the drag begins: later the page would be read anew under the pointer.
-    if (!record_ || (!preview_ && !commit_pending_text_edit())) return;
-    Page page = *record_;
-    if (!move_line_box(page, line_id, box_polygon(box))) return;
-    preview_ = std::make_shared<const Page>(std::move(page));
-    on_changed(ChangedRecord);
-}
-
 bool EditorState::adjust_ocr_line_box(std::string_view line_id, const Box& box) {
     if (!commit_pending_text_edit()) return false;
     const Result<> saved = edit_record(

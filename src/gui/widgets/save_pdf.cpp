@@ -1,6 +1,7 @@
 #include "gui/widgets/save_pdf.h"
 
 #include "gui/widgets/file_dialogs.h"
+#include "pdf_ops/split/output_names.h"
 
 namespace lumora::gui {
 
@@ -11,7 +12,7 @@ void save_pdf(QWidget& window, EditorState& state, bool as_new, std::function<vo
         started();
     };
     if (!as_new && !state.tab()->saved_path.empty()) return save(state.tab()->saved_path);
-    const auto suggested = state.tab()->source_path.parent_path() / (state.tab()->title + "_sua.pdf");
+    const auto suggested = pdf_ops::build_default_save_name(state.tab()->source_path);
     choose_target(window, state, "Lưu PDF", suggested, "Tài liệu PDF", "pdf", save);
 }
 

@@ -384,19 +384,24 @@ TEST(PageBlocks, ReadThreeColumns) {
     EXPECT_FALSE(std::get<ParagraphEntry>(section.blocks.at(0)).paragraph.text.contains("cột 1"));
 }
 
-// The date stands beside a number, and the office with the name below it alone at the right.
+// The date or the signature stands beside a number, and the office with the name below it alone at the right.
 TEST(PageBlocks, TheSignerOfACertificateStandsBelowTheDate) {
-    const Page source = page_of({
-        text_line("Đã đạt danh hiệu Học sinh giỏi cấp huyện môn Toán", 600, 1600, 1900),
-        text_line("Số: 12/GK", 320, 1915, 590),
-        text_line("Tân Lập, ngày 25 tháng 5 năm 2024", 1230, 1915, 2130),
-        text_line("HIỆU TRƯỞNG", 1450, 1990, 1900),
-        text_line("Phạm Thu Hường", 1440, 2300, 1920),
-    });
-    const SynthesizedPage page = synthesize_page_blocks(source);
-    const auto& block = block_at<TwoColumnBlock>(page, 1);
-    EXPECT_EQ(block.kind, TwoColumnKind::Signature);
-    EXPECT_EQ(block.columns.at(1).paragraphs.size(), 3u);
+    for (const Line& number :
+         {text_line("Số: 12/GK", 320, 1915, 590), text_line("Vào sổ số: 306/GK", 320, 2140, 700)}) {
+        SCOPED_TRACE(number.text);
+        const Page source = page_of({
+            text_line("Đã đạt danh hiệu Học sinh giỏi cấp huyện môn Toán", 600, 1600, 1900),
+            text_line("Tân Lập, ngày 25 tháng 5 năm 2024", 1230, 1915, 2130),
+            text_line("HIỆU TRƯỞNG", 1450, 1990, 1900),
+            number,
+            text_line("Phạm Thu Hường", 1440, 2300, 1920),
+        });
+        const SynthesizedPage page = synthesize_page_blocks(source);
+        const auto& block = block_at<TwoColumnBlock>(page, 1);
+        EXPECT_EQ(block.kind, TwoColumnKind::Signature);
+        EXPECT_EQ(block.columns.at(0).paragraphs.size(), 1u);
+        EXPECT_EQ(block.columns.at(1).paragraphs.size(), 3u);
+    }
 }
 
 TEST(PageBlocks, RecipientsStandBelowEachOther) {
@@ -433,22 +438,6 @@ TEST(PageBlocks, RecipientsStandBelowEachOther) {
         EXPECT_FALSE(last.is_list_item);
         EXPECT_GT(last.left_indent, 2000u);
     }
-}
-
-// So does the number of the register, at the height of the signature.
-TEST(PageBlocks, ARegisterNumberStandsBesideTheSigner) {
-    const Page source = page_of({
-        text_line("Đã đạt danh hiệu Học sinh giỏi cấp huyện môn Toán", 600, 1600, 1900),
-        text_line("Tân Lập, ngày 25 tháng 5 năm 2024", 1230, 1915, 2130),
-        text_line("HIỆU TRƯỞNG", 1450, 1990, 1900),
-        text_line("Vào sổ số: 306/GK", 320, 2140, 700),
-        text_line("Phạm Thu Hường", 1440, 2300, 1920),
-    });
-    const SynthesizedPage page = synthesize_page_blocks(source);
-    const auto& block = block_at<TwoColumnBlock>(page, 1);
-    EXPECT_EQ(block.kind, TwoColumnKind::Signature);
-    EXPECT_EQ(block.columns.at(0).paragraphs.size(), 1u);
-    EXPECT_EQ(block.columns.at(1).paragraphs.size(), 3u);
 }
 
 TEST(PageBlocks, AnEntryEndsWithItsAmount) {

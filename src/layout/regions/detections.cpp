@@ -96,11 +96,6 @@ bool lies_in_table(const Candidate& paragraph, const Candidate& table) {
 
 }  // namespace
 
-LayoutRole role_for_layout_label(std::string_view label) {
-    const auto found = std::ranges::find(classes, label, &LabelRole::label);
-    return found == classes.end() ? LayoutRole::Unknown : found->role;
-}
-
 std::vector<LayoutRegion> regions_from_detections(std::span<const Detection> rows, std::uint32_t page_width,
                                                   std::uint32_t page_height) {
     std::vector<Candidate> candidates;

@@ -16,9 +16,6 @@ struct Detection {
     float x0 = 0, y0 = 0, x1 = 0, y1 = 0;
 };
 
-// The role of one of the model's 23 class labels; Unknown for any other text.
-[[nodiscard]] LayoutRole role_for_layout_label(std::string_view label);
-
 // Turns the rows of one page into its regions, highest score first: weak, tiny and doubled
 // ones are left out, and so are paragraphs within a table. Ids are unique, not consecutive.
 [[nodiscard]] std::vector<LayoutRegion> regions_from_detections(std::span<const Detection> rows,

@@ -26,11 +26,4 @@ struct TextBox {
 // mark that is drawn along one part then stays on it. Keys begin at 1; the order of the boxes stays.
 void cut_lines_at_gaps(std::vector<TextBox>& boxes);
 
-// The words of a line of text by the usual widths of its characters. One word takes the whole box.
-[[nodiscard]] std::vector<NormRect> estimate_word_boxes_from_text(std::string_view text, const NormRect& box);
-
-// Words in any order, put into lines from the top; `line` counts them from 0. Boxes without an
-// area are left out.
-[[nodiscard]] std::vector<TextBox> group_boxes_into_text_lines(std::span<const NormRect> boxes);
-
 }  // namespace lumora::pdf_ops

@@ -107,27 +107,6 @@ TEST(TextBoxes, PartsCloseLines) {
     }
 }
 
-TEST(TextLines, EstimatesWordsByTheirLetters) {
-    const NormRect box{0.1f, 0.2f, 0.5f, 0.25f};
-    const auto words = estimate_word_boxes_from_text(" Hello world ", box);
-    ASSERT_EQ(words.size(), 2u);
-    EXPECT_NEAR(words[0].x1, 0.286, 0.0001);
-    EXPECT_NEAR(words[1].x0, 0.3023, 0.0001);
-    EXPECT_NEAR(words[1].x1, 0.5, 0.0001);
-    EXPECT_EQ(estimate_word_boxes_from_text("Hello", box), std::vector{box});
-    EXPECT_TRUE(estimate_word_boxes_from_text("  ", box).empty());
-    EXPECT_TRUE(estimate_word_boxes_from_text("a b", {0.1f, 0.2f, 0.1f, 0.3f}).empty());
-}
-
-TEST(TextLines, GroupsWordsFromTheTop) {
-    const NormRect low{0.1f, 0.5f, 0.2f, 0.52f};
-    const NormRect right{0.5f, 0.1f, 0.6f, 0.12f};
-    const NormRect left{0.1f, 0.105f, 0.2f, 0.118f};  // without capitals
-    const NormRect nowhere{std::nanf(""), 0, 1, 1};
-    const std::vector<TextBox> expected = {{left, 0}, {right, 0}, {low, 1}};
-    EXPECT_EQ(group_boxes_into_text_lines(std::vector{low, nowhere, right, left, NormRect{}}), expected);
-}
-
 TEST(TextBoxes, LinesAreCutAtWideGaps) {
     struct Case {
         const char* name;

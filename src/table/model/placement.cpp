@@ -57,12 +57,4 @@ bool is_line_outside_tables_with_margin(const Line& line, std::span<const Table>
     });
 }
 
-bool is_line_outside_table_boxes(const Line& line, std::span<const Table> tables) {
-    const Point center = polygon_center(line.polygon);
-    return std::ranges::none_of(tables, [&](const Table& table) {
-        const Box box = polygon_box(table.polygon);
-        return box.contains(center) && center.x < box.x1 && center.y < box.y1;
-    });
-}
-
 }  // namespace lumora::table

@@ -26,7 +26,4 @@ namespace lumora::table {
 // Whether the line's centre keeps more than 6 pixels of distance from every table.
 [[nodiscard]] bool is_line_outside_tables_with_margin(const Line& line, std::span<const Table> tables);
 
-// Whether the line's centre lies in no table; the right and lower edge are outside.
-[[nodiscard]] bool is_line_outside_table_boxes(const Line& line, std::span<const Table> tables);
-
 }  // namespace lumora::table

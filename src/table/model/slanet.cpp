@@ -74,12 +74,4 @@ Result<std::optional<Table>> recognize_table_structure(const SlanetModel& model,
     return table;
 }
 
-Result<std::vector<Table>> recognize_image_table(const SlanetModel& model, const RgbImage& image,
-                                                 std::uint64_t page_index, std::span<const Line> lines) {
-    std::vector<Table> tables;
-    if (auto table = TRY(recognize_table_structure(model, image, page_index, lines)))
-        tables.push_back(std::move(*table));
-    return tables;
-}
-
 }  // namespace lumora::table

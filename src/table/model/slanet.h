@@ -44,10 +44,4 @@ class LazySlanetModel {
                                                                      std::uint64_t page_index,
                                                                      std::span<const Line> lines);
 
-// The same as a list of one table or none.
-[[nodiscard]] Result<std::vector<Table>> recognize_image_table(const SlanetModel& model,
-                                                               const RgbImage& image,
-                                                               std::uint64_t page_index,
-                                                               std::span<const Line> lines);
-
 }  // namespace lumora::table

@@ -121,8 +121,6 @@ TEST(TablePlacement, EdgesOfTables) {
     Table table;
     table.polygon = box_polygon({100, 100, 200, 200});
     const auto at = [](float x) { return Line{.polygon = box_polygon({x - 5, 145, x + 5, 155})}; };
-    EXPECT_TRUE(is_line_outside_table_boxes(at(200), {&table, 1}));
-    EXPECT_FALSE(is_line_outside_table_boxes(at(199), {&table, 1}));
     EXPECT_FALSE(is_line_outside_tables_with_margin(at(206), {&table, 1}));
     EXPECT_TRUE(is_line_outside_tables_with_margin(at(206.5f), {&table, 1}));
 }
