@@ -63,17 +63,18 @@ std::string project_stem(const fs::path& path) {
     return stem;
 }
 
+void add_pending_pages(Document& document, std::uint64_t page_count) {
+    document.page_count = page_count;
+    for (std::uint64_t i = document.pages.size(); i < page_count; ++i)
+        document.pages.push_back({.index = i, .status = PageStatus::Pending});
+}
+
 Document new_document(ProjectIdentity identity, const fs::path& path, std::uint64_t page_count) {
     Document document;
     document.doc_id = std::move(identity.project_id);
     document.source_hash = std::move(identity.source_hash);
     document.source_path = path.string();
-    document.page_count = page_count;
-    document.pages.resize(page_count);
-    for (std::uint64_t i = 0; i < page_count; ++i) {
-        document.pages[i].index = i;
-        document.pages[i].status = PageStatus::Pending;
-    }
+    add_pending_pages(document, page_count);
     return document;
 }
 
@@ -102,10 +103,16 @@ Result<Document> open_document_source(CommandContext& context, const fs::path& p
     if (!canonical) return fail("Không thể mở " + path.string(), canonical.error());
     ProjectIdentity identity = TRY(compute_project_identity(*canonical));
     const bool pdf = is_pdf_source(*canonical);
-    const std::uint64_t page_count = pdf ? TRY(context.pdf.count_pdf_pages(*canonical)) : 1;
+    const std::uint64_t page_count =
+        pdf ? TRY(context.pdf.count_pdf_pages(*canonical)) : count_image_pages(*canonical);
 
     ProjectStore& store = *context.store;
     auto stored = store.load_document(identity.project_id);
+    // Of a TIFF file earlier versions knew the first page only, which may have been corrected since.
+    if (stored && !pdf && stored->source_hash == identity.source_hash && stored->page_count < page_count) {
+        add_pending_pages(*stored, page_count);
+        TRY(store.save_document(*stored));
+    }
     const bool same_content =
         stored && stored->source_hash == identity.source_hash && stored->page_count == page_count;
     if (same_content) {

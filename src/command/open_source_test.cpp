@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "base/test_folder.h"
+#include "command/page_image.h"
 #include "store/image_file.h"
 
 namespace lumora::command {
@@ -45,6 +46,20 @@ TEST_F(OpenSourceTest, FindsTheProjectOfAFileAgain) {
     const Document moved = open_document_source(*context_, root_ / "new" / scan.filename()).value();
     EXPECT_EQ(moved.options.dpi, 200);
     EXPECT_EQ(moved.source_path, root_ / "new" / scan.filename());
+}
+
+TEST_F(OpenSourceTest, HoldsEveryPageOfAFax) {
+    const fs::path fax = fs::path(TEST_IMAGES) / "three-pages.tiff";
+    Document document = open_document_source(*context_, fax).value();
+    ASSERT_EQ(document.page_count, 3u);
+    EXPECT_EQ(load_page_image_by_kind(*context_, document, 2, true)->image.width(), 50u);
+
+    // What was corrected when only the first page was known stays.
+    ASSERT_TRUE(context_->store->save_page(document.doc_id, {.index = 0, .status = PageStatus::Done}));
+    document.page_count = 1, document.pages.resize(1);
+    ASSERT_TRUE(context_->store->save_document(document));
+    EXPECT_EQ(open_document_source(*context_, fax)->pages.size(), 3u);
+    EXPECT_TRUE(context_->store->load_page(document.doc_id, 0));
 }
 
 TEST_F(OpenSourceTest, ForgetsThePagesOfOtherContent) {

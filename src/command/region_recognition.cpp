@@ -55,7 +55,7 @@ Result<RgbImage> read_region_image(CommandContext& context, const Document& docu
             return std::move(*image);
         return fail("Không tìm thấy ảnh đúng chiều của trang OCR");
     }
-    if (!is_pdf_source(document.source_path)) return load_image_with_limits(document.source_path);
+    if (!is_pdf_source(document.source_path)) return load_image_with_limits(document.source_path, page.index);
     const float dpi = clamp_to(document.options.dpi, 36.0f, 600.0f);
     return context.pdf.render_pdf_page(document.source_path, static_cast<std::uint32_t>(page.index), dpi);
 }

@@ -124,9 +124,6 @@ Result<> run_ocr(const Ocr& command) {
     const Document document = TRY(command::open_document_source(*context, command.input));
     print_line("      ID tài liệu: {}", document.doc_id);
     print_line("      Tổng số trang: {}", document.page_count);
-    if (const std::size_t pages = command::is_pdf_source(source) ? 1 : count_image_pages(source); pages > 1)
-        print_error("      ! Tệp TIFF có {} trang nhưng chỉ trang đầu được đọc; hãy chuyển tệp sang PDF",
-                    pages);
 
     const DocumentOptions options = options_of(command);
     print_line("[2/3] Bắt đầu xử lý pipeline OCR (Khử sọc: {}, Nắn thẳng: {}, Bảng: {})...", options.destripe,

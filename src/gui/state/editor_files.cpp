@@ -107,7 +107,7 @@ bool EditorState::show_opened(OpenedSource opened) {
     const std::uint64_t id = next_document_id_++;
     PageDocument document = command::is_pdf_source(path)
                                 ? new_pdf_document(id, path, source.document.page_count)
-                                : new_image_document(id, path);
+                                : new_image_document(id, path, source.document.page_count);
     DocumentTab tab{.id = id, .title = std::move(document.title), .source_path = path};
     tab.content.pages = std::make_shared<const PageList>(share_pages(std::move(document.slots)));
     tab.saved = tab.content;
