@@ -30,13 +30,13 @@ constexpr float least_bold = -0.5f, least_italic = 0.5f;  // logarithms of odds,
 constexpr float least_bold_sans = 0.5f;                   // its thin strokes are as wide as the others
 constexpr int enough_letters = 4;                         // of a line; fewer hardly show its size
 
-// Of the pieces of a page, by what each says of bold letters.
-constexpr float light_share = 0.25f;    // at least as many are plain
-constexpr float plain_to_bold = 5;      // from the lighter plain ones to the middle between plain and bold
-constexpr float lightest_copy = -1.5f;  // plain letters of prints and scans are lighter
-constexpr float heaviest_plain = 5;     // no copier makes plain letters heavier
-constexpr int enough_pieces = 150;      // fewer are a title or two, which may well be bold
-constexpr int page_of_prose = 600;      // as much text is never all bold
+// Of the pieces of a page, by what each says of bold letters. Dark copies and photographs out of focus
+// thicken plain letters more than bold ones.
+constexpr float prose_share = 0.35f;  // so many are plain, and lighter than the usual plain letter
+constexpr float plain_to_bold = 3, boundary_slope = 0.9f;
+constexpr float lighter_capitals = 3.5f;
+constexpr int enough_pieces = 150;  // fewer are a title or two, which may well be bold
+constexpr int page_of_prose = 600;  // as much text is never all bold
 constexpr float least_bold_share = 0.02f;
 
 const LetterNetwork<std::size_t{high} * wide, std::size(styles_offsets), 2> network(styles_weights,
@@ -227,14 +227,19 @@ void weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans) {
     }
 }
 
-// Copies of copies thicken all letters, so that plain ones look bold. Bold ones are heavier still: the
-// page itself tells where they begin.
+bool is_in_capitals(const Word& word) {
+    return count_letters(word.text) > 0 && to_upper(word.text) == word.text;
+}
+
+// Copies and photographs thicken all letters, so that plain ones look bold. Bold ones are heavier still:
+// the page itself tells where they begin.
 void weigh_against_page(std::vector<std::vector<Word>>& lines) {
-    std::vector<std::pair<float, int>> weights;
+    std::vector<std::pair<float, int>> weights;  // of words in small letters
     int all = 0;
     for (const std::vector<Word>& words : lines)
         for (const Word& word : words)
-            if (const int pieces = word.evidence.pieces; pieces > 0) {
+            if (const int pieces = word.evidence.pieces;
+                pieces > 0 && count_letters(word.text) > 0 && !is_in_capitals(word)) {
                 weights.emplace_back(word.evidence.bold / static_cast<float>(pieces), pieces);
                 all += pieces;
             }
@@ -243,16 +248,17 @@ void weigh_against_page(std::vector<std::vector<Word>>& lines) {
     float below = 0, plain = 0;
     for (const auto& [weight, pieces] : weights) {
         plain = weight;
-        if ((below += static_cast<float>(pieces)) >= light_share * static_cast<float>(all)) break;
+        if ((below += static_cast<float>(pieces)) >= prose_share * static_cast<float>(all)) break;
     }
-    if (plain < lightest_copy || plain > heaviest_plain) return;
-    const float boundary = plain + plain_to_bold;
+    const float boundary = plain_to_bold + boundary_slope * plain;
+    if (boundary <= 0) return;
     int bold = 0;
     for (const auto& [weight, pieces] : weights) bold += weight > boundary ? pieces : 0;
     if (all < page_of_prose && static_cast<float>(bold) < least_bold_share * static_cast<float>(all)) return;
     for (std::vector<Word>& words : lines)
         for (Word& word : words) {
-            word.evidence.bold -= boundary * static_cast<float>(word.evidence.pieces);
+            const float own = is_in_capitals(word) ? std::max(0.0f, boundary - lighter_capitals) : boundary;
+            word.evidence.bold -= own * static_cast<float>(word.evidence.pieces);
             if (count_letters(word.text) == 0) word.evidence.bold /= 3;  // figures thicken less
         }
 }

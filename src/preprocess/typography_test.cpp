@@ -83,21 +83,31 @@ TEST(Typography, DoubtfulWordsFollowTheirNeighbours) {
     EXPECT_TRUE(lines[2].words[0].bold == "TT");
 }
 
-// As on copies of copies, which thicken everything.
+// Copies of copies and photographs out of focus thicken everything.
 TEST(Typography, HeavyPageIsNotAllBold) {
-    RgbImage page = white_page();
-    std::vector<Line> lines;
-    for (int i = 0; i < 9; ++i) {
-        const int stroke = i < 2 ? 8 : 3;
-        lines.push_back(write_line(page, 150 + 60 * i,
-                                   {{"Quyet", 100, 110, stroke},
-                                    {"dinh", 230, 80, stroke},
-                                    {"nay", 330, 70, stroke},
-                                    {"thanh", 420, 110, stroke},
-                                    {"lap", 550, 60, stroke}}));
+    struct Case {
+        const char* name;
+        int plain, bold;  // strokes
+        double blur;
+    };
+    for (const auto& [name, plain, bold, blur] :
+         {Case{"copy", 3, 8, 0}, Case{"dark copy", 5, 12, 0}, Case{"photograph", 3, 9, 2}}) {
+        SCOPED_TRACE(name);
+        RgbImage page = white_page();
+        std::vector<Line> lines;
+        for (int i = 0; i < 9; ++i) {
+            const int stroke = i < 2 ? bold : plain;
+            lines.push_back(write_line(page, 150 + 60 * i,
+                                       {{"Quyet", 100, 110, stroke},
+                                        {"dinh", 230, 80, stroke},
+                                        {"nay", 330, 70, stroke},
+                                        {"thanh", 420, 110, stroke},
+                                        {"lap", 550, 60, stroke}}));
+        }
+        if (blur > 0) cv::GaussianBlur(mat_view(page), mat_view(page), {}, blur);
+        tag_line_styles(page, lines);
+        for (std::size_t i = 0; i < lines.size(); ++i) EXPECT_EQ(has_flag(lines[i], flag::bold), i < 2) << i;
     }
-    tag_line_styles(page, lines);
-    for (std::size_t i = 0; i < lines.size(); ++i) EXPECT_EQ(has_flag(lines[i], flag::bold), i < 2) << i;
 }
 
 TEST(Typography, RuleAlongLineIsNoInkOfItsLetters) {
