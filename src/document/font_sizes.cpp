@@ -185,27 +185,32 @@ void settle_line_spacing(std::span<const SizedParagraph> paragraphs) {
             p.paragraph->line_spacing = to_integer<std::uint32_t>(lines * 240);
 }
 
-// A letterhead and a signature have one size for each column, never above that of the text
-// but for a title; those who sign together share it.
-void size_columns(layout::TwoColumnBlock& block, const PrintSizes& print, std::uint64_t largest) {
-    std::vector<Box> boxes;
-    for (const layout::BlockColumn& column : block.columns) {
-        Box box = column.paragraphs.empty() ? Box{} : column.paragraphs.front().box;
-        for (const ParagraphBlock& p : column.paragraphs) box = united(box, p.box);
-        boxes.push_back(box);
+// A letterhead and a signature keep the sizes of their lines; those that differ no more than by measuring
+// share one. A line too short to be measured has that of the line above it, the first that of the next.
+// Who signs is never set larger than the text: a name seems so when it is misread below a seal.
+void size_columns(layout::TwoColumnBlock& block, const PrintSizes& print, std::uint64_t usual) {
+    constexpr float alike = 0.5f;
+    std::vector<float> measured;
+    for (const layout::BlockColumn& column : block.columns)
+        for (const ParagraphBlock& p : column.paragraphs)
+            if (const auto size = print.size_in(p.box)) measured.push_back(*size);
+    const auto settled = [&](float own) {
+        std::vector<float> shared;
+        std::ranges::copy_if(measured, std::back_inserter(shared),
+                             [&](float size) { return std::abs(size - own) <= alike; });
+        const std::uint64_t size = usual_size(percentile(std::move(shared), 0.5));
+        return block.kind == layout::TwoColumnKind::Signature ? std::min(size, usual) : size;
+    };
+    for (layout::BlockColumn& column : block.columns) {
+        std::optional<std::uint64_t> size;
+        for (const ParagraphBlock& p : column.paragraphs)
+            if (const auto own = print.size_in(p.box); own && !size) size = settled(*own);
+        for (ParagraphBlock& p : column.paragraphs) {
+            if (const auto own = print.size_in(p.box)) size = settled(*own);
+            p.font_size = size.value_or(usual);
+            p.line_spacing = 240;
+        }
     }
-    if (boxes.size() > 2) std::ranges::fill(boxes, united(boxes.front(), boxes.back()));
-    for (std::size_t i = 0; i < boxes.size(); ++i)
-        if (const auto size = print.size_in(boxes[i]))
-            for (ParagraphBlock& p : block.columns[i].paragraphs) {
-                const auto measured = print.size_in(p.box);
-                const float own = measured.value_or(*size);
-                const bool is_stamp = own < 0.7f * *size;
-                const bool is_title = measured && own > 1.25f * static_cast<float>(largest) / 2;  // "BÁO GIÁ"
-                p.font_size =
-                    is_title ? usual_size(own) : std::min(usual_size(is_stamp ? own : *size), largest);
-                p.line_spacing = 240;
-            }
 }
 
 // Tables whose print differs no more than by measuring share a size.

@@ -17,7 +17,7 @@ constexpr float side_bearings = 0.05f;  // the ink of a word is narrower than it
 
 // Dots of a form are spaced freely, and short words tell little.
 bool can_be_measured(std::string_view word) {
-    return count_characters(word) >= 3 && count_letters(word) == count_characters(word);
+    return count_letters(word) >= 3 && count_characters(word) <= count_letters(word) + 1;
 }
 
 }  // namespace
