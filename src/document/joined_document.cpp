@@ -7,9 +7,11 @@
 #include "document/flow.h"
 #include "document/font_sizes.h"
 #include "document/page_numbers.h"
+#include "document/signing_notes.h"
 #include "document/text_area.h"
 #include "postprocess/text_cleaner.h"
 #include "store/line_flags.h"
+#include "wording/official_text.h"
 
 namespace lumora::document {
 namespace {
@@ -41,6 +43,19 @@ layout::Typeface settle_typeface(std::vector<Page>& pages) {
     return is_sans ? layout::Typeface::Sans : layout::Typeface::Serif;
 }
 
+// The two lines of the national motto are of one style, whatever a few of their letters look like.
+void settle_motto(Page& page) {
+    std::vector<Line*> motto;
+    for (Line& line : page.lines)
+        if (detect_national_header(wording::make_text_facts(line.text))) motto.push_back(&line);
+    const bool bold = std::ranges::any_of(motto, [](const Line* line) {
+        return has_flag(*line, flag::bold) ||
+               std::ranges::any_of(line->words, [](const WordRecord& word) { return word.bold.has_value(); });
+    });
+    for (Line* line : motto)
+        if (bold) add_flag(*line, flag::bold);
+}
+
 void set_typeface(std::vector<layout::PageBlock>& blocks, layout::Typeface typeface) {
     layout::for_each_block(blocks, [&](layout::PageBlock& block) {
         if (auto* entry = std::get_if<layout::ParagraphEntry>(&block)) entry->paragraph.typeface = typeface;
@@ -65,8 +80,11 @@ JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry>
     std::vector<PageGeometry> geometry(source_geometry.begin(), source_geometry.end());
     while (geometry.size() < pages.size()) geometry.push_back(scanned_paper(pages, geometry.size()));
     JoinedDocument document;
-    for (Page& page : pages)
-        std::erase_if(page.lines, [](const Line& line) { return has_flag(line, flag::stamp); });
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        if (has_picture && has_picture(i)) lift_signing_notes(pages[i]);
+        std::erase_if(pages[i].lines, [](const Line& line) { return has_flag(line, flag::stamp); });
+        settle_motto(pages[i]);
+    }
     document.typeface = settle_typeface(pages);
     document.running = take_running_text(pages, geometry);
     strip_running_page_numbers(pages, geometry);

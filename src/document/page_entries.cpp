@@ -83,7 +83,8 @@ void settle_paper_sizes(std::span<PageGeometry> geometry) {
 }
 
 struct MarginSamples {
-    std::vector<float> left, top, right, bottom;  // shares of the page's side
+    std::vector<float> left, top, right, bottom;  // shares of the page's side; `bottom`: of full pages
+    std::vector<float> ends_left, ends_right;     // of all print
     bool any_full = false;                        // a page ended in the middle of a sentence
     float last_bottom = 1;                        // the least of pages that nothing goes on from
 };
@@ -140,10 +141,12 @@ float sample_margins(const Page& page, MarginSamples& samples) {
         bottom = std::max(bottom, box.y1 / height);
     };
     const float usual_size = usual_print_size(page);
+    Box print{width, 0, 0, 0};
     for (const Line& line : page.lines) {
         const Box box = polygon_box(line.polygon);
         if (box.width() >= 0.46f * width && count_characters(line.text) >= 18) add(box, 1);
         if (!is_print(line)) continue;
+        print = {std::min(print.x0, box.x0), 0, std::max(print.x1, box.x1), 0};
         bottom = std::max(bottom, box.y1 / height);
         // Above the text there can be a stamp in small print.
         if (print_size(line) >= 0.8f * usual_size) top = std::min(top, box.y0 / height);
@@ -153,10 +156,12 @@ float sample_margins(const Page& page, MarginSamples& samples) {
     // A wide table says as much as a page of full lines.
     for (const lumora::Table& table : page.tables)
         if (const Box box = polygon_box(table.polygon); box.width() >= 0.7f * width) add(box, samples_needed);
-    if (bottom < 0.99f && top > 0.01f && bottom - top > 0.68f) {
-        samples.top.push_back(top);
-        samples.bottom.push_back(1 - bottom);
+    if (print.x0 < print.x1) {
+        samples.ends_left.push_back(print.x0 / width);
+        samples.ends_right.push_back(1 - print.x1 / width);
     }
+    if (top > 0.01f && top < 1) samples.top.push_back(top);
+    if (bottom < 0.99f && top > 0.01f && bottom - top > 0.68f) samples.bottom.push_back(1 - bottom);
     return 1 - bottom;
 }
 
@@ -196,15 +201,19 @@ std::int32_t bottom_of_full_pages(const MarginSamples& samples, std::uint32_t he
 Margins learn_margins(const MarginSamples& samples, const PageGeometry& paper) {
     constexpr std::int32_t least = 360;
     Margins margins = paper.margins.value_or(usual_margins);
-    margins.left = learnt_margin(samples.left, paper.width);
-    margins.right = learnt_margin(samples.right, paper.width);
-    if (samples.top.size() >= 2 || (samples.any_full && !samples.top.empty())) {
-        margins.top = learnt_margin(samples.top, paper.height);
+    if (samples.left.size() >= samples_needed) {
+        margins.left = learnt_margin(samples.left, paper.width);
+        margins.right = learnt_margin(samples.right, paper.width);
+    } else if (!samples.ends_left.empty()) {  // short lines only show how much room there is at least
+        margins.left = std::min(margins.left, learnt_margin(samples.ends_left, paper.width));
+        margins.right = std::min(margins.right, learnt_margin(samples.ends_right, paper.width));
+    }
+    if (!samples.top.empty()) margins.top = learnt_margin(samples.top, paper.height);
+    if (samples.bottom.size() >= 2 || (samples.any_full && !samples.bottom.empty())) {
         margins.bottom = bottom_of_full_pages(samples, paper.height);
-    } else if (!samples.top.empty()) {
+    } else if (!samples.bottom.empty()) {
         // One page alone only shows that there is room; that much there must be here too, and
         // some more, since its last line must not run over.
-        margins.top = std::min(learnt_margin(samples.top, paper.height), margins.top);
         margins.bottom = std::min(learnt_margin(samples.bottom, paper.height), margins.bottom) - 420;
     }
     margins.bottom = std::max(margins.bottom, least);
@@ -234,13 +243,11 @@ void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> ge
         if (is_last) own.last_bottom = std::min(own.last_bottom, bottom);
         own.any_full = own.any_full || (i + 1 < pages.size() && goes_on_in(page, pages[i + 1]));
     }
-    for (PageGeometry& paper : geometry) {
-        const auto found = samples.find(key_of(paper));
-        if (found != samples.end() && found->second.left.size() >= samples_needed)
+    for (PageGeometry& paper : geometry)
+        if (const auto found = samples.find(key_of(paper)); found != samples.end())
             paper.margins = learn_margins(found->second, paper);
         else
             paper.margins.reset();
-    }
 }
 
 Margins usable_margins(const PageGeometry& paper) {

@@ -1,5 +1,6 @@
 #include "wording/official_text.h"
 
+#include <algorithm>
 #include <string>
 
 #include "base/phrases.h"
@@ -21,6 +22,15 @@ std::size_t position_before_upper_case(std::string_view text, std::size_t upper_
         upper += to_upper(text.substr(start, position - start)).size();
     }
     return position;
+}
+
+bool holds_time_to_the_second(std::string_view text) {
+    constexpr std::string_view shape = "0:00:00";
+    for (std::size_t i = 0; i + shape.size() <= text.size(); ++i)
+        if (std::ranges::equal(text.substr(i, shape.size()), shape,
+                               [](char c, char wanted) { return (is_ascii_digit(c) ? '0' : c) == wanted; }))
+            return true;
+    return false;
 }
 
 // "Người lập biểu", "Kế toán trưởng", "(Ký, ghi rõ họ tên)": who signs forms and statements.
@@ -113,6 +123,11 @@ bool is_stamped(const TextFacts& text) {
     return !text.has_lower &&
            (starts_with_any(text.folded, {"CÔNG VĂN ĐẾN", "VĂN BẢN ĐẾN", "SAO Y BẢN CHÍNH"}) ||
             std::ranges::find(whole, text.folded) != whole.end());
+}
+
+bool is_signing_note(const TextFacts& text) {
+    return starts_with_any(text.folded, {"KÝ BỞI", "NGƯỜI KÝ:", "THỜI GIAN KÝ", "GIỜ KÝ", "NGÀY KÝ:"}) ||
+           holds_time_to_the_second(text.folded);
 }
 
 bool asks_to_sign(const TextFacts& text) {

@@ -38,6 +38,9 @@ namespace lumora::wording {
 // What only rubber stamps say: "CÔNG VĂN ĐẾN", "SAO Y BẢN CHÍNH".
 [[nodiscard]] bool is_stamped(const TextFacts& text);
 
+// What a computer writes on a page that it signs or copies: "Ký bởi: ...", "20/02/2025 11:25:13".
+[[nodiscard]] bool is_signing_note(const TextFacts& text);
+
 // "(Ký, ghi rõ họ tên)"
 [[nodiscard]] bool asks_to_sign(const TextFacts& text);
 

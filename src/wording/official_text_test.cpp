@@ -20,6 +20,11 @@ TEST(OfficialText, KnowsItsLines) {
     for (const char* text : {"SỔ CÔNG VĂN ĐẾN", "Đã thu tiền", "Chuyển khoản: 0123", "TỪ", "ĐẾN"})
         EXPECT_FALSE(is_stamped(facts(text))) << text;
 
+    for (const char* text : {"Ký bởi: UBND tỉnh X", "SAO Y; VĂN PHÒNG; 20/02/2025; 10:47:25 +07:00"})
+        EXPECT_TRUE(is_signing_note(facts(text))) << text;
+    for (const char* text : {"Mẫu số 01", "(Ký, ghi rõ họ tên)", "Từ 7:30 đến 11:30"})
+        EXPECT_FALSE(is_signing_note(facts(text))) << text;
+
     EXPECT_TRUE(has_signature_cue(facts(" KT. TRƯỞNG PHÒNG")));
     EXPECT_FALSE(has_signer_cue(facts(" KT. TRƯỞNG PHÒNG")));
 }

@@ -14,10 +14,16 @@ namespace lumora::document {
 namespace {
 
 constexpr float side_bearings = 0.05f;  // the ink of a word is narrower than its letters
+constexpr float fewest_ems = 2;         // that tell a size
 
 // Dots of a form are spaced freely, and short words tell little.
 bool can_be_measured(std::string_view word) {
-    return count_letters(word) >= 3 && count_characters(word) <= count_letters(word) + 1;
+    return count_characters(word) >= 3 && count_letters(word) == count_characters(word);
+}
+
+// "chú:", "(Ban": a little less sure, for lines with nothing better.
+bool has_one_sign(std::string_view word) {
+    return count_letters(word) >= 3 && count_letters(word) + 1 == count_characters(word);
 }
 
 }  // namespace
@@ -29,16 +35,22 @@ PrintSizes::PrintSizes(const Page& page, std::uint32_t paper_width) {
         if (is_turned(line.polygon)) continue;
         const layout::TextStyle style = line_style(line);
         const layout::Typeface typeface = line_typeface(line);
+        const std::vector<WordSpan> words = collect_word_spans(line);
         float ems = 0, pixels = 0;
-        for (const WordSpan& word : collect_word_spans(line)) {
-            if (!can_be_measured(word.text)) continue;
-            ems += text_width_in_ems(word.text, style, typeface) - side_bearings;
-            pixels += word.box().width();
-        }
+        const auto add_words = [&](auto may_count) {
+            for (const WordSpan& word : words) {
+                if (!may_count(word.text)) continue;
+                ems += text_width_in_ems(word.text, style, typeface) - side_bearings;
+                pixels += word.box().width();
+            }
+            return ems >= fewest_ems;
+        };
+        const bool sure = add_words(can_be_measured);
+        const bool measured = sure || add_words(has_one_sign);
         lines_.push_back({polygon_box(line.polygon),
                           polygon_center(line.polygon),
-                          ems,
-                          ems > 0 ? pixels * points_a_pixel_ / ems : 0,
+                          measured ? pixels * points_a_pixel_ / ems : 0,
+                          sure,
                           {line_width_in_ems(line), text_width_in_ems(first_part(line.text), style, typeface),
                            count_characters(trim(line.text))}});
     }
@@ -52,10 +64,12 @@ std::vector<PrintSizes::MeasuredLine> PrintSizes::lines_in(const Box& box) const
 }
 
 std::optional<float> PrintSizes::size_in(const Box& box) const {
-    constexpr float fewest_ems = 2, smallest = 5, largest = 72;
+    constexpr float smallest = 5, largest = 72;
+    const std::vector<MeasuredLine> lines = lines_in(box);
+    const bool any_sure = std::ranges::any_of(lines, &MeasuredLine::sure);
     std::vector<float> sizes;
-    for (const MeasuredLine& line : lines_in(box))
-        if (line.ems >= fewest_ems && line.size >= smallest && line.size <= largest)
+    for (const MeasuredLine& line : lines)
+        if (line.sure == any_sure && line.size >= smallest && line.size <= largest)
             sizes.push_back(line.size);
     if (sizes.empty()) return std::nullopt;
     return percentile(std::move(sizes), 0.5);

@@ -41,8 +41,8 @@ class PrintSizes {
     struct MeasuredLine {
         Box box;
         Point center;
-        float ems = 0;   // of the words that could be measured
-        float size = 0;  // points
+        float size = 0;  // points; 0: too few words
+        bool sure = false;
         SetLine set;
     };
     [[nodiscard]] std::vector<MeasuredLine> lines_in(const Box& box) const;

@@ -53,12 +53,6 @@ ParagraphBlock right_paragraph(const LineView& line, std::uint64_t column_width)
                               : style.bold && line.characters >= 32 && column_width < width_for_motto;
     ParagraphBlock paragraph = header_paragraph(line);
     paragraph.font_size = std::min<std::uint64_t>(style.font_size, too_long ? 22 : 24);
-    // The motto is of one style, whatever a few of its letters look like.
-    const bool partly_bold = std::ranges::any_of(paragraph.runs, &TextRun::bold);
-    if (partly_bold && style.bold && !style.italic) {
-        paragraph.runs.clear();
-        paragraph.bold = true;
-    }
     // A line that was cut in two carries the style of neither part.
     if (line.line->is_part) {
         paragraph.bold |= style.bold;
