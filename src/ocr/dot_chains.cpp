@@ -107,7 +107,9 @@ class ChainFinder {
             if (gone_[first] || !thin_[first]) continue;
             Found found = sort_out(
                 without_dots_of_text(follow_chain(blobs_, stripes_, first, thin_, gone_, rules_, letter_)));
-            if (!is_chain(found) || is_text(found.chain)) continue;
+            if (!is_chain(found) || is_text(found.chain) ||
+                (search_.with_crossings && has_stems(found.chain)))
+                continue;
             if (search_.with_crossings && !found.chain.crossings.empty()) add_head(found);
             for (const int i : found.taken) gone_[i] = 1;
             chains.push_back(std::move(found.chain));
@@ -208,6 +210,26 @@ class ChainFinder {
                    return gap > 0 && gap < reach && b.height() * 5 > 3 * letter_ &&
                           b.height() < 3 * letter_ && b.top + part < middle && b.bottom - part > middle;
                });
+    }
+
+    // "Cái" in each cell of a narrow column: the stems of "i" stand below each other like dashes, but each
+    // has a letter right beside it.
+    [[nodiscard]] bool has_stems(const Chain& chain) const {
+        const double near = 0.3 * letter_;
+        std::ptrdiff_t dashes = 0, stems = 0;
+        for (const Blob& piece : chain.pieces) {
+            if (!is_dash(piece) || piece.width() * 2 < letter_) continue;
+            ++dashes;
+            const auto is_beside = [&](const Blob& b) {
+                const int gap = std::max(b.top - piece.bottom, piece.top - b.bottom);
+                return gap >= 0 && gap < near && b.height() > near && b.width() * 2 > letter_ &&
+                       b.left < piece.right && b.right > piece.left;
+            };
+            const int reach = static_cast<int>(near) + 1;
+            stems += near_by_.any_near(piece.left, piece.top - reach, piece.right, piece.bottom + reach,
+                                       is_beside);
+        }
+        return stems * 3 > dashes * 2;
     }
 
     // Corners and the heads of upright rules stand before the first piece: one or two, and what
