@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "postprocess/line_merge.h"
+#include "postprocess/word_alignment.h"
 #include "postprocess/word_records.h"
 #include "table/cells/cell_image.h"
 #include "table/cells/cell_lines.h"
@@ -78,6 +79,27 @@ Result<std::vector<Line>> read_cell(const TableCell& cell, const RgbImage& page,
     return lines;
 }
 
+// A lone "x" looks like a capital: the lines of the other cells show how high these are.
+void lower_lone_letters(std::vector<Result<std::vector<Line>>>& cells) {
+    const auto height = [](const Line& line) { return polygon_box(line.polygon).height(); };
+    std::vector<float> heights;
+    for (const auto& lines : cells)
+        if (lines)
+            for (const Line& line : *lines)
+                if (count_characters(line.text) > 1) heights.push_back(height(line));
+    if (heights.size() < 3) return;
+    const float least_capital = 0.8f * percentile(std::move(heights), 0.5);
+    for (auto& lines : cells)
+        if (lines)
+            for (Line& line : *lines)
+                if (line.text.size() == 1 && std::string_view("COSVWXZ").contains(line.text) &&
+                    height(line) < least_capital) {
+                    std::string small = to_lower(line.text);
+                    move_word_records(line, small);
+                    line.text = std::move(small);
+                }
+}
+
 // Gives the cell its text and adds its lines to `result`.
 void take_lines(std::vector<Line> lines, std::string_view prefix, TableCell& cell,
                 std::vector<Line>& result) {
@@ -108,6 +130,7 @@ std::vector<Line> read_cells(std::string_view table_id, std::span<TableCell* con
     std::vector<Result<std::vector<Line>>> read(cells.size());
     task.for_each(cells.size(),
                   [&](std::size_t i) { read[i] = read_cell(*cells[i], page_image, engine, page_index); });
+    lower_lone_letters(read);
     std::vector<Line> result;
     for (std::size_t i = 0; i < cells.size(); ++i) {
         TableCell& cell = *cells[i];
