@@ -85,7 +85,7 @@ TEST(OneOcrEngine, GivesTableCellsAndColumnsAsLinesOfTheirOwn) {
     page.write("1250", 420, 250);
     page.write("Pencil", 80, 320);
     page.write("-", 420, 320);
-    EXPECT_EQ(read(page.image), (Texts{"Contract number 25", "Hanoi", "Paper", "1250", "Pencil", "-"}));
+    EXPECT_EQ(read(page.image), (Texts{"Contract number 25", "Hanoi", "Paper", "1250", "Pencil", "–"}));
 }
 
 // A table head with narrow columns, and figures below each other, which aren't turned.
@@ -358,7 +358,7 @@ TEST(OneOcrEngine, ReadsTablesWithDashedAndDottedRules) {
         page.write("25", 720, 320);
         page.write("Envelopes", 80, 390);
         page.write("Signature of the manager", 60, 600);
-        EXPECT_EQ(read(page.image), (Texts{"Total amount for the year", "Paper", "1250", "-", "Pencil", "-",
+        EXPECT_EQ(read(page.image), (Texts{"Total amount for the year", "Paper", "1250", "–", "Pencil", "–",
                                            "25", "Envelopes", "Signature of the manager"}));
     }
 }

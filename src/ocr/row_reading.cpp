@@ -15,7 +15,8 @@ namespace lumora::ocr {
 namespace {
 
 constexpr float sure_dash = 0.998f;
-constexpr float most_covered = 0.85f;  // confidence of a word under a seal: to be reviewed
+constexpr double longest_hyphen = 0.56;  // in heights of a capital
+constexpr float most_covered = 0.85f;    // confidence of a word under a seal: to be reviewed
 constexpr double covered_share = 0.05;
 
 bool is_dash(const Page& page, const Row& row) {
@@ -176,7 +177,8 @@ class RowReading {
         const Row text = part(blobs);
         blobs.clear();
         if (is_dash(page_, text)) {  // stands for nothing in tables
-            words_.push_back({"-", text.left, text.right, sure_dash});
+            const bool is_long = text.right - text.left > longest_hyphen * text.height;
+            words_.push_back({is_long ? "–" : "-", text.left, text.right, sure_dash});
             return {};
         }
         std::vector<Word> read = TRY(read_words(reader_, page_, text));

@@ -21,6 +21,7 @@
 #include "recognition/tables.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
+#include "wording/statement_text.h"
 
 namespace lumora::recognition {
 namespace {
@@ -166,7 +167,8 @@ void drop_lone_dashes(std::vector<Line>& lines) {
     };
     std::vector<Line> kept;
     for (const Line& line : lines)
-        if (line.text != "-" || line.kind == LineKind::CellPrint || beside_figure(line)) kept.push_back(line);
+        if (!wording::is_dash(line.text) || line.kind == LineKind::CellPrint || beside_figure(line))
+            kept.push_back(line);
     lines = std::move(kept);
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "wording/statement_text.h"
 
 namespace lumora::table {
 namespace {
@@ -17,7 +18,7 @@ bool is_figure(std::string_view text) {
     text = trim(text);
     const auto digits = std::ranges::count_if(text, is_ascii_digit);
     const bool code = digits >= 4 && digits * 2 > std::ssize(text) && !text.contains(' ');
-    const bool none = text == "-";
+    const bool none = wording::is_dash(text);
     return none || (digits > 0 && (code || text.find_first_not_of("0123456789.,-()%/ ") == text.npos));
 }
 

@@ -16,6 +16,7 @@
 #include "store/line_flags.h"
 #include "table/cells/cell_lines.h"
 #include "table/ruled/pixel_style.h"
+#include "wording/statement_text.h"
 
 namespace lumora::docx {
 namespace {
@@ -313,7 +314,8 @@ class TableBuilder {
         // In a narrow column centred lines can be nearly as wide as each other.
         if (seen == Align::Justified && centered_texts_[cell.col_idx] > 0) return {Align::Center, false};
         if (seen) return {*seen, false};
-        if (text == "-" || (cell.col_idx == 0 && count_characters(text) <= 6)) return {Align::Center, false};
+        if (wording::is_dash(text) || (cell.col_idx == 0 && count_characters(text) <= 6))
+            return {Align::Center, false};
         return {usual_align_[cell.col_idx].value_or(is_amount(text) ? Align::Right : Align::Left), false};
     }
 
