@@ -83,9 +83,13 @@ TEST(OneOcrEngine, GivesTableCellsAndColumnsAsLinesOfTheirOwn) {
     for (const int x : {60, 400, 1100}) page.rule(x, 200, x, 340);
     page.write("Paper", 290, 250);  // touches the next cell but for the rule
     page.write("1250", 420, 250);
+    page.write("+9,0%", 700, 250);
     page.write("Pencil", 80, 320);
     page.write("-", 420, 320);
-    EXPECT_EQ(read(page.image), (Texts{"Contract number 25", "Hanoi", "Paper", "1250", "Pencil", "–"}));
+    page.write("+", 700, 320);
+    page.write("(+)", 900, 320);
+    EXPECT_EQ(read(page.image),
+              (Texts{"Contract number 25", "Hanoi", "Paper", "1250", "+9,0%", "Pencil", "–", "+", "(+)"}));
 }
 
 // A table head with narrow columns, and figures below each other, which aren't turned.

@@ -76,7 +76,8 @@ void doubt_beside_unread_ink(std::vector<Letter>& letters, const Page& page, con
             if (letter.character != U' ' &&
                 (!nearest || std::abs(letter.x - middle) < std::abs(nearest->x - middle)))
                 nearest = &letter;
-        if (nearest && std::abs(nearest->x - middle) > reach)
+        const double half = nearest && nearest->character == U'%' ? 0.4 * row.height : 0;  // of three pieces
+        if (nearest && std::abs(nearest->x - middle) > reach + half)
             nearest->confidence = std::min(nearest->confidence, unread_ink);
     }
 }

@@ -1,6 +1,7 @@
 #include "preprocess/rules/rules_in_pieces.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 #include <span>
 
@@ -59,6 +60,28 @@ LUMORA_WIDE_LOOPS int mark_track(const std::uint8_t* row, int width, const std::
         lone += marks[x] == 2;
     }
     return lone;
+}
+
+// Pieces with a stroke through their middle are no parts of a rule but signs, such as a column of "+".
+void mark_crosses(const InkPlane& plane, int y, std::span<std::uint8_t> marks) {
+    constexpr int smallest = 8, largest = 44, near = half_width + 2, far = half_width + 4;
+    if (y < far || y + far >= plane.height) return;
+    const auto crossed = [&](int x) {
+        return std::ranges::all_of(std::array{-far, -near, near, far}, [&](int step) {
+            return plane.ink[std::size_t(y + step) * plane.width + x] != 0;
+        });
+    };
+    for (int x = 0, end = 0; x < std::ssize(marks); x = end + 1) {
+        for (end = x; end < std::ssize(marks) && marks[end]; ++end) {
+        }
+        const int third = (end - x) / 3;
+        if (end - x < smallest || end - x > largest) continue;
+        for (int middle = x + third; middle < end - third; ++middle)
+            if (crossed(middle)) {
+                std::fill(marks.begin() + x, marks.begin() + end, std::uint8_t{1});
+                break;
+            }
+    }
 }
 
 Block judge_block(std::span<const std::uint8_t> marks) {
@@ -128,8 +151,10 @@ void find_broken_rules(const InkPlane& plane, int min_length, std::vector<RuleSe
     for (int y = 1; y + 1 < plane.height; ++y) {
         around.move_to_next(y);
         const std::uint8_t* row = plane.ink.data() + std::size_t(y) * plane.width;
-        if (mark_track(row, plane.width, around.counts().data(), marks.data()) >= fewest_pixels)
+        if (mark_track(row, plane.width, around.counts().data(), marks.data()) >= fewest_pixels) {
+            mark_crosses(plane, y, marks);
             find_stretches(marks, y, min_length, found);
+        }
     }
 }
 
