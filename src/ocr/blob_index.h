@@ -32,6 +32,15 @@ class BlobIndex {
         });
     }
 
+    // Of the same pieces; one may come more than once.
+    template <typename Act>
+    void for_each_near(double left, double top, double right, double bottom, Act act) const {
+        visit(left, top, right, bottom, [&](const std::vector<int>& cell) {
+            for (const int i : cell) act(blobs_[i]);
+            return false;
+        });
+    }
+
   private:
     static constexpr int cell = 32;  // pixels a side: a letter or two
 

@@ -107,9 +107,7 @@ class ChainFinder {
             if (gone_[first] || !thin_[first]) continue;
             Found found = sort_out(
                 without_dots_of_text(follow_chain(blobs_, stripes_, first, thin_, gone_, rules_, letter_)));
-            if (!is_chain(found) || is_text(found.chain) ||
-                (search_.with_crossings && has_stems(found.chain)))
-                continue;
+            if (!is_chain(found) || (search_.with_crossings && has_stems(found.chain))) continue;
             if (search_.with_crossings && !found.chain.crossings.empty()) add_head(found);
             for (const int i : found.taken) gone_[i] = 1;
             chains.push_back(std::move(found.chain));
@@ -197,19 +195,6 @@ class ChainFinder {
         const auto far_apart = [&](int a, int b) { return blobs_[b].left - blobs_[a].right > widest; };
         return crossings * 2 <= pieces ||
                std::ranges::adjacent_find(found.taken, far_apart) == found.taken.end();
-    }
-
-    // "---------- Hết ----------": dashes halfway up the letters beside them.
-    [[nodiscard]] bool is_text(const Chain& chain) const {
-        const Blob all = joined(chain.pieces);
-        const int middle = (all.top + all.bottom) / 2, reach = 2 * letter_;
-        return search_.after_text && all.width() < 25 * letter_ &&
-               std::ranges::all_of(chain.pieces, is_dash) &&
-               near_by_.any_near(all.left - reach, middle, all.right + reach, middle, [&](const Blob& b) {
-                   const int gap = std::max(b.left - all.right, all.left - b.right), part = b.height() / 4;
-                   return gap > 0 && gap < reach && b.height() * 5 > 3 * letter_ &&
-                          b.height() < 3 * letter_ && b.top + part < middle && b.bottom - part > middle;
-               });
     }
 
     // "Cái" in each cell of a narrow column: the stems of "i" stand below each other like dashes, but each

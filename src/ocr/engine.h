@@ -29,7 +29,8 @@ struct RawOcrLine {
     std::string text;
     Polygon polygon;  // the first two points run along the reading direction, whatever way up the page is
     std::vector<RawOcrWord> words;
-    std::optional<Box> rule_below;  // a short one that stands alone, as below the name of an office
+    bool begins_with_signs = false;  // dots, dashes or stars that were told by their shape
+    std::optional<Box> rule_below;   // a short one that stands alone, as below the name of an office
 };
 
 // Reads the text of pictures: whole pages, regions, single table cells.

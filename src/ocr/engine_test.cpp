@@ -336,6 +336,23 @@ TEST(OneOcrEngine, KeepsAllDashesAroundTheEndOfAText) {
               (Texts{"---- agreed ----", "-------- agreed --------", "_____ End _____"}));
 }
 
+TEST(OneOcrEngine, ReadsTheSignsBetweenTwoTexts) {
+    Drawing page(1200, 800);
+    for (int i = 0; i < 6; ++i) page.write("The parties have agreed", 60, 80 + 60 * i);
+    const auto stars = [&](int x, int y, int step) {
+        for (int i = 0; i < 3; ++i, x += step)
+            for (const cv::Point arm : {cv::Point(0, 6), cv::Point(5, 3), cv::Point(5, -3)})
+                cv::line(preprocess::mat_view(page.image), cv::Point(x, y) - arm, cv::Point(x, y) + arm, {},
+                         2);
+    };
+    stars(500, 480, 15);
+    stars(500, 560, 27);
+    for (int i = 0; i < 7; ++i)
+        cv::rectangle(preprocess::mat_view(page.image), {500 + 14 * i, 640, 10, 3}, {}, cv::FILLED);
+    const Texts texts = read(page.image);
+    EXPECT_EQ(Texts(texts.begin() + 6, texts.end()), (Texts{"***", "* * *", "-------"}));
+}
+
 TEST(OneOcrEngine, ReadsTablesWithDashedAndDottedRules) {
     struct Case {
         const char* name;

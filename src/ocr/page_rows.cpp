@@ -11,6 +11,7 @@
 #include "ocr/leaders.h"
 #include "ocr/row_grouping.h"
 #include "ocr/rules.h"
+#include "ocr/sign_runs.h"
 #include "ocr/strokes.h"
 #include "ocr/turned_text.h"
 #include "ocr/writing_lines.h"
@@ -71,7 +72,8 @@ void find_dotted_rules(Page& page) {
     constexpr double widest_decoration = 0.4;  // of the page
     const auto has_dots = [&](int i) { return page.blobs[i].dots > 0; };
     const auto is_sure = [&](const Row& row) {
-        return page.blobs[row.blobs[0]].drawn || row.right - row.left < widest_decoration * page.grey.width();
+        return page.blobs[row.blobs[0]].sign != '.' ||
+               row.right - row.left < widest_decoration * page.grey.width();
     };
     std::vector<const Row*> leading;
     std::vector<Row*> bare;
@@ -165,11 +167,13 @@ void raise_low_rows(Page& page) {
         if (row.height * 2 > page.letter) heights.push_back(row.height);
     const int usual = heights.empty() ? page.letter * 7 / 5 : percentile(std::move(heights), 0.5);
     for (Row& row : page.rows) {
-        if (row.height * 2 > page.letter) continue;
+        const Blob& first = page.blobs[row.blobs[0]];
+        const bool stars = first.dots > 0 && first.sign == '*';
+        if (row.height * 2 > page.letter && !stars) continue;
         const int middle = (row.top + row.bottom) / 2;
-        const bool dots = page.blobs[row.blobs[0]].dots > 0;
+        const bool dots = first.dots > 0 && !parts_texts(first);
         row.height = usual;
-        row.bottom = dots ? row.bottom : middle + row.height * 2 / 5;
+        row.bottom = stars ? row.top + usual : dots ? row.bottom : middle + row.height * 2 / 5;
         int nearest = std::numeric_limits<int>::max();
         for (const Row& other : all) {
             const int away = std::max(other.left - row.right, row.left - other.right);
@@ -267,6 +271,8 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTes
     }
     const int letter = page.letter =
         cell ? cell_letter_height(pieces, side) : usual_height(pieces, side * zoom);
+    const Chains signs = find_sign_runs(pieces, page.grey, ink, page.paper, letter);
+    for (const Blob& b : signs.erased) erase(page.grey, ink, b, page.paper);
     std::vector<PixelRect> solid;
     if (!cell) solid = erase_solid_marks(page.grey, letter, page.paper);
     if (!solid.empty()) ink = find_ink(page.grey);
@@ -324,6 +330,7 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTes
     page.rules = {rules.level, upright};
     if (read) take_turned_text(page, cell, read);
     const std::vector<Blob> lines = find_writing_lines(page.rules, page.blobs, letter);
+    page.blobs.insert(page.blobs.end(), signs.leaders.begin(), signs.leaders.end());
     page.blobs.insert(page.blobs.end(), dots.leaders.begin(), dots.leaders.end());
     page.blobs.insert(page.blobs.end(), lines.begin(), lines.end());
     page.blobs.insert(page.blobs.end(), leaders.free.begin(), leaders.free.end());

@@ -147,20 +147,29 @@ class RowReading {
 
     // "../../20..." is one word. After a letter dots are a field, whose style tells nothing of the word.
     void add_dots(const Blob& leader) {
-        Word dots{std::string(leader.dots, leader.drawn ? '_' : '.'), leader.left, leader.right, 1};
+        if (parts_texts(leader)) return add_signs(leader);
+        Word dots{std::string(leader.dots, leader.sign), leader.left, leader.right, 1};
         const bool in_date =
             !words_.empty() &&
             (words_.back().text.ends_with('/') || is_ascii_digit(words_.back().text.back())) &&
             dots.left - words_.back().right < 0.4 * row_.height;
         // "và các giấy tờ khác...": what a row ends with, too short to write on; not so "ngày ... tháng ...".
         const auto is_leader = [](const Word& word) { return word.text.ends_with(".."); };
-        const bool stops = leader.dots == 3 && !leader.drawn && !words_.empty() &&
+        const bool stops = leader.dots == 3 && leader.sign == '.' && !words_.empty() &&
                            leader.right == row_.right && std::ranges::none_of(words_, is_leader) &&
                            dots.left - words_.back().right < 0.28 * row_.height;
         if (in_date || stops)
             join(std::move(dots));
         else
             words_.push_back(std::move(dots));
+    }
+
+    // What parts two texts: "-----", "* * *".
+    void add_signs(const Blob& run) {
+        if (!run.spaced) return add({std::string(run.dots, run.sign), run.left, run.right, 1});
+        for (int i = 0; i < run.dots; ++i)
+            words_.push_back({std::string(1, run.sign), run.left + run.width() * i / run.dots,
+                              run.left + run.width() * (i + 1) / run.dots, 1});
     }
 
     void take_minus(std::vector<int>& text, const Blob& digit, Word& mark) const {
@@ -261,6 +270,7 @@ Result<RawOcrLine> read_row(const LineReader& reader, const Page& page, const Ro
                        page.back.apply(right, bottom), page.back.apply(left, bottom)};
     };
     RawOcrLine line;
+    line.begins_with_signs = page.blobs[row.blobs.front()].dots > 0;
     line.polygon = words.empty() ? frame(row.left, row.right) : frame(words.front().left, words.back().right);
     for (const Word& word : words) {
         if (!line.text.empty()) line.text += ' ';

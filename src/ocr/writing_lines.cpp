@@ -63,7 +63,7 @@ std::vector<Blob> find_writing_lines(const Rules& rules, const std::vector<Blob>
         line.bottom = rule.top - letter / 10;  // nearly where the letters beside it stand
         line.top = line.bottom - std::max(1, rule.height());
         line.dots = std::max(3, static_cast<int>(std::lround(rule.width() / (1.1 * letter))));
-        line.drawn = true;
+        line.sign = '_';
     }
     return lines;
 }

@@ -10,10 +10,12 @@ namespace lumora::preprocess {
 // pixel outside.
 struct Blob {
     int left = 0, top = 0, right = 0, bottom = 0;
-    int area = 0;        // pixels of ink
-    int seed = 0;        // where the ink of its top row begins
-    int dots = 0;        // of a leader, which counts as one piece; 0: no leader
-    bool drawn = false;  // the leader is a line instead of dots
+    int area = 0;  // pixels of ink
+    int seed = 0;  // where the ink of its top row begins
+    // Of a leader, which counts as one piece:
+    int dots = 0;         // none: no leader
+    char sign = '.';      // that it consists of; '_' for a drawn line
+    bool spaced = false;  // its signs stand as words
 
     [[nodiscard]] int width() const { return right - left; }
     [[nodiscard]] int height() const { return bottom - top; }

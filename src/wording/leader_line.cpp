@@ -65,4 +65,10 @@ bool is_blank_line(std::string_view text) {
     return blanks.size() == 1 && blanks.front() == TextRange{0, text.size()};
 }
 
+bool parts_texts(std::string_view text) {
+    const std::string signs = without_spaces(text);
+    return signs.size() > 2 && std::string_view("-_*").contains(signs.front()) &&
+           signs.starts_with(std::string(2, signs.front())) && signs.ends_with(std::string(2, signs.front()));
+}
+
 }  // namespace lumora::wording

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-// Rows of dots in a line of text, from the first dot to behind the last one.
+// Rows of dots and other signs in a line of text. Ranges go from the first sign to behind the last one.
 namespace lumora::wording {
 
 struct TextRange {
@@ -23,5 +23,8 @@ struct TextRange {
 
 // Whether a line is nothing but such a row.
 [[nodiscard]] bool is_blank_line(std::string_view text);
+
+// Whether the line parts two texts or ends one: "* * *", "-----", "---- HẾT ----", "_____o0o_____".
+[[nodiscard]] bool parts_texts(std::string_view text);
 
 }  // namespace lumora::wording

@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "base/text.h"
+#include "wording/leader_line.h"
 
 namespace lumora::wording {
 namespace {
@@ -48,7 +49,7 @@ std::optional<std::vector<std::uint64_t>> parse_dotted_heading_number(std::strin
 
 std::optional<ListMarker> split_list_marker(std::string_view text) {
     text = trim(text);
-    if (text.empty()) return std::nullopt;
+    if (text.empty() || parts_texts(text)) return std::nullopt;
     if (const auto bullet = split_bullet(text)) return bullet;
 
     if (is_ascii_digit(static_cast<unsigned char>(text.front()))) {

@@ -15,6 +15,7 @@ TEST(ListMarker, IsCutOff) {
         {"•Nội dung", "•", "Nội dung"},
         {"✓ Đã nộp", "✓", "Đã nộp"},
         {"•", nullptr, nullptr},
+        {"* * *", nullptr, nullptr},
         {"- Điều khoản", "-", "Điều khoản"},
         {"-5", nullptr, nullptr},
         {"1.2. Phạm vi", "1.2.", "Phạm vi"},

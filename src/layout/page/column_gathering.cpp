@@ -1,7 +1,6 @@
 #include "layout/page/column_gathering.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "base/text.h"
@@ -9,6 +8,7 @@
 #include "layout/model/page_zones.h"
 #include "layout/paragraphs/row_geometry.h"
 #include "wording/exam_text.h"
+#include "wording/leader_line.h"
 #include "wording/list_marker.h"
 #include "wording/official_text.h"
 
@@ -43,13 +43,8 @@ bool begins_text(const LineView& line, const LineList& above, const BodyContext&
            line.height() > 1.5f * tallest;
 }
 
-// "---- HẾT ----", "_____o0o_____".
 bool ends_text(const LineView& line, float page_width) {
-    const std::string_view text = line.text;
-    return is_centered(line.center_x(), page_width) &&
-           std::ranges::any_of(std::array{"--", "__", "**"}, [&](const char* mark) {
-               return text.starts_with(mark) && text.ends_with(mark);
-           });
+    return is_centered(line.center_x(), page_width) && wording::parts_texts(line.text);
 }
 
 bool has_ink(const Row& row, const BodyContext& body, bool (*is_near)(const Box&, const Box&, float)) {

@@ -10,6 +10,7 @@
 #include "layout/page/skew.h"
 #include "store/line_flags.h"
 #include "wording/exam_text.h"
+#include "wording/leader_line.h"
 #include "wording/list_marker.h"
 
 namespace lumora::layout {
@@ -212,8 +213,8 @@ std::vector<Row> build_exam_rows(const LineList& lines, const BodyContext& body)
         float right = 0, above = 0;  // of the row before
         for (const OptionRow& source : group) {
             const std::string_view text = source.lines.front().view->text;
-            const bool ends_exam = text.starts_with("--");  // "---- HẾT ----"
-            const bool opens_part =                         // "II. Read the text"
+            const bool ends_exam = wording::parts_texts(text);  // "---- HẾT ----"
+            const bool opens_part =                             // "II. Read the text"
                 wording::split_list_marker(text) ||
                 is_section_heading(*source.lines.front().view, std::nullopt);
             const bool goes_on = !source.letter && !source.has_question && !ends_exam && !opens_part &&

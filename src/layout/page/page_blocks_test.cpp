@@ -463,7 +463,7 @@ TEST(PageBlocks, TheEndOfAnExamIsNoAnswer) {
 }
 
 TEST(PageBlocks, TheEndOfALetterIsNoPartOfTheSignature) {
-    for (const char* end : {"---- HẾT ----", "-----o0o-----"}) {
+    for (const char* end : {"---- HẾT ----", "-----o0o-----", "* * *"}) {
         const Page source = page_of({
             text_line("Đề nghị các cơ quan, đơn vị chủ động phối hợp và gửi báo cáo về Sở đúng thời hạn", 300,
                       1500, 2250),
