@@ -334,9 +334,9 @@ Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTes
     page.blobs.insert(page.blobs.end(), dots.leaders.begin(), dots.leaders.end());
     page.blobs.insert(page.blobs.end(), lines.begin(), lines.end());
     page.blobs.insert(page.blobs.end(), leaders.free.begin(), leaders.free.end());
-    // A line goes on behind a word that was made black.
+    // A line goes on behind a word that was made black, but doesn't begin with the hole of a binder.
     for (const PixelRect& mark : solid)
-        if (mark.height < 3 * letter)
+        if (mark.height < 3 * letter && 4 * mark.width > 5 * mark.height)
             page.blobs.push_back({mark.x, mark.y + (mark.height - letter) / 2, mark.x + mark.width,
                                   mark.y + (mark.height + letter) / 2});
 
