@@ -68,12 +68,11 @@ bool holds_number(const RawOcrLine& line) {
     });
 }
 
-// The bullet of a list, a sum's sign, or what a cell may hold alone: "+" for a day worked, "(-)" for a
-// finding.
+// What a cell may hold alone: "+" for a day worked, "(-)" for a finding, "(%)" for a unit, a box to tick.
 bool is_sign(std::u32string_view text) {
-    const bool finding = text.contains(U'+') || text == U"(-)";
-    return (text.size() == 1 && std::u32string_view(U"*•%½…☐☒").contains(text[0])) ||
-           (finding && text.size() <= 5 && text.find_first_not_of(U"+-/()") == text.npos);
+    return text == U"½" || text == U"☐" || text == U"☒" || text == U"(-)" ||
+           (text.size() <= 5 && text.find_first_of(U"+%") != text.npos &&
+            text.find_first_not_of(U"+%-/()") == text.npos);
 }
 
 // What signatures, pictures and dirt read as. Numbers stay whatever their confidence: one to

@@ -1,7 +1,6 @@
 #include "preprocess/rules/rules_in_pieces.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
 #include <span>
 
@@ -62,25 +61,30 @@ LUMORA_WIDE_LOOPS int mark_track(const std::uint8_t* row, int width, const std::
     return lone;
 }
 
-// Pieces with a stroke through their middle are no parts of a rule but signs, such as a column of "+".
-void mark_crosses(const InkPlane& plane, int y, std::span<std::uint8_t> marks) {
-    constexpr int smallest = 8, largest = 44, near = half_width + 2, far = half_width + 4;
-    if (y < far || y + far >= plane.height) return;
-    const auto crossed = [&](int x) {
-        return std::ranges::all_of(std::array{-far, -near, near, far}, [&](int step) {
-            return plane.ink[std::size_t(y + step) * plane.width + x] != 0;
-        });
+// Whether the piece, some pixel off `y` at most, has a stroke through its middle but not through its ends.
+bool is_crossed(const InkPlane& plane, int y, int start, int end) {
+    const int third = (end - start) / 3, step = half_width + 1 + (end - start) / 6;
+    const auto stroke_at = [&](int x, int middle) {
+        return plane.ink[std::size_t(middle - step) * plane.width + x] &&
+               plane.ink[std::size_t(middle + step) * plane.width + x];
     };
+    for (int middle = y - half_width; middle <= y + half_width; ++middle) {
+        if (middle < step || middle + step >= plane.height) continue;
+        if (stroke_at(start + 1, middle) || stroke_at(end - 2, middle)) continue;
+        for (int x = start + third; x < end - third; ++x)
+            if (stroke_at(x, middle)) return true;
+    }
+    return false;
+}
+
+// Crossed pieces are no parts of a rule but signs, such as a column of "+".
+void mark_crosses(const InkPlane& plane, int y, std::span<std::uint8_t> marks) {
+    constexpr int smallest = 7, largest = 44;
     for (int x = 0, end = 0; x < std::ssize(marks); x = end + 1) {
         for (end = x; end < std::ssize(marks) && marks[end]; ++end) {
         }
-        const int third = (end - x) / 3;
-        if (end - x < smallest || end - x > largest) continue;
-        for (int middle = x + third; middle < end - third; ++middle)
-            if (crossed(middle)) {
-                std::fill(marks.begin() + x, marks.begin() + end, std::uint8_t{1});
-                break;
-            }
+        if (end - x >= smallest && end - x <= largest && is_crossed(plane, y, x, end))
+            std::fill(marks.begin() + x, marks.begin() + end, std::uint8_t{1});
     }
 }
 

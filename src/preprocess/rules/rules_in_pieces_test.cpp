@@ -64,12 +64,14 @@ TEST(RulesInPieces, LettersAreNone) {
 }
 
 TEST(RulesInPieces, SignsInARowAreNone) {
-    Page page;  // of "+", as in a sheet of working days
-    for (int x = 100; x < 700; x += 70) {
-        page.fill(x, 120, x + 20, 122);
-        page.fill(x + 9, 111, x + 11, 131);
+    for (const int size : {9, 20}) {  // of "+", as in a sheet of working days
+        Page page;
+        for (int x = 100; x < 700; x += 3 * size) {
+            page.fill(x, 120, x + size, 122);
+            page.fill(x + size / 2, 121 - size / 2, x + size / 2 + 2, 121 + size / 2);
+        }
+        EXPECT_TRUE(page.find().empty()) << size;
     }
-    EXPECT_TRUE(page.find().empty());
 }
 
 }  // namespace
