@@ -294,13 +294,14 @@ void drop_ends_of_signs(std::vector<Letter>& letters) {
     }
 }
 
-// "x+ 6 =0": formulas have a blank on both sides of a sign or on none; "+" can also begin a number.
+// "x+ 6 =0": formulas have a blank on both sides of a sign or on none; "+" and "–" can also begin a number.
 void balance_blanks(std::vector<Letter>& letters) {
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
         const bool before = letters[i - 1].character == U' ', after = letters[i + 1].character == U' ';
         const bool between = std::u32string_view(U"=≈≠").contains(letters[i].character);
         const std::size_t place = before ? i + 1 : i;
-        if (before == after || (!between && (letters[i].character != U'+' || before))) continue;
+        const bool joins = letters[i].character == U'+' || letters[i].character == U'–';
+        if (before == after || (!between && (!joins || before))) continue;
         const float x = (letters[place - 1].x + letters[place].x) / 2;
         letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(place), Letter{U' ', x, 1, {}});
     }
