@@ -138,6 +138,20 @@ void read_ones(std::vector<Letter>& letters) {
     }
 }
 
+// "mg/I": what is measured by the litre.
+void read_litres(std::vector<Letter>& letters) {
+    for (std::size_t i = 2; i < letters.size(); ++i) {
+        const char32_t letter = letters[i].character, unit = letters[i - 2].character;
+        const bool ends = i + 1 == letters.size();
+        const bool alone = i == 2 || !is_alphabetic(letters[i - 3].character);
+        const bool fits = unit == U'g' || unit == U'l' || (alone && (unit == U'G' || unit == U'U'));
+        if (letters[i - 1].character == U'/' && fits &&
+            ((letter == U'1' && ends) ||
+             (letter == U'I' && (ends || !is_alphabetic(letters[i + 1].character)))))
+            letters[i].character = U'l';
+    }
+}
+
 // "ĐỊN H", "truy ền": takes the blank out of a word when one of its parts is none.
 void join_words(std::vector<Letter>& letters) {
     std::size_t begin = 0;
@@ -318,6 +332,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
     if (letters.size() > 1 && letters[0].character == U'.' && is_alphabetic(letters[1].character))
         letters.erase(letters.begin());  // dust: only numbers go on with a stop
     read_ones(letters);
+    read_litres(letters);
     part_words(letters);
     join_words(letters);
     read_dates(letters);
