@@ -10,8 +10,10 @@
 namespace lumora::ocr {
 namespace {
 
-constexpr double model_letter = 16;  // height of small letters in the model's picture
-constexpr int side_step = 16;        // its sides are multiples of this
+// Height in the model's picture, where small letters have 16: the usual letter of a page lies between small
+// ones and capitals.
+constexpr double usual_letter = 21;
+constexpr int side_step = 16;  // its sides are multiples of this
 
 int whole_steps(double length) {
     return std::max(1, static_cast<int>(std::ceil(length / side_step))) * side_step;
@@ -31,7 +33,7 @@ Result<std::shared_ptr<const PrintFinder>> PrintFinder::shared() {
 
 Result<GrayImage> PrintFinder::find(const GrayImage& page, PixelRect area, int letter, int paper) const {
     GrayImage result = TRY(GrayImage::create(area.width, area.height));
-    const double scale = model_letter / letter;
+    const double scale = usual_letter / letter;
     const int inked_width = std::max(1, static_cast<int>(area.width * scale));
     const int inked_height = std::max(1, static_cast<int>(area.height * scale));
     const int width = whole_steps(inked_width), height = whole_steps(inked_height);

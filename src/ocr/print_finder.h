@@ -16,7 +16,7 @@ class PrintFinder {
     [[nodiscard]] static Result<std::shared_ptr<const PrintFinder>> shared();
 
     // For each pixel of `area` the chance that its ink is print: 0 to 255. On blank paper it means nothing.
-    // `letter` is the height of small letters, `paper` the blank level of the page.
+    // `letter` is the usual height of letters, `paper` the blank level of the page.
     [[nodiscard]] Result<GrayImage> find(const GrayImage& page, PixelRect area, int letter, int paper) const;
 
   private:

@@ -4,6 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "postprocess/word_records.h"
 #include "wording/official_text.h"
 
 namespace lumora::docx {
@@ -68,9 +69,18 @@ std::optional<SignaturePlace> widest_room(const BlockColumn& column, const Page&
 }  // namespace
 
 bool is_print(const Line& line) {
-    const auto digits = static_cast<std::size_t>(std::ranges::count_if(line.text, is_ascii_digit));
-    const std::size_t characters = count_letters(line.text) + digits;
-    return (line.score >= 0.7f && characters >= 5) || (line.score >= 0.9f && characters >= 3);
+    // A seal may cover one word of several.
+    std::vector<WordSpan> words = collect_word_spans(line);
+    if (words.empty()) words.push_back({.confidence = line.score, .text = line.text});
+    std::size_t all = 0, fair = 0, sure = 0;
+    for (const WordSpan& word : words) {
+        const auto digits = static_cast<std::size_t>(std::ranges::count_if(word.text, is_ascii_digit));
+        const std::size_t characters = count_letters(word.text) + digits;
+        all += characters;
+        if (word.confidence >= 0.7f) fair += characters;
+        if (word.confidence >= 0.9f) sure += characters;
+    }
+    return (fair >= 5 && 2 * fair > all) || (sure >= 3 && 2 * sure > all);
 }
 
 std::vector<SignaturePlace> place_signatures(const layout::TwoColumnBlock& block,

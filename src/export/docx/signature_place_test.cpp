@@ -6,6 +6,7 @@
 
 #include "layout/model/test_lines.h"
 #include "layout/page/page_blocks.h"
+#include "postprocess/word_records.h"
 
 namespace lumora::docx {
 namespace {
@@ -69,6 +70,25 @@ TEST(SignaturePlace, SignatureStandsAboveItsNameWhereTheOfficeIsHidden) {
         EXPECT_EQ(place.parts.size(), 1u);
         EXPECT_EQ(place.name, 1u);
     }
+}
+
+TEST(SignaturePlace, PrintIsKnownByTheWordsBesideASeal) {
+    const auto line_of = [](std::initializer_list<std::pair<const char*, float>> words) {
+        Line line;
+        std::vector<WordRecord> records;
+        for (const auto& [text, confidence] : words) {
+            line.text += line.text.empty() ? text : std::string(" ") + text;
+            const std::uint64_t place = records.size();
+            records.push_back({WordSpan{place, confidence, 0, 0, 9, 9, text},
+                               WordConfidenceSample{place, confidence, confidence}});
+            line.score = place == 0 ? confidence : std::min(line.score, confidence);
+        }
+        put_word_records(line, std::move(records));
+        return line;
+    };
+    EXPECT_TRUE(
+        is_print(line_of({{"(Ký,", 0.2f}, {"ghi", 0.9f}, {"rõ", 0.9f}, {"họ", 0.9f}, {"tên)", 0.9f}})));
+    EXPECT_FALSE(is_print(line_of({{"ƠHò", 0.3f}, {"GM", 0.9f}})));
 }
 
 }  // namespace
