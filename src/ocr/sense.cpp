@@ -1,6 +1,7 @@
 #include "ocr/sense.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <span>
 #include <string>
@@ -78,6 +79,16 @@ void lower_addresses(std::vector<Letter>& letters) {
                 if (looks_like_small(letter.character)) make_small(letter);
         begin = end == letters.end() ? end : end + 1;
     }
+}
+
+// Dust: only numbers, and an address that a narrow cell broke before ".vn", go on with a stop.
+void drop_first_stop(std::vector<Letter>& letters) {
+    if (letters.size() < 2 || letters[0].character != U'.' || !is_alphabetic(letters[1].character)) return;
+    std::string text;
+    for (const Letter& letter : letters) append_utf8(text, letter.character);
+    constexpr std::array<std::string_view, 7> ends = {".vn",     ".com",    ".net",   ".org",
+                                                      ".com.vn", ".gov.vn", ".edu.vn"};
+    if (std::ranges::find(ends, text) == ends.end()) letters.erase(letters.begin());
 }
 
 // "ngày 2O tháng C2": the numbers of a date are often stamped or written by hand.
@@ -329,8 +340,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
     balance_blanks(letters);
     lift_lone_figures(letters);
     lower_addresses(letters);
-    if (letters.size() > 1 && letters[0].character == U'.' && is_alphabetic(letters[1].character))
-        letters.erase(letters.begin());  // dust: only numbers go on with a stop
+    drop_first_stop(letters);
     read_ones(letters);
     read_litres(letters);
     part_words(letters);

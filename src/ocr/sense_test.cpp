@@ -50,6 +50,8 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"4 mmol/I, 7 G/I, từ 2 mg/1 ml đến 5 μg/1", 0, "4 mmol/l, 7 G/l, từ 2 mg/1 ml đến 5 μg/l"},
         {"(21– 22), từ –5 đến 3", 0, "(21 – 22), từ –5 đến 3"},
         {"số ₃₃9, khí CO₂, Ca(OH)₂, C₁₂", 0, "số 339, khí CO₂, Ca(OH)₂, C₁₂"},
+        {".com.vn", 0, ".com.vn"},
+        {".Kính gửi", 0, "Kính gửi"},
         {"từ 7h30 đến 9h, 5đ, 12kg, vitaminB6", 0, "từ 7h30 đến 9h, 5đ, 12kg, vitaminB6"},
     };
     for (const Case& c : cases) {
