@@ -38,12 +38,17 @@ bool is_margin_line(const PlacedLine& line, const PageFrame& page, bool in_colum
     return !in_column && number && (view.box.y0 > 0.89f * page.height || view.box.y1 < 0.08f * page.height);
 }
 
+// "SAO Y; ỦY BAN NHÂN DÂN ...; 20/02/2025", which scanners and signing programs put into the corner.
+bool stands_at_the_right_edge(const Box& box, float page_width) {
+    return page_width - box.x1 < 0.04f * page_width && box.x0 > 0.15f * page_width;
+}
+
 ParagraphBlock margin_line(const ParagraphFlow& flow, const PlacedLine& line) {
     ParagraphBlock paragraph = single_line(flow, line, line.place.role);
     const float center = line.view->center_x();
     if (is_centered(center, flow.page_width))
         paragraph.alignment = Alignment::Center;
-    else if (center > 0.68f * flow.page_width)
+    else if (center > 0.68f * flow.page_width || stands_at_the_right_edge(line.view->box, flow.page_width))
         paragraph.alignment = Alignment::Right;
     paragraph.space_after = 40;
     paragraph.line_spacing = 240;
@@ -61,8 +66,16 @@ ParagraphBlock contents_entry(const ParagraphFlow& flow, const PlacedLine& line,
     return paragraph;
 }
 
+// "Kính gửi: ......" with dots up to the right margin.
+bool is_written_on_to_the_margin(const ParagraphFlow& flow, const LineView& line) {
+    const std::vector<wording::TextRange> blanks = wording::find_blanks(line.text);
+    return !blanks.empty() && blanks.back().end == line.text.size() &&
+           line.box.x1 > flow.right_x - 1.5f * flow.measures.line_height;
+}
+
 bool is_centered_heading(const ParagraphFlow& flow, std::size_t i, const SynthesisContext& context) {
     const LineView& line = flow.line(i);
+    if (is_written_on_to_the_margin(flow, line)) return false;
     const std::optional<LayoutRole> role = flow.lines[i].place.role;
     const float width = line.box.width();
     if (context.in_column) {

@@ -152,6 +152,18 @@ TEST(Paragraphs, KeepTheBlanksOfAForm) {
     EXPECT_EQ(paragraphs[0].tabs[1].position, 9355u);  // nearly at the margin
     EXPECT_EQ(paragraphs[3].tabs.at(0).position, 1000u * 9355 / 1950);
     EXPECT_EQ(paragraphs[4].tabs.size(), 1u);  // the dots within the text flow with it
+
+    // Nearly in the middle, but no heading.
+    const auto addressee = build({text_line("Kính gửi: ........................", 570, 800, 2250)});
+    EXPECT_EQ(addressee[0].heading_level, std::nullopt);
+    EXPECT_EQ(addressee[0].tabs.size(), 1u);
+}
+
+TEST(Paragraphs, KeepStampsOfTheMarginAtItsEdge) {
+    const LayoutRegion header{.role = LayoutRole::Header, .polygon = box_polygon({660, 30, 2450, 100})};
+    const auto stamp =
+        build({text_line("SAO Y; ỦY BAN NHÂN DÂN TỈNH; 20/02/2025", 670, 40, 2440)}, a4, {header});
+    EXPECT_EQ(stamp[0].alignment, Alignment::Right);
 }
 
 TEST(Paragraphs, KeepASingleSignatureInLine) {
