@@ -1,12 +1,14 @@
-"""Trains the two small networks that judge letters, and writes them as C++ tables.
+"""Trains the small networks that judge letters, and writes them as C++ tables.
 
     python3 -m letters.train upright ../src/preprocess/upright_letters.inc
     python3 -m letters.train styles ../src/preprocess/letter_styles.inc
+    python3 -m letters.train digits ../src/ocr/handwritten_digits.inc
 
-Both learn from drawn Vietnamese words, capitals and numbers in many fonts, worn as by a scanner.
+The first two learn from drawn Vietnamese words, capitals and numbers in many fonts, worn as by a scanner.
 "upright" sees a letter with what stands around it and gives one score, high when it stands
 upright. "styles" sees a piece of a word and gives two, for bold and italic. The way that letters
-are cut out follows page_rotation.cpp and typography.cpp: keep them alike.
+are cut out follows page_rotation.cpp and typography.cpp: keep them alike. "digits" sees a digit written by
+hand (hand.py) and gives a score for each value, and one for what is none.
 
 Takes some minutes each. Needs python3-gi, python3-gi-cairo, gir1.2-pango-1.0, python3-opencv and
 the fonts below.
@@ -22,6 +24,8 @@ import numpy as np
 gi.require_version("Pango", "1.0")
 gi.require_version("PangoCairo", "1.0")
 from gi.repository import Pango, PangoCairo
+
+from letters.hand import NO_DIGIT, cut_digits
 
 FONTS = ["Liberation Serif", "Liberation Sans", "TeX Gyre Termes", "TeX Gyre Heros", "Noto Serif", "Noto Sans",
          "DejaVu Serif", "DejaVu Sans", "Carlito", "Open Sans", "Roboto", "FreeSerif", "Charis SIL"]
@@ -204,7 +208,16 @@ def style_slope(scores, wanted):
     return (1 / (1 + np.exp(-scores)) - wanted) / len(scores)
 
 
-# Both -------------------------------------------------------------------------------------------
+# Handwritten digits -----------------------------------------------------------------------------
+
+def digit_slope(scores, wanted):
+    chance = np.exp(scores - scores.max(1, keepdims=True))
+    chance /= chance.sum(1, keepdims=True)
+    chance[np.arange(len(chance)), wanted] -= 1
+    return chance / len(chance)
+
+
+# All --------------------------------------------------------------------------------------------
 
 def train(cutouts, wanted, units, scores, rounds, inputs, slope_of, batch=256):
     numbers = np.random.default_rng(1)
@@ -253,6 +266,7 @@ def write(path, name, parts):
 def main():
     what, path = sys.argv[1:]
     rng = random.Random(1)
+    flat = lambda some, _: some.reshape(len(some), -1)
     if what == "upright":
         letters = np.array([letter for _ in range(300) for letter in cut_letters(draw_page(rng), rng)])
         shifted = lambda some, numbers: four_ways(np.roll(some, numbers.integers(-1, 2, 2), (1, 2)))
@@ -269,8 +283,13 @@ def main():
                 for piece in cut_pieces(row[0], (start - left) * row[1], (end - left) * row[1]):
                     pieces.append(piece)
                     wanted.append(style)
-        flat = lambda some, _: some.reshape(len(some), -1)
         write(path, what, train(np.array(pieces), np.array(wanted, np.float32), 24, 2, 20, flat, style_slope))
+    elif what == "digits":
+        noise, cutouts = np.random.default_rng(1), []
+        while len(cutouts) < 400_000:
+            cutouts += cut_digits(rng, noise)
+        pictures, values = zip(*cutouts)
+        write(path, what, train(np.array(pictures), np.array(values), 64, NO_DIGIT + 1, 8, flat, digit_slope))
 
 
 if __name__ == "__main__":

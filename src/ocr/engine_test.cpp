@@ -303,6 +303,26 @@ TEST(OneOcrEngine, ReadsTheSignOfAPower) {
     EXPECT_EQ(read(page.image), (Texts{"The charge is 10⁻³ C of the plate"}));
 }
 
+TEST(OneOcrEngine, ReadsNumbersFilledInByHand) {
+    Drawing page(1200, 800);
+    page.write("So:", 60, 80);
+    page.write("/QDND", 230, 80);
+    page.write("Ha Lam, ngay", 60, 200);
+    page.write("thang 02 nam 2025", 390, 200);
+    const auto draw = [&](int x, int baseline, const std::vector<std::vector<cv::Point>>& strokes) {
+        for (std::vector<cv::Point> stroke : strokes) {
+            for (cv::Point& point : stroke) point += cv::Point(x, baseline - 32);
+            cv::polylines(preprocess::mat_view(page.image), stroke, false, {60, 60, 160}, 3, cv::LINE_AA);
+        }
+    };
+    const std::vector<std::vector<cv::Point>> one = {{{0, 22}, {14, 0}, {10, 32}}},
+                                              four = {{{8, 0}, {0, 20}, {28, 18}}, {{24, 2}, {20, 34}}},
+                                              seven = {{{0, 2}, {18, 1}, {8, 33}}, {{4, 17}, {18, 16}}};
+    draw(130, 80, four), draw(168, 80, one), draw(194, 80, seven);
+    draw(330, 200, one), draw(354, 200, seven);
+    EXPECT_EQ(read(page.image), (Texts{"So: 417/QDND", "Ha Lam, ngay 17 thang 02 nam 2025"}));
+}
+
 TEST(OneOcrEngine, CountsTheStrokesOfRomanNumbers) {
     Drawing page(1200, 800);
     for (int i = 0; i < 6; ++i) page.write("The parties have agreed", 60, 80 + 60 * i);
@@ -400,6 +420,14 @@ TEST(OneOcrEngine, ReadsCutOutsAndLightTextOnDark) {
     EXPECT_EQ(read(rimmed.image), Texts{"Open folder"});
     EXPECT_EQ(read(Drawing(600, 600).image), Texts{});
     EXPECT_EQ(read(Drawing(5, 300).image), Texts{});
+
+    Drawing leaflet(1200, 1600);
+    leaflet.write("Open folder", 160, 170);
+    cv::Mat box = preprocess::mat_view(leaflet.image)(cv::Rect(100, 600, 1000, 500));
+    box.setTo(cv::Scalar(30, 90, 130));
+    cv::putText(box, "Light text in a large box", {60, 230}, cv::FONT_HERSHEY_COMPLEX, 1,
+                cv::Scalar::all(255), 2, cv::LINE_AA);
+    EXPECT_EQ(read(leaflet.image), (Texts{"Open folder", "Light text in a large box"}));
 }
 
 TEST(OneOcrEngine, ReadsAPagePhotographedAtAnAngle) {

@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "ocr/handwriting.h"
 #include "ocr/letter_ink.h"
 #include "ocr/sense.h"
 
@@ -227,6 +228,7 @@ PixelRect crop_of(const Page& page, const Row& row) {
 Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page, const Row& row) {
     const PixelRect crop = crop_of(page, row);
     std::vector<Letter> letters = TRY(read_letters(reader, page, row, crop));
+    read_handwritten_numbers(letters, page, row, crop.x);
     doubt_beside_unread_ink(letters, page, row, crop.x);
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
     add_blanks(letters, gaps, crop.x, row.height);
