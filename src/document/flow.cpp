@@ -143,7 +143,7 @@ float content_bottom(const PageEntry& entry) {
 }
 
 void keep_early_page_ends(std::span<PageEntry> entries) {
-    constexpr float slack = 0.015f, usual_margin = 0.06f;  // of the page
+    constexpr float slack = 0.01f, usual_margin = 0.06f;  // of the page
     for (std::size_t i = 1; i < entries.size(); ++i) {
         const PageEntry& page = entries[i - 1];
         PageEntry& next = entries[i];

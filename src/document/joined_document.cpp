@@ -114,7 +114,10 @@ JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry>
     fit_text_width(synthesized, print, geometry);
     for (layout::SynthesizedPage& page : synthesized) join_paragraphs_across_columns(page.blocks);
     document.pages = make_page_entries(source, geometry, std::move(synthesized));
-    for (PageEntry& entry : document.pages) entry.notes_end = note_ends[entry.position];
+    for (PageEntry& entry : document.pages) {
+        entry.notes_end = note_ends[entry.position];
+        entry.has_running_text = entry.position < document.running.page_count;
+    }
     keep_early_page_ends(document.pages);
     join_paragraphs_across_pages(document.pages);
     return document;

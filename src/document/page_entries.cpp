@@ -8,7 +8,6 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "document/print/type_width.h"
-#include "layout/lines/line_view.h"
 
 namespace lumora::document {
 namespace {
@@ -85,7 +84,8 @@ void settle_paper_sizes(std::span<PageGeometry> geometry) {
 struct MarginSamples {
     std::vector<float> left, top, right, bottom;  // shares of the page's side; `bottom`: of full pages
     std::vector<float> ends_left, ends_right;     // of all print
-    bool any_full = false;                        // a page ended in the middle of a sentence
+    bool any_full = false;                        // the text goes on on another page
+    bool ends_in_table = false;                   // a full page did
     float last_bottom = 1;                        // the least of pages that nothing goes on from
 };
 
@@ -127,9 +127,11 @@ std::optional<Box> outer_column_edges(const Page& page) {
     return shared ? std::optional(edges) : std::nullopt;
 }
 
-// Gives the room below the text, as a share of the page.
-float sample_margins(const Page& page, MarginSamples& samples) {
-    const auto width = static_cast<float>(page.width), height = static_cast<float>(page.height);
+// Gives the room below the text, as a share of the paper. Its height counts, not that of the scan, which may
+// be cut a little differently.
+float sample_margins(const Page& page, const PageGeometry& paper, MarginSamples& samples) {
+    const auto width = static_cast<float>(page.width);
+    const float height = width * static_cast<float>(paper.height) / static_cast<float>(paper.width);
     float top = 1, bottom = 0;
     const auto add = [&](const Box& box, std::size_t weight) {
         const float left = box.x0 / width, right = 1 - box.x1 / width;
@@ -155,7 +157,10 @@ float sample_margins(const Page& page, MarginSamples& samples) {
         add({edges->x0, top * height, edges->x1, bottom * height}, samples_needed);
     // A wide table says as much as a page of full lines.
     for (const lumora::Table& table : page.tables)
-        if (const Box box = polygon_box(table.polygon); box.width() >= 0.7f * width) add(box, samples_needed);
+        if (const Box box = polygon_box(table.polygon); box.width() >= 0.7f * width) {
+            add(box, samples_needed);
+            samples.ends_in_table |= box.y1 / height > 0.8f;
+        }
     if (print.x0 < print.x1) {
         samples.ends_left.push_back(print.x0 / width);
         samples.ends_right.push_back(1 - print.x1 / width);
@@ -163,19 +168,6 @@ float sample_margins(const Page& page, MarginSamples& samples) {
     if (top > 0.01f && top < 1) samples.top.push_back(top);
     if (bottom < 0.99f && top > 0.01f && bottom - top > 0.68f) samples.bottom.push_back(1 - bottom);
     return 1 - bottom;
-}
-
-bool goes_on_in(const Page& page, const Page& next) {
-    const auto by_center = [](const Line* line) { return polygon_center(line->polygon).y; };
-    std::vector<const Line*> lines, others;
-    for (const Line& line : page.lines)
-        if (is_print(line)) lines.push_back(&line);
-    for (const Line& line : next.lines)
-        if (is_print(line)) others.push_back(&line);
-    if (lines.empty() || others.empty()) return false;
-    const std::string_view end = trim(std::ranges::max(lines, {}, by_center)->text);
-    return !std::string_view(".:;!?").contains(end.back()) &&
-           layout::make_text_facts(std::ranges::min(others, {}, by_center)->text).begins_lower;
 }
 
 std::int32_t to_margin(float share, std::uint32_t side) {
@@ -189,13 +181,15 @@ std::int32_t learnt_margin(const std::vector<float>& samples, std::uint32_t side
 }
 
 // The fullest page shows how far down text may go. With less than a line more no page ends later
-// than on paper, and slight differences do not push a line over.
+// than on paper, and slight differences do not push a line over, nor two of a paragraph.
 std::int32_t bottom_of_full_pages(const MarginSamples& samples, std::uint32_t height) {
-    constexpr float slack = 60, wide_slack = 200, some_lines = 900;
+    constexpr float table_slack = 60, text_slack = 130, wide_slack = 200, some_lines = 900;
     const float fullest = std::ranges::min(samples.bottom) * static_cast<float>(height);
     // What does not fit on a last page would get one of its own.
     const bool last_is_full = samples.last_bottom * static_cast<float>(height) < fullest + some_lines;
-    return to_integer<std::int32_t>(std::round(fullest - (last_is_full ? wide_slack : slack)));
+    return to_integer<std::int32_t>(std::round(fullest - (last_is_full            ? wide_slack
+                                                          : samples.ends_in_table ? table_slack
+                                                                                  : text_slack)));
 }
 
 Margins learn_margins(const MarginSamples& samples, const PageGeometry& paper) {
@@ -238,10 +232,10 @@ void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> ge
         if (paper.image_page || page.width == 0 || page.height == 0) continue;
         if (is_landscape(page.width, page.height) != is_landscape(paper.width, paper.height)) continue;
         MarginSamples& own = samples[key_of(paper)];
-        const float bottom = sample_margins(page, own);
+        const float bottom = sample_margins(page, paper, own);
         const bool is_last = i + 1 >= geometry.size() || key_of(geometry[i + 1]) != key_of(paper);
         if (is_last) own.last_bottom = std::min(own.last_bottom, bottom);
-        own.any_full = own.any_full || (i + 1 < pages.size() && goes_on_in(page, pages[i + 1]));
+        own.any_full |= !is_last;
     }
     for (PageGeometry& paper : geometry)
         if (const auto found = samples.find(key_of(paper)); found != samples.end())

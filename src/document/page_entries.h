@@ -30,7 +30,8 @@ struct PageEntry {
     PageGeometry paper;
     float notes_end = 0;      // of the footnotes that were taken out, in its pixels; 0: none
     bool page_break = false;  // begins with a page break of its own
-    bool continues = false;   // flows on from the page before, as in the source
+    bool has_running_text = true;
+    bool continues = false;  // flows on from the page before, as in the source
 
     [[nodiscard]] std::uint32_t text_width() const {
         return document::text_width(paper.width, paper.margins);

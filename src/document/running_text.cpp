@@ -18,6 +18,10 @@
 namespace lumora::document {
 namespace {
 
+std::uint32_t paper_width(std::span<const PageGeometry> geometry, std::size_t page) {
+    return page < geometry.size() ? geometry[page].width : PageGeometry{}.width;
+}
+
 // A text with its numbers apart, all as printed: texts[0] numbers[0] texts[1] ... texts.back().
 struct Pattern {
     std::vector<std::string> texts{""};
@@ -299,6 +303,81 @@ std::vector<Repeated> find_repeated(Pages pages) {
     return result;
 }
 
+// The outermost row of a page's text.
+std::vector<std::size_t> outer_row(const Page& page, Band band) {
+    const auto way_in = [&](std::size_t i) {
+        const float y = polygon_center(page.lines[i].polygon).y;
+        return band == Band::Top ? y : static_cast<float>(page.height) - y;
+    };
+    std::vector<std::size_t> row;
+    for (std::size_t i = 0; i < page.lines.size(); ++i)
+        if (count_characters(page.lines[i].text) > 0) row.push_back(i);
+    if (row.empty()) return row;
+    const std::size_t first = std::ranges::min(row, {}, way_in);
+    const float reach = way_in(first) + polygon_box(page.lines[first].polygon).height() / 2;
+    std::erase_if(row, [&](std::size_t i) { return way_in(i) > reach; });
+    return row;
+}
+
+// A footnote begins with its number.
+bool is_address(std::string_view text) {
+    std::size_t end = 0;
+    text = trim(text);
+    if (!text.empty()) (void)next_character(text, end);
+    return count_letters(text.substr(0, end)) > 0;
+}
+
+// A single page repeats nothing. Its head has the number of the page; its foot has that, or smaller print,
+// as the address of a company. Both stand apart from the text.
+std::vector<Repeated> find_on_one_page(const Page& page, std::uint32_t paper_width) {
+    constexpr float widest = 0.9f, smaller = 0.92f, much_room = 1.5f, some_room = 0.6f;
+    const PrintSizes print(page, paper_width);
+    const auto usual_size =
+        print.size_in({0, 0, static_cast<float>(page.width), static_cast<float>(page.height)});
+    std::vector<Repeated> result;
+    for (const Band band : {Band::Top, Band::Bottom}) {
+        std::vector<Repeated> row;
+        bool numbered = false, in_text = false, small = band == Band::Bottom;
+        for (const std::size_t i : outer_row(page, band)) {
+            const Line& line = page.lines[i];
+            Pattern pattern = read_pattern(trim(line.text));
+            Repeated part{
+                .band = band, .texts = std::move(pattern.texts), .places = {{0, i, pattern.numbers}}};
+            for (std::size_t n = 0; n < pattern.numbers.size() && !part.page_number; ++n)
+                if (may_count_pages(part, n)) {
+                    part.page_number = n;
+                    part.first_number = static_cast<std::int64_t>(*parse_unsigned(pattern.numbers[n]));
+                }
+            numbered |=
+                part.page_number && (band == Band::Bottom || (is_page_number(part) && part.first_number > 1));
+            const Box box = polygon_box(line.polygon);
+            const auto size = print.size_in(box);
+            small &= size && usual_size && *size < smaller * *usual_size && is_address(line.text);
+            const Line* next = find_neighbour(page, line, band);
+            const float room = next ? std::max(box.y0, polygon_box(next->polygon).y0) -
+                                          std::min(box.y1, polygon_box(next->polygon).y1)
+                                    : box.height() * much_room;
+            in_text |= margin_band(page, line, widest) != band || is_name_of_signer(page, line) ||
+                       room < (part.page_number ? some_room : much_room) * box.height();
+            row.push_back(std::move(part));
+        }
+        if (in_text || !(numbered || small)) continue;
+        std::ranges::stable_sort(row, {}, [&](const Repeated& part) {
+            return polygon_center(page.lines[part.places.front().line].polygon).x;
+        });
+        std::ranges::move(row, std::back_inserter(result));
+    }
+    return result;
+}
+
+// How many pages lie like the first: a letter before its annex.
+std::size_t count_first_pages(Pages pages) {
+    const auto lies = [](const Page& page) { return page.width > page.height; };
+    const auto other =
+        std::ranges::find_if(pages, [&](const Page& page) { return lies(page) != lies(pages.front()); });
+    return static_cast<std::size_t>(other - pages.begin());
+}
+
 layout::Alignment place_of(const Box& box, float page_width) {
     using enum layout::Alignment;
     const float center = box.center().x / page_width;
@@ -339,8 +418,7 @@ void add_line(const Repeated& repeated, const Page& page, std::uint32_t paper_wi
     RunningLine line = make_line(repeated, page, paper_width);
     constexpr std::uint32_t same_row = 60;
     const std::uint32_t apart = std::max(own, distance) - std::min(own, distance);
-    if (!rows.empty() && rows.back().size() == 1 && apart < same_row &&
-        rows.back().front().place == layout::Alignment::Left && line.place == layout::Alignment::Right) {
+    if (!rows.empty() && apart < same_row && rows.back().back().place < line.place) {
         rows.back().push_back(std::move(line));
         return;
     }
@@ -352,16 +430,21 @@ void add_line(const Repeated& repeated, const Page& page, std::uint32_t paper_wi
 
 RunningText take_running_text(std::span<Page> pages, std::span<const PageGeometry> geometry) {
     RunningText running;
-    if (pages.size() < 2 || std::ranges::any_of(geometry, &PageGeometry::image_page)) return running;
-    const std::vector<Repeated> found = find_repeated(pages);
+    if (pages.empty() || std::ranges::any_of(geometry, &PageGeometry::image_page)) return running;
+    std::vector<Repeated> found =
+        pages.size() == 1 ? find_on_one_page(pages.front(), paper_width(geometry, 0)) : find_repeated(pages);
+    running.page_count = pages.size();
+    if (const std::size_t first = count_first_pages(pages); found.empty() && first > 1) {
+        found = find_repeated(pages.first(first));
+        running.page_count = first;
+    }
     if (found.empty()) return running;
 
     std::vector<std::vector<std::size_t>> taken(pages.size());
     running.on_first_page = found.front().places.front().page == 0;
     for (const Repeated& repeated : found) {
         const std::size_t first = repeated.places.front().page;
-        const std::uint32_t paper = first < geometry.size() ? geometry[first].width : PageGeometry{}.width;
-        add_line(repeated, pages[first], paper, running);
+        add_line(repeated, pages[first], paper_width(geometry, first), running);
         if (repeated.page_number) running.first_number = static_cast<std::uint32_t>(repeated.first_number);
         for (const Occurrence& place : repeated.places) taken[place.page].push_back(place.line);
     }

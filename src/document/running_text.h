@@ -21,18 +21,20 @@ struct RunningLine {
     layout::Alignment place = layout::Alignment::Left;
 };
 
-// What stands in the margin of every page. Lines of one row are its left and its right one.
+// What stands in the margin of every page. Lines of one row stand in it from left to right.
 struct RunningText {
     std::vector<std::vector<RunningLine>> header, footer;    // rows, top down
     std::uint32_t header_distance = 0, footer_distance = 0;  // from the edge of the paper, in twips
     bool on_first_page = true;
     std::uint32_t first_number = 1;  // that the first page counts as
+    std::size_t page_count = 0;      // an annex after them may have none
 };
 
 // Takes out of the pages what stands in the margin of all of them, or of all but the first: the
-// name of a journal, "Trang 2/15", a lone number that rises with the pages. It becomes the
-// document's header and footer, as printed but for the number of the page. What may belong to the
-// pages themselves stays there: letterheads, signatures, the numbers of receipts.
+// name of a journal, "Trang 2/15", a lone number that rises with the pages. Of a single page, what stands
+// apart with the number of the page, or in small print at the foot. It becomes the document's header and
+// footer, as printed but for the number of the page. What may belong to the pages themselves stays there:
+// letterheads, signatures, the numbers of receipts.
 [[nodiscard]] RunningText take_running_text(std::span<Page> pages, std::span<const PageGeometry> geometry);
 
 }  // namespace lumora::document

@@ -83,6 +83,39 @@ TEST(RunningHeads, BecomesHeaderAndFooter) {
     EXPECT_EQ(pages[2].lines.size(), 2u);
 }
 
+TEST(RunningHeads, OfASinglePageStandApartFromItsText) {
+    struct Case {
+        const char* text;
+        Box box;
+        const char *header, *footer;
+    };
+    const Case cases[] = {{"57", {1200, 120, 1250, 160}, "#", ""},
+                          {"Trang 1/4 – Mã đề 132", {900, 3350, 1500, 3390}, "", "Trang #/4 – Mã đề 132"},
+                          {"1 Theo Niên giám thống kê", {1000, 3350, 1300, 3390}, "", ""},
+                          {"CÔNG TY MINH PHÁT", {300, 120, 900, 170}, "", ""}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.text);
+        std::vector<Page> pages = {page_with(
+            0, {line_at("Kính gửi: Ban quản lý chợ", {300, 900, 1000, 950}),
+                line_at("Kính mong được giúp đỡ.", {300, 1000, 950, 1050}), line_at(c.text, c.box)})};
+        const RunningText running = take_running_text(pages, {});
+        EXPECT_EQ(text_of(running.header), c.header);
+        EXPECT_EQ(text_of(running.footer), c.footer);
+    }
+}
+
+TEST(RunningHeads, OfALetterLeaveItsAnnexAlone) {
+    const auto body = [](std::string text) { return line_at(std::move(text), {300, 900, 2200, 950}); };
+    std::vector<Page> pages = {page_with(0, {body("Điều 1")}),
+                               page_with(1, {line_at("2", {1200, 120, 1230, 160}), body("Điều 2")}),
+                               page_with(2, {body("Phụ lục")})};
+    std::swap(pages[2].width, pages[2].height);
+    const RunningText running = take_running_text(pages, {});
+    EXPECT_EQ(text_of(running.header), "#");
+    EXPECT_FALSE(running.on_first_page);
+    EXPECT_EQ(running.page_count, 2u);
+}
+
 // Receipts, letters and the papers of one file look alike in their margins too.
 TEST(RunningHeads, TakesNothingThatBelongsToThePages) {
     struct Row {

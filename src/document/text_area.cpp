@@ -59,6 +59,8 @@ void add_rooms(const ParagraphBlock& p, const PrintSizes& print, std::vector<Lin
 // People set a paragraph a little closer when its last word would not fit.
 void narrow_letters(ParagraphBlock& p, const PrintSizes& print, float text_width) {
     constexpr float most = 0.08f, step = 2;  // twips, as word processors offer them
+    constexpr float surely = 0.985f;         // a centred line has nothing before or after it that could give
+    if (p.alignment == Alignment::Center) text_width *= surely;
     float excess = 0;
     for (const PlacedLine& line : place_lines(p, print)) {
         const float over = line.start + line.width - text_width;

@@ -105,6 +105,8 @@ void write_picture(XmlWriter& xml, const Picture& picture, std::size_t number) {
     xml.close().close().close().close().close().close();
 }
 
+constexpr std::int32_t no_text = -1;  // the width of text that sections without running text have
+
 constexpr std::size_t first_note = 2;  // after the two rules that part notes from the text
 
 class BodyWriter {
@@ -114,12 +116,13 @@ class BodyWriter {
         : xml_(xml), document_(&document), running_(&document.running), parts_(running_parts(document)) {}
 
     void write(const Section& section) {
+        const std::int32_t width = section.has_running_text ? text_width(section) : no_text;
         std::vector<RunningPart> parts;
         for (const RunningPart& part : parts_)
             if (part.text_width == 0 ? running_ != nullptr
-                                     : part.text_width == text_width(section) && part.text_width != width_)
+                                     : part.text_width == width && part.text_width != width_)
                 parts.push_back(part);
-        width_ = text_width(section);
+        width_ = width;
         write_section(xml_, section, std::exchange(running_, nullptr), parts);
     }
 
@@ -174,7 +177,7 @@ class BodyWriter {
         if (!p.tabs.empty()) {
             xml_.open("w:tabs");
             for (const TabStop& tab : p.tabs) {
-                constexpr std::string_view kinds[] = {"left", "right", "num"};
+                constexpr std::string_view kinds[] = {"left", "right", "num", "center"};
                 xml_.open("w:tab").attribute("w:val", kinds[static_cast<int>(tab.kind)]);
                 if (tab.leader != TabStop::Leader::None)
                     xml_.attribute("w:leader", tab.leader == TabStop::Leader::Dots ? "dot" : "underscore");
@@ -320,8 +323,10 @@ class BodyWriter {
 
 std::vector<RunningPart> running_parts(const Document& document) {
     std::vector<std::int32_t> widths;
+    bool some_without = false;
     const auto add_width = [&](const Section& section) {
-        if (std::ranges::find(widths, text_width(section)) == widths.end())
+        some_without |= !section.has_running_text;
+        if (section.has_running_text && std::ranges::find(widths, text_width(section)) == widths.end())
             widths.push_back(text_width(section));
     };
     for (const auto& element : document.body)
@@ -330,8 +335,10 @@ std::vector<RunningPart> running_parts(const Document& document) {
     add_width(document.section);
 
     std::vector<RunningPart> parts;
+    static const std::vector<Paragraph> nothing(1);
     const auto add = [&](std::string_view kind, const std::vector<Paragraph>& paragraphs) {
         if (paragraphs.empty()) return;
+        if (some_without) parts.push_back({fmt::format("no_{}", kind), kind, &nothing, no_text});
         if (std::ranges::all_of(paragraphs, [](const Paragraph& p) { return p.tabs.empty(); })) {
             parts.push_back({std::string(kind), kind, &paragraphs, 0});
             return;
@@ -351,7 +358,8 @@ std::string running_xml(const RunningPart& part) {
     BodyWriter body(xml);
     for (Paragraph paragraph : *part.paragraphs) {
         for (TabStop& tab : paragraph.tabs)
-            if (tab.position == 0) tab.position = part.text_width;
+            if (tab.position == 0)
+                tab.position = part.text_width / (tab.kind == TabStop::Kind::Center ? 2 : 1);
         body(paragraph);
     }
     return xml.close().take();

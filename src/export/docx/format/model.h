@@ -63,10 +63,11 @@ struct Section {
     std::uint32_t columns = 1;
     std::uint32_t column_spacing = 425;
     Start start = Start::Default;
+    bool has_running_text = true;
 };
 
 struct TabStop {
-    enum class Kind { Left, Right, Number };
+    enum class Kind { Left, Right, Number, Center };
     enum class Leader { None, Dots, Line };
     Kind kind = Kind::Left;
     std::int32_t position = 0;
@@ -193,7 +194,7 @@ class MediaStore {
     std::vector<Item> items_;
 };
 
-// What stands in the margin of every page. A tab stop at 0 stands for the right margin.
+// What stands in the margin of every page. A tab stop at 0 stands for the right margin, or the middle.
 struct RunningText {
     std::vector<Paragraph> header, footer;
     std::uint32_t header_distance = 0, footer_distance = 0;  // from the edge of the paper

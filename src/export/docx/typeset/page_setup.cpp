@@ -33,11 +33,12 @@ std::vector<Paragraph> build_rows(std::span<const std::vector<document::RunningL
     std::vector<Paragraph> paragraphs;
     for (const auto& row : rows) {
         Paragraph& paragraph = paragraphs.emplace_back();
-        paragraph.align = static_cast<Align>(row.front().place);
+        paragraph.align = row.size() == 1 ? static_cast<Align>(row.front().place) : Align::Left;
         paragraph.spacing = Spacing{};
         for (const document::RunningLine& line : row) {
-            if (&line != &row.front()) {
-                paragraph.tabs.push_back({TabStop::Kind::Right, 0});
+            if (row.size() > 1 && line.place != layout::Alignment::Left) {
+                const bool center = line.place == layout::Alignment::Center;
+                paragraph.tabs.push_back({center ? TabStop::Kind::Center : TabStop::Kind::Right, 0});
                 paragraph.runs.push_back({{.size = line.font_size}, TabCharacter{}});
             }
             append_line(paragraph, line);
@@ -84,6 +85,7 @@ Section page_section(const PageEntry& entry) {
     section.bottom = margins.bottom;
     section.right = margins.right;
     section.header = section.footer = std::min(entry.paper.height / 10, 567u);
+    section.has_running_text = entry.has_running_text;
     return section;
 }
 
