@@ -29,11 +29,12 @@ const RuleSegment* find_side(std::span<const RuleSegment> vertical, int x, const
     return side == vertical.end() ? nullptr : &*side;
 }
 
-// Whether a rule runs through the inside, which makes it the frame of a table.
+// Whether a rule parts the inside, which makes it the frame of a table. One that sticks out on both sides is
+// made of two connectors in line.
 bool is_parted(const TextBox& box, const RuleGroup& rules) {
     const auto passes = [](const RuleSegment& rule, int from, int to, int start, int end) {
         return rule.pos > from + reach && rule.pos < to - reach && rule.start < end - reach &&
-               rule.end > start + reach;
+               rule.end > start + reach && (rule.start > start - reach || rule.end < end + reach);
     };
     const int x0 = box.left->pos, x1 = box.right->pos, y0 = box.top->pos, y1 = box.bottom->pos;
     return std::ranges::any_of(rules.horizontal, [&](const auto& r) { return passes(r, y0, y1, x0, x1); }) ||

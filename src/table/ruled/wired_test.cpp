@@ -141,7 +141,7 @@ TEST(WiredTables, FiguresOfOneHeightPartRowsWithoutRules) {
     EXPECT_EQ(tables.front().rows, 4u);
 }
 
-// One of them stands higher than the others; connectors join them.
+// Two of them stand above the others; connectors join them. Those in line can look like one rule.
 TEST(WiredTables, BoxesOfAChartAreRowsByLevel) {
     PageDrawer page(1650, 2340);
     const auto box = [&](int x, int y) {
@@ -149,17 +149,19 @@ TEST(WiredTables, BoxesOfAChartAreRowsByLevel) {
         page.vertical(x, y, y + 120).vertical(x + 300, y, y + 120);
         page.text("Phòng Bán hàng", {x + 40.f, y + 45.f, x + 260.f, y + 75.f});
     };
+    box(675, 90);
     box(675, 300);
     for (const int x : {150, 675, 1200}) {
         box(x, 600);
         page.vertical(x + 150, 510, 600);
     }
-    page.vertical(825, 420, 510).horizontal(510, 300, 1350);
+    page.vertical(825, 210, 510).horizontal(510, 300, 1350);
     const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 2u);
+    ASSERT_EQ(tables.size(), 3u);
     EXPECT_EQ(tables[0].cells.size(), 1u);
-    EXPECT_EQ(tables[1].rows, 1u);
-    EXPECT_EQ(tables[1].cols, 5u);
+    EXPECT_EQ(tables[1].cells.size(), 1u);
+    EXPECT_EQ(tables[2].rows, 1u);
+    EXPECT_EQ(tables[2].cols, 5u);
 }
 
 TEST(WiredTables, FindsEveryCellOfADenseGrid) {

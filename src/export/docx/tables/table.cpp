@@ -299,7 +299,7 @@ class TableBuilder {
     const CellLayout& layout_of(const TableCell& cell) const { return layouts_[index_of(cell)]; }
 
     TextLook text_look(const TableCell& cell, std::string_view text, bool is_wide) const {
-        if (is_box()) return {};
+        if (is_box()) return {layout_of(cell).align().value_or(Align::Left)};
         if (layout_of(cell).turn() != TextTurn::None) {
             const bool at_foot = layout_of(cell).align() == Align::Left;
             return {at_foot ? Align::Left : Align::Center, cell.row_idx < header_rows_ && bold_header_};
@@ -414,9 +414,12 @@ class TableBuilder {
         if (!styles_.empty()) {
             const table::CellPixelStyle& style = styles_[index_of(cell)];
             result.fill = style.shading.value_or("");
+            // Between two boxes of a chart.
+            const bool gap = source_.rows == 1 && is_blank(cell.text) && style.top == EdgeRuleStyle::None &&
+                             style.bottom == EdgeRuleStyle::None;
             const auto border = [&](EdgeRuleStyle edge) {
                 // Faint rules of a grid are lost on some scans; a grid has them all.
-                const bool grid = frame_ == TableFrame::Grid || frame_ == TableFrame::HalfBordered;
+                const bool grid = !gap && (frame_ == TableFrame::Grid || frame_ == TableFrame::HalfBordered);
                 return printed_border(grid && edge == EdgeRuleStyle::None ? EdgeRuleStyle::Thin : edge);
             };
             result.borders = {first ? border(style.top) : Border{}, border(style.left),
