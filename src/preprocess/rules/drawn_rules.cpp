@@ -19,6 +19,27 @@ std::vector<std::uint8_t> transposed(const std::vector<std::uint8_t>& plane, int
     return result;
 }
 
+// The picture for finding broken rules down its columns. Solid ones along its rows are taken out: between
+// them the figures of a column stand so close that they look like a rule in pieces.
+InkMaskImage without_row_rules(const InkMaskImage& mask, int min_length) {
+    InkMaskImage bare = mask;
+    const std::ptrdiff_t w = mask.width, thickest = std::max(mask.width, mask.height) / 440 + 1;
+    for (std::ptrdiff_t y = thickest; y + thickest < mask.height; ++y) {
+        const auto end = mask.ink.begin() + (y + 1) * w;
+        for (auto from = std::find(end - w, end, 1); from != end;) {
+            const auto to = std::find(from, end, 0);
+            if (to - from >= min_length)
+                for (std::ptrdiff_t i = from - mask.ink.begin(); i < to - mask.ink.begin(); ++i) {
+                    const std::ptrdiff_t above = i - thickest * w, below = i + thickest * w;
+                    bare.grey[i] = std::max(mask.grey[above], mask.grey[below]);
+                    bare.ink[i] = mask.ink[above] & mask.ink[below];
+                }
+            from = std::find(to, end, 1);
+        }
+    }
+    return bare;
+}
+
 }  // namespace
 
 DrawnRules find_drawn_rules(InkMaskImage mask) {
@@ -28,12 +49,14 @@ DrawnRules find_drawn_rules(InkMaskImage mask) {
     const std::vector<RuleSegment> long_vertical =
         merge_rule_pieces(find_rules_in_rows(turned, h, w, min_vertical), 6, false);
     std::vector<RuleSegment> horizontal = find_rules_in_rows(mask.ink, w, h, min_horizontal, long_vertical);
-    find_broken_rules({mask.ink, w, h}, min_horizontal, horizontal);
+    find_broken_rules({mask.grey, mask.ink, w, h}, min_horizontal, horizontal);
     std::ranges::copy(find_shade_edges(mask.grey, w, h), std::back_inserter(horizontal));
     horizontal = join_leaning_pieces(merge_rule_pieces(std::move(horizontal), 8, true));
     drop_doubles(horizontal);
     std::vector<RuleSegment> vertical = find_rules_in_rows(turned, h, w, min_vertical, horizontal);
-    find_broken_rules({turned, h, w}, min_vertical, vertical);
+    const InkMaskImage bare = without_row_rules(mask, min_horizontal);
+    find_broken_rules({transposed(bare.grey, w, h), transposed(bare.ink, w, h), h, w}, min_vertical,
+                      vertical);
     vertical = join_leaning_pieces(merge_rule_pieces(std::move(vertical), 6, false));
     drop_doubles(vertical);
     return {.ink = std::move(mask.ink),

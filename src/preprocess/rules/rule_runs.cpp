@@ -5,10 +5,16 @@
 #include <tuple>
 
 #include "base/wide_loops.h"
-#include "preprocess/rules/rules_in_pieces.h"
 
 namespace lumora::preprocess {
 namespace {
+
+// A stretch of ink in a row of pixels.
+struct Run {
+    int start = 0;
+    int end = 0;  // one past the last pixel
+    [[nodiscard]] int length() const { return end - start; }
+};
 
 // Solid rules of the other direction that pass a row.
 class Crossings {

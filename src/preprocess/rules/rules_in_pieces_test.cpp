@@ -9,14 +9,16 @@ namespace {
 
 struct Page {
     static constexpr int width = 800, height = 240;
-    std::vector<std::uint8_t> ink = std::vector<std::uint8_t>(std::size_t(width) * height);
+    std::vector<std::uint8_t> grey = std::vector<std::uint8_t>(std::size_t(width) * height, 240);
 
-    void fill(int x0, int y0, int x1, int y1) {
-        for (int y = y0; y < y1; ++y) std::fill(&ink[y * width + x0], &ink[y * width + x1], 1);
+    void fill(int x0, int y0, int x1, int y1, std::uint8_t shade = 0) {
+        for (int y = y0; y < y1; ++y) std::fill(&grey[y * width + x0], &grey[y * width + x1], shade);
     }
     [[nodiscard]] std::vector<RuleSegment> find() const {
+        std::vector<std::uint8_t> ink;
+        for (const std::uint8_t shade : grey) ink.push_back(shade < 145);
         std::vector<RuleSegment> found;
-        find_broken_rules({ink, width, height}, 60, found);
+        find_broken_rules({grey, ink, width, height}, 60, found);
         return found;
     }
 };
@@ -42,6 +44,12 @@ TEST(RulesInPieces, AreFoundWhateverTheirPieces) {
             if (i % 2 == 0) page.fill(x, 120, std::min(700, x + pieces[i % pieces.size()]), 122);
         EXPECT_TRUE(covers(page.find(), 120, 100, 700)) << name;
     }
+}
+
+TEST(RulesInPieces, MayBeTooPaleForInk) {
+    Page page;
+    for (int x = 100; x < 700; x += 5) page.fill(x, 120, x + 2, 122, 215);
+    EXPECT_TRUE(covers(page.find(), 120, 100, 700));
 }
 
 TEST(RulesInPieces, EndWhereACellSpansOthers) {

@@ -107,7 +107,7 @@ std::vector<bool> ink_along(const WiredRules& page, const RuleSegment& rule, boo
 // have x along it; `crossing` rules tell nothing.
 bool lies_in_texts(const RuleSegment& rule, const std::vector<bool>& ink, std::span<const Box> texts,
                    std::span<const RuleSegment> crossing) {
-    constexpr int reach = 3, rule_width = 6;
+    constexpr int reach = 3, rule_width = 3;
     enum Place : std::uint8_t { between, in_text, on_rule };
     std::vector<Place> places(rule.length(), between);
     const auto mark = [&](int from, int to, Place place) {
@@ -132,7 +132,7 @@ bool lies_in_texts(const RuleSegment& rule, const std::vector<bool>& ink, std::s
         inked_gaps += place == between && ink_here > 0;
     }
     // A figure that was not read fills one gap with ink; a rule goes on through most of them.
-    return 8 * length[between] < length[in_text] ||
+    return 24 * length[between] < length[in_text] ||
            2 * inked[between] * length[in_text] < inked[in_text] * length[between] ||
            (inked[in_text] > 0 && 2 * inked_gaps < gaps);
 }

@@ -208,8 +208,27 @@ class CellBuilder {
         // A letter on the line can close the gap that a merged cell leaves in it.
         if (is_dotted_down(x, top, bottom)) return true;
         if (text_runs_across(x, top, bottom))
-            return found && (!only_solid_ || has_stroke(x, top, bottom, 0.9f));
+            return found &&
+                   (!only_solid_ || has_stroke(x, top, bottom, 0.9f) || goes_on_beside_text(x, top, bottom));
         return found || has_stroke(x, top, bottom, 0.78f);
+    }
+
+    // Whether a dashed rule between two columns shows above and below the text that was read across it.
+    [[nodiscard]] bool goes_on_beside_text(int x, int top, int bottom) const {
+        constexpr int row_rule = 3, reach = 2, fewest = 4;
+        int blank = 0, inked = 0;
+        for (int y = top + row_rule; y <= bottom - row_rule; ++y) {
+            const auto at = static_cast<float>(y), column = static_cast<float>(x);
+            if (std::ranges::any_of(text_, [&](const Box& box) {
+                    return box.y0 <= at && at <= box.y1 && box.x0 <= column && column <= box.x1;
+                }))
+                continue;
+            bool any = false;
+            for (int u = std::max(x - reach, 0); u <= std::min(x + reach, page_.width - 1); ++u)
+                any |= ink(u, y) != 0;
+            ++(any ? inked : blank);
+        }
+        return inked >= fewest && inked >= blank;
     }
 
     // Whether ink runs down over this share of the height.
