@@ -95,6 +95,11 @@ void map_line(Line& line, const std::function<Point(Point)>& map) {
     if (line.rule_below) line.rule_below = map_box(*line.rule_below);
 }
 
+void map_table(Table& table, const std::function<Point(Point)>& map) {
+    std::ranges::transform(table.polygon, table.polygon.begin(), map);
+    for (TableCell& cell : table.cells) std::ranges::transform(cell.polygon, cell.polygon.begin(), map);
+}
+
 std::vector<WordRecord> take_word_records(Line& line) {
     return std::exchange(line.words, {});
 }

@@ -40,6 +40,7 @@ struct OcrRetryEvidence {
 
 // Brings a line with all its boxes to other coordinates, as from a part of a page to the page.
 void map_line(Line& line, const std::function<Point(Point)>& map);
+void map_table(Table& table, const std::function<Point(Point)>& map);
 
 // Takes the words out of a line and back, for changes that join, split or shift words.
 // put_word_records numbers them by their place and keeps their numbers as exactly as they are stored.

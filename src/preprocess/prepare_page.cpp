@@ -86,6 +86,49 @@ RgbImage straighten_uncleaned(const RgbImage& raw, const Streaks& streaks, int o
     return apply_page_rotation_and_skew(mended, orientation, skew);
 }
 
+struct MendedPixels {
+    GrayImage gray;
+    Streaks streaks;
+    bool colored = false;
+};
+
+MendedPixels mend_pixels(MendedPicture& mended, bool destripe) {
+    MendedPixels pixels{.gray = to_gray(mended.get())};
+    if (destripe) {
+        pixels.streaks = find_streaks(pixels.gray);
+        if (!pixels.streaks.upright.empty() || !pixels.streaks.level.empty()) {
+            mend_streaks(mended.change(), pixels.streaks);
+            pixels.gray = to_gray(mended.get());
+        }
+        keep_step_picture(mended.get(), "streaks");
+    }
+    pixels.colored = !is_gray(mended.get());
+    return pixels;
+}
+
+struct WayUp {
+    int orientation = 0;
+    float auto_skew = 0;
+    std::optional<Slant> slant;  // that is left after straightening
+};
+
+WayUp find_way_up(const PageSketch& sketch, const DocumentOptions& options, std::optional<int> rotation,
+                  bool seek_skew) {
+    WayUp way;
+    const GrayImage ink = find_ink(sketch.gray, text_contrast(sketch.gray));
+    std::vector<PixelRect> letters = find_letters(ink);
+    if (rotation)
+        way.orientation = (*rotation % 360 + 360) % 360;
+    else if (options.auto_orientation)
+        way.orientation = detect_page_rotation(ink, letters);
+    if (!seek_skew) return way;
+    letters = turned(std::move(letters), way.orientation, sketch);
+    way.auto_skew = estimate_skew_angle(letters);
+    way.slant = remaining_slant(letters, way.orientation % 180 == 0 ? sketch.height() : sketch.width(),
+                                way.auto_skew);
+    return way;
+}
+
 Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options, float manual_skew,
                              std::optional<int> rotation, PageSketch sketch, const Task& task) {
     PreparedPage page;
@@ -101,52 +144,31 @@ Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options
     MendedPicture mended(raw);
     if (options.remove_red_seal) page.seal_removed = remove_red_seals(mended, sketch);
     if (page.seal_removed) keep_step_picture(mended.get(), "seals");
-    GrayImage gray;
-    Streaks streaks;
-    bool colored = false;
-    const auto look_at_pixels = [&] {
-        gray = to_gray(mended.get());
-        if (options.destripe) streaks = find_streaks(gray);
-        if (!streaks.upright.empty() || !streaks.level.empty()) {
-            mend_streaks(mended.change(), streaks);
-            gray = to_gray(mended.get());
-        }
-        if (options.destripe) keep_step_picture(mended.get(), "streaks");
-        colored = !is_gray(mended.get());
-    };
-    float skew = manual_skew;
-    std::optional<Slant> slant;
-    const auto find_way_up = [&] {
-        const GrayImage ink = find_ink(sketch.gray, text_contrast(sketch.gray));
-        std::vector<PixelRect> letters = find_letters(ink);
-        if (rotation) {
-            page.orientation = (*rotation % 360 + 360) % 360;
-        } else if (options.auto_orientation) {
-            page.orientation = detect_page_rotation(ink, letters);
-        }
-        if (std::abs(manual_skew) > least_manual_skew) return;
-        if (options.fine_deskew) {
-            letters = turned(std::move(letters), page.orientation, sketch);
-            page.auto_skew_angle = estimate_skew_angle(letters);
-            slant = remaining_slant(letters, page.orientation % 180 == 0 ? sketch.height() : sketch.width(),
-                                    page.auto_skew_angle);
-        }
-        skew = page.auto_skew_angle;
-    };
-    task.for_each(2, [&](std::size_t part) { part == 0 ? find_way_up() : look_at_pixels(); });
+    const bool is_turned_by_hand = std::abs(manual_skew) > least_manual_skew;
+    MendedPixels pixels;
+    WayUp way;
+    task.for_each(2, [&](std::size_t part) {
+        if (part == 0)
+            way = find_way_up(sketch, options, rotation, options.fine_deskew && !is_turned_by_hand);
+        else
+            pixels = mend_pixels(mended, options.destripe);
+    });
     TRY(task.go_on());
+    page.orientation = way.orientation;
+    page.auto_skew_angle = way.auto_skew;
+    const float skew = is_turned_by_hand ? manual_skew : way.auto_skew;
 
-    if (colored || options.adaptive_binarize) {
+    if (pixels.colored || options.adaptive_binarize) {
         RgbImage straight = apply_page_rotation_and_skew(mended.get(), page.orientation, skew);
         if (options.adaptive_binarize) binarize_adaptively(straight);
         page.picture = std::move(straight);
     } else {
-        page.picture = PagePicture(apply_page_rotation_and_skew(gray, page.orientation, skew));
+        page.picture = PagePicture(apply_page_rotation_and_skew(pixels.gray, page.orientation, skew));
     }
     keep_step_picture(page.picture.color, "straightened");
     if (page.seal_removed || options.adaptive_binarize)
-        page.picture.raw = straighten_uncleaned(raw, streaks, page.orientation, skew);
-    page.picture.slant = slant;
+        page.picture.raw = straighten_uncleaned(raw, pixels.streaks, page.orientation, skew);
+    page.picture.slant = way.slant;
     page.picture.has_streaks = !options.destripe;
     return page;
 }

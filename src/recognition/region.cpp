@@ -74,7 +74,6 @@ Result<RecognizedRegion> recognize_region(const Models& models, const RgbImage& 
     const auto to_page = [&](Point p) {
         return Point{p.x + static_cast<float>(request.region.x), p.y + static_cast<float>(request.region.y)};
     };
-    const auto move = [&](Polygon& polygon) { std::ranges::transform(polygon, polygon.begin(), to_page); };
     for (std::size_t i = 0; i < result.lines.size(); ++i) {
         Line& line = result.lines[i];
         if (line.kind != LineKind::CellPrint)
@@ -82,10 +81,7 @@ Result<RecognizedRegion> recognize_region(const Models& models, const RgbImage& 
         map_line(line, to_page);
         clean_ocr_lines(models.cleaner(), line, request.threshold);
     }
-    for (Table& table : result.tables) {
-        move(table.polygon);
-        for (TableCell& cell : table.cells) move(cell.polygon);
-    }
+    for (Table& table : result.tables) map_table(table, to_page);
     table::clean_auto_cell_texts(models.cleaner(), request.page_index, result.tables, request.threshold);
     return result;
 }

@@ -65,20 +65,37 @@ Result<std::vector<Table>> recognize_screen_tables(const Models& models, const T
     std::vector<Table> tables = TRY(recognize_tables(
         models, {page.index, large, page.seal_removed, page.regions, page.ask_model}, large_lines, task));
     for (Line& line : large_lines) map_line(line, scaled(0.5f));
-    for (Table& table : tables) {
-        std::ranges::transform(table.polygon, table.polygon.begin(), scaled(0.5f));
-        for (TableCell& cell : table.cells)
-            std::ranges::transform(cell.polygon, cell.polygon.begin(), scaled(0.5f));
-    }
+    for (Table& table : tables) map_table(table, scaled(0.5f));
     lines = std::move(large_lines);
     return tables;
+}
+
+// Fills the cells with the page's lines, or else reads them in the picture. Gives the cells' own lines.
+std::vector<Line> read_cells(const TablePage& page, Table& table, std::span<const Line> lines,
+                             const OneOcrEngine& engine, const Task& task) {
+    const RgbImage& picture = page.picture.color;
+    if (!has_text(table))
+        return table::ocr_table_cells(table.id, table.cells, picture, engine, page.index, task);
+    if (table::is_cell_ocr_eligible(table) && table::has_broken_rules(picture, table)) {
+        for (TableCell& cell : table.cells) cell.text = cell.auto_text = {};
+        return table::ocr_table_cells(table.id, table.cells, table::erase_cell_sides(picture, table), engine,
+                                      page.index, task);
+    }
+    table::fill_blank_cells(table, lines);
+    std::vector<Line> own = table::make_cell_lines(page.index, table, lines);
+    if (table::is_cell_ocr_eligible(table))
+        std::ranges::move(
+            table::gather_cell_ocr_lines(table, page.seal_removed ? picture : page.picture.uncleaned(),
+                                         engine, page.index, task),
+            std::back_inserter(own));
+    return own;
 }
 
 }  // namespace
 
 Result<std::vector<Table>> recognize_tables(const Models& models, const TablePage& page,
                                             std::vector<Line>& lines, const Task& task) {
-    if (page.regions.empty() && page.picture.raw.empty() && has_screen_print(lines))
+    if (table::may_be_cut_out(page.picture, page.regions) && has_screen_print(lines))
         if (const preprocess::PagePicture large = doubled(page.picture); !large.color.empty())
             return recognize_screen_tables(models, page, large, lines, task);
     std::vector<Table> tables = TRY(table::recognize_page_tables(
@@ -88,26 +105,8 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
     const OneOcrEngine engine = TRY(models.engine());
     table::drop_dotted_rules(lines, tables);
     std::vector<Line> cell_lines;
-    const auto add = [&](std::vector<Line> more) { std::ranges::move(more, std::back_inserter(cell_lines)); };
-    for (Table& table : tables) {
-        if (table::is_cell_ocr_eligible(table) && has_text(table) &&
-            table::has_broken_rules(page.picture.color, table)) {
-            const RgbImage cells = table::erase_cell_sides(page.picture.color, table);
-            for (TableCell& cell : table.cells) cell.text = cell.auto_text = {};
-            add(table::ocr_table_cells(table.id, table.cells, cells, engine, page.index, task));
-            continue;
-        }
-        if (!has_text(table)) {
-            add(table::ocr_table_cells(table.id, table.cells, page.picture.color, engine, page.index, task));
-            continue;
-        }
-        table::fill_blank_cells(table, lines);
-        add(table::make_cell_lines(page.index, table, lines));
-        if (table::is_cell_ocr_eligible(table))
-            add(table::gather_cell_ocr_lines(
-                table, page.seal_removed ? page.picture.color : page.picture.uncleaned(), engine, page.index,
-                task));
-    }
+    for (Table& table : tables)
+        std::ranges::move(read_cells(page, table, lines, engine, task), std::back_inserter(cell_lines));
     TRY(task.go_on());
     if (page.seal_removed || !page.regions.empty())
         table::fill_cells_from_cell_ocr_lines(page.picture.color, &page.picture.uncleaned(), page.regions,

@@ -54,18 +54,14 @@ WiredTableResult find_wired_tables_of_cut(const PagePicture& picture, std::uint6
     if (!closed) return find_wired_tables(picture, page_index, lines, {});
     constexpr auto room = static_cast<float>(closed_frame_room);
     const auto move_in = [](Point p) { return Point{p.x + room, p.y + room}; };
-    const auto move_back = [&](Polygon& polygon) {
-        for (Point& p : polygon)
-            p = {std::clamp(p.x - room, 0.0f, static_cast<float>(picture.gray.width())),
-                 std::clamp(p.y - room, 0.0f, static_cast<float>(picture.gray.height()))};
+    const auto move_back = [&](Point p) {
+        return Point{std::clamp(p.x - room, 0.0f, static_cast<float>(picture.gray.width())),
+                     std::clamp(p.y - room, 0.0f, static_cast<float>(picture.gray.height()))};
     };
     std::vector<Line> moved(lines.begin(), lines.end());
     for (Line& line : moved) map_line(line, move_in);
     WiredTableResult result = find_wired_tables(std::move(*closed), page_index, moved, {});
-    for (Table& table : result.tables) {
-        move_back(table.polygon);
-        for (TableCell& cell : table.cells) move_back(cell.polygon);
-    }
+    for (Table& table : result.tables) map_table(table, move_back);
     result.free_horizontal_rules.clear();  // some are of the drawn frame
     return result;
 }
@@ -82,12 +78,16 @@ void keep_findings(const RgbImage& page, std::span<const Line> lines, std::span<
 
 }  // namespace
 
+bool may_be_cut_out(const PagePicture& page, std::span<const LayoutRegion> layout_regions) {
+    return layout_regions.empty() && page.raw.empty();
+}
+
 Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model, const PagePicture& page,
                                                  std::uint64_t page_index, std::span<const Line> lines,
                                                  std::span<const LayoutRegion> layout_regions) {
-    const bool is_cut_out = layout_regions.empty() && page.raw.empty();
-    WiredTableResult wired = is_cut_out ? find_wired_tables_of_cut(page, page_index, lines)
-                                        : find_wired_tables(page, page_index, lines, layout_regions);
+    WiredTableResult wired = may_be_cut_out(page, layout_regions)
+                                 ? find_wired_tables_of_cut(page, page_index, lines)
+                                 : find_wired_tables(page, page_index, lines, layout_regions);
     std::vector<Table> tables = std::move(wired.tables);
     add_borderless_tables({.index = page_index,
                            .width = static_cast<float>(page.gray.width()),

@@ -12,6 +12,11 @@ namespace lumora::table {
 
 class LazySlanetModel;
 
+// A picture of which neither a layout nor seals are known: somebody may have cut it out of a page or a
+// screen.
+[[nodiscard]] bool may_be_cut_out(const preprocess::PagePicture& page,
+                                  std::span<const LayoutRegion> layout_regions);
+
 // Finds the tables of one page, from top to bottom, with the texts of their cells: ruled
 // tables first, then those without rules, then what the table model sees in the layout
 // regions that are still free. `lines` stay as they are.

@@ -148,6 +148,31 @@ class BatchDialog : public ToolDialog {
         return field;
     }
 
+    QWidget* make_output_fields() {
+        auto* fields = new QWidget;
+        NumberFields rows(*fields);
+        rows.add("Lọc theo tên", make_text(&BatchSession::Settings::filter, "* hoặc HopDong_*;*.pdf",
+                                           [this] { show_files(); }));
+        rows.add({}, make_label("*: mọi tệp · HopDong_*: tên bắt đầu bằng HopDong_", "dim"));
+        output_name_ = make_text(&BatchSession::Settings::output_name, "{name}_sach.pdf");
+        rows.add("Tên đầu ra", output_name_);
+        rows.add({}, make_label("{name}: tên của tệp gốc", "dim"));
+        folder_ = make_text(&BatchSession::Settings::output_folder, {});
+        auto* choose = make_button(0, "Chọn...", "Chọn thư mục xuất", "bar");
+        connect(choose, &QToolButton::clicked, this, [this] {
+            choose_folder(*this, "Thư mục xuất", settings().output_folder,
+                          [this](const auto& folder) { folder_->setText(to_qstring(folder.string())); });
+        });
+        auto* place = new QWidget;
+        auto* place_row = new QHBoxLayout(place);
+        place_row->setContentsMargins(0, 0, 0, 0);
+        place_row->addWidget(folder_, 1);
+        place_row->addWidget(choose);
+        rows.add("Thư mục xuất", place);
+        folder_->setAccessibleName("Thư mục xuất");
+        return fields;
+    }
+
     QLayout* make_files() {
         auto* buttons = new QHBoxLayout;
         const auto add = [&](char32_t glyph, const QString& text, auto run) {
@@ -181,28 +206,6 @@ class BatchDialog : public ToolDialog {
         keeps_room.setRetainSizeWhenHidden(true);
         progress_->setSizePolicy(keeps_room);
 
-        auto* fields = new QWidget;
-        NumberFields rows(*fields);
-        rows.add("Lọc theo tên", make_text(&BatchSession::Settings::filter, "* hoặc HopDong_*;*.pdf",
-                                           [this] { show_files(); }));
-        rows.add({}, make_label("*: mọi tệp · HopDong_*: tên bắt đầu bằng HopDong_", "dim"));
-        output_name_ = make_text(&BatchSession::Settings::output_name, "{name}_sach.pdf");
-        rows.add("Tên đầu ra", output_name_);
-        rows.add({}, make_label("{name}: tên của tệp gốc", "dim"));
-        folder_ = make_text(&BatchSession::Settings::output_folder, {});
-        auto* choose = make_button(0, "Chọn...", "Chọn thư mục xuất", "bar");
-        connect(choose, &QToolButton::clicked, this, [this] {
-            choose_folder(*this, "Thư mục xuất", settings().output_folder,
-                          [this](const auto& folder) { folder_->setText(to_qstring(folder.string())); });
-        });
-        auto* place = new QWidget;
-        auto* place_row = new QHBoxLayout(place);
-        place_row->setContentsMargins(0, 0, 0, 0);
-        place_row->addWidget(folder_, 1);
-        place_row->addWidget(choose);
-        rows.add("Thư mục xuất", place);
-        folder_->setAccessibleName("Thư mục xuất");
-
         auto* column = new QVBoxLayout;
         column->setSpacing(8);
         column->addLayout(buttons);
@@ -213,7 +216,7 @@ class BatchDialog : public ToolDialog {
         numbers->addWidget(run_);
         column->addLayout(numbers);
         column->addWidget(progress_);
-        column->addWidget(fields);
+        column->addWidget(make_output_fields());
         return column;
     }
 

@@ -23,6 +23,7 @@
 
 namespace lumora::gui {
 
+struct MenuSwitches;
 using AddCommands =
     std::function<void(QWidget& window, EditorState& state, PageOverlays& overlays, CommandActions& actions)>;
 
@@ -52,7 +53,13 @@ class MainWindow : public QMainWindow {
 
   private:
     void connect_commands();
+    void connect_recognition_commands();
+    void connect_view_commands();
+    void connect_tool_commands();
     void connect_keys();
+    void make_panels();
+    void connect_panels();
+    MenuSwitches make_switches();
     QWidget* make_top_bar();
     QWidget* make_page_column();
     void refresh_actions();

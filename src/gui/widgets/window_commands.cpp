@@ -37,6 +37,13 @@ void MainWindow::connect_commands() {
     actions_.on(CopyText, [this] { copy_open_text(state_); });
     actions_.on(CopyCropImage, [this] { copy_open_picture(state_, *canvas_); });
 
+    connect_recognition_commands();
+    connect_view_commands();
+    connect_tool_commands();
+}
+
+void MainWindow::connect_recognition_commands() {
+    using enum Command;
     actions_.on(ToggleOcr, [this] {
         if (state_.ocr().running()) return state_.cancel_ocr_job();
         const PagePositions chosen = state_.tab() ? state_.tab()->chosen_pages() : PagePositions();
@@ -55,7 +62,10 @@ void MainWindow::connect_commands() {
         workspace_->bring_forward(*lines_);
         lines_->focus_text();
     });
+}
 
+void MainWindow::connect_view_commands() {
+    using enum Command;
     actions_.on(FitPage, [this] { canvas_->fit(); });
     actions_.on(ZoomIn, [this] { canvas_->zoom(1.2f); });
     actions_.on(ZoomOut, [this] { canvas_->zoom(1 / 1.2f); });
@@ -71,6 +81,24 @@ void MainWindow::connect_commands() {
     actions_.on(ToggleLayoutRegions, [this] { toggle(&DisplayOptions::show_layout_regions); });
     actions_.on(CustomizeFrameStyle, [this] { open_frame_style_dialog(*canvas_); });
     actions_.on(ResetMarkupStyle, [this] { canvas_->set_frame_style({}); });
+
+    actions_.on(TogglePagesPanel, [this] { workspace_->set_pages_shown(!workspace_->are_pages_shown()); });
+    actions_.on(TogglePropertiesPanel,
+                [this] { workspace_->set_inspector_shown(!workspace_->is_inspector_shown()); });
+    const auto preset = [this](WorkspacePreset preset, const char* name) {
+        return [this, preset, name] {
+            workspace_->set_preset(preset);
+            canvas_->setFocus();  // what had the focus may be gone
+            state_.notify(NoticeKind::Neutral, std::string("Đã chuyển bố cục Workspace: ") + name);
+        };
+    };
+    actions_.on(WorkspaceDefault, preset(WorkspacePreset::Standard, "Chuẩn mặc định"));
+    actions_.on(WorkspaceTableCompare, preset(WorkspacePreset::TableComparison, "Đối chiếu Bảng biểu"));
+    actions_.on(WorkspaceContractReview, preset(WorkspacePreset::ContractProofing, "Soát lỗi Hợp đồng"));
+}
+
+void MainWindow::connect_tool_commands() {
+    using enum Command;
     actions_.on(CellSelectTool, [this] { set_tool(CanvasTool::CellSelect); });
     actions_.on(TableFrameTool, [this] { set_tool(CanvasTool::TableFrame); });
     actions_.on(RulePenTool, [this] { set_tool(CanvasTool::RulePen); });
@@ -94,20 +122,6 @@ void MainWindow::connect_commands() {
         if (overlays_.begin_redaction_frame()) actions_[AutoRedact]->trigger();
         refresh_actions();
     });
-
-    actions_.on(TogglePagesPanel, [this] { workspace_->set_pages_shown(!workspace_->are_pages_shown()); });
-    actions_.on(TogglePropertiesPanel,
-                [this] { workspace_->set_inspector_shown(!workspace_->is_inspector_shown()); });
-    const auto preset = [this](WorkspacePreset preset, const char* name) {
-        return [this, preset, name] {
-            workspace_->set_preset(preset);
-            canvas_->setFocus();  // what had the focus may be gone
-            state_.notify(NoticeKind::Neutral, std::string("Đã chuyển bố cục Workspace: ") + name);
-        };
-    };
-    actions_.on(WorkspaceDefault, preset(WorkspacePreset::Standard, "Chuẩn mặc định"));
-    actions_.on(WorkspaceTableCompare, preset(WorkspacePreset::TableComparison, "Đối chiếu Bảng biểu"));
-    actions_.on(WorkspaceContractReview, preset(WorkspacePreset::ContractProofing, "Soát lỗi Hợp đồng"));
 }
 
 void MainWindow::connect_keys() {

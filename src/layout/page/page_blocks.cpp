@@ -191,6 +191,17 @@ bool is_photo_frame(const PlacedTable& table, const Page& page, float width, flo
            in_head(box.y0, height) && std::ranges::any_of(page.lines, is_beside);
 }
 
+std::vector<LayoutRegion> take_photo_frames(std::vector<PlacedTable>& tables, const Page& page, float width,
+                                            float height) {
+    std::vector<LayoutRegion> frames;
+    std::erase_if(tables, [&](const PlacedTable& table) {
+        const bool frame = is_photo_frame(table, page, width, height);
+        if (frame) frames.push_back({"", "figure", LayoutRole::Figure, table.table->polygon, 1});
+        return frame;
+    });
+    return frames;
+}
+
 std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictures, float width) {
     std::vector<LayoutRegion> regions = page.layout_regions;
     std::erase_if(regions, [](const LayoutRegion& region) { return region.label == stamp_label; });
@@ -282,12 +293,7 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
     Pictures pictures = collect_manual_images(page, options.has_page_image);
     std::vector<PlacedTable> tables = accept_tables(page, pictures);
     std::vector<LayoutRegion> frames;
-    if (options.has_page_image)
-        std::erase_if(tables, [&](const PlacedTable& table) {
-            const bool frame = is_photo_frame(table, page, width, height);
-            if (frame) frames.push_back({"", "figure", LayoutRole::Figure, table.table->polygon, 1});
-            return frame;
-        });
+    if (options.has_page_image) frames = take_photo_frames(tables, page, width, height);
     std::vector<const Table*> table_records;
     for (const PlacedTable& placed : tables) table_records.push_back(placed.table);
     const std::vector<LayoutRegion> regions = final_regions(page, pictures, width);

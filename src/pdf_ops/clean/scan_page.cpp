@@ -222,6 +222,19 @@ Borders cut_borders(RgbImage& page) {
     return {*found, std::max({found->x0, found->y0, 1 - found->x1, 1 - found->y1}) >= 0.015f};
 }
 
+// The page's content in the middle of a sheet, where it was moved or cut; else as near as possible to where
+// it lay. Empty when the sheet would be too large to be kept.
+RgbImage reframe(const RgbImage& page, const cv::Rect& content, const cv::Mat& outline, cv::Size sheet,
+                 const Margins& margins, bool center) {
+    const int free_x = sheet.width - content.width, free_y = sheet.height - content.height;
+    const bool fills_sheet = content.height >= 0.55 * sheet.height;
+    const bool odd_top = margins.top < 0.035 || (!margins.on_a4 && margins.top >= 0.18);
+    const int top = odd_top ? nearest(0.075 * sheet.height) : content.y;
+    return put_on_sheet(page, content, outline, sheet,
+                        {center ? free_x / 2 : std::min(free_x, content.x),
+                         fills_sheet ? free_y / 2 : std::min(free_y, top)});
+}
+
 }  // namespace
 
 ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& options, const Task& task) {
@@ -273,15 +286,9 @@ ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& opt
     }
 
     sheet = sheet_size(sheet, result.paper, *content);
-    const int free_x = sheet.width - content->width, free_y = sheet.height - content->height;
-    const bool center = borders.cut || result.deskewed || across;
-    const bool fills_sheet = content->height >= 0.55 * sheet.height;
-    const bool odd_top = margins.top < 0.035 || (!margins.on_a4 && margins.top >= 0.18);
-    const int top = odd_top ? nearest(0.075 * sheet.height) : content->y;
-    RgbImage framed = put_on_sheet(page, *content, outline, sheet,
-                                   {center ? free_x / 2 : std::min(free_x, content->x),
-                                    fills_sheet ? free_y / 2 : std::min(free_y, top)});
-    if (framed.empty())  // the sheet would be too large to be kept: the page stays as it lies
+    RgbImage framed =
+        reframe(page, *content, outline, sheet, margins, borders.cut || result.deskewed || across);
+    if (framed.empty())
         result.needs_reframe = borders.cut;
     else
         page = std::move(framed);

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "base/log.h"
+#include "postprocess/word_records.h"
 #include "table/model/placement.h"
 
 namespace lumora::table {
@@ -38,14 +39,6 @@ std::vector<PixelRect> select_rects(const RgbImage& image, std::span<const Line>
     if (rects.empty() && found.empty() && regions.empty())
         rects.push_back({0, 0, static_cast<int>(image.width()), static_cast<int>(image.height())});
     return rects;
-}
-
-void move_table(Table& table, float x, float y) {
-    const auto move = [=](Polygon& polygon) {
-        for (Point& point : polygon) point = {point.x + x, point.y + y};
-    };
-    move(table.polygon);
-    for (TableCell& cell : table.cells) move(cell.polygon);
 }
 
 bool cells_overlap(const Table& table) {
@@ -100,7 +93,9 @@ void add_model_tables(LazySlanetModel& lazy_model, const RgbImage& image, std::u
         }
         if (!*table) continue;
         Table& candidate = **table;
-        move_table(candidate, static_cast<float>(rect.x), static_cast<float>(rect.y));
+        map_table(candidate, [&](Point p) {
+            return Point{p.x + static_cast<float>(rect.x), p.y + static_cast<float>(rect.y)};
+        });
         const Box box = polygon_box(candidate.polygon);
         const bool free = std::ranges::none_of(found, [&](const Table& other) {
             return overlap_ratio(box, polygon_box(other.polygon)) > 0.25f;
