@@ -36,6 +36,18 @@ bool make_colon(const Blob& a, const Blob& b, double height, int baseline) {
            gap > 0.1 * height && gap < 0.55 * height && std::abs(lower.bottom - baseline) < 0.12 * height;
 }
 
+// Whether a dot belongs to a letter.
+bool is_mark_of(const Blob& dot, const Blob& letter, double height, bool at_foot) {
+    // A tone may stand above a hat, further from the letter than a dot below it.
+    const double reach = (letter.top > dot.bottom ? 0.5 : 0.3) * height;
+    const double middle = (dot.left + dot.right) / 2.0;
+    const int down = std::max(letter.top - dot.bottom, dot.top - letter.bottom);
+    if (middle >= letter.left && middle <= letter.right + 0.15 * height && down < reach) return true;
+    // Thin strokes fade, so that the ends of letters and the ball of a horn stand alone. A tone
+    // stands beside a hat.
+    return std::max({letter.left - dot.right, dot.left - letter.right, down}) < 0.12 * height && !at_foot;
+}
+
 // Where a dot stands in a row: at the foot of the letter or stop before it, or as part of a
 // sign: above or below a letter, or over a stop. `widest` is the width of the row's widest piece.
 Place find_place(const Blob& dot, const Row& row, int widest, const std::vector<Blob>& blobs) {
@@ -49,7 +61,6 @@ Place find_place(const Blob& dot, const Row& row, int widest, const std::vector<
         return b.height() > 1.5 * b.width() && b.height() > 0.2 * height &&
                b.bottom < baseline - 0.5 * height;
     };
-    const double middle = (dot.left + dot.right) / 2.0;
     const Blob* before = nullptr;  // the nearest letter or stop
     int after = std::numeric_limits<int>::max();
     bool part = false, over_stop = false;
@@ -67,20 +78,10 @@ Place find_place(const Blob& dot, const Row& row, int widest, const std::vector<
     for (const int i : std::ranges::subrange(near, far)) {
         const Blob& b = blobs[i];
         if (&b == &dot) continue;
-        if (is_dot(b) ? make_colon(dot, b, height, baseline) || make_quote(dot, b, height, baseline)
-                      : is_raised_minus(dot, b, baseline, row.height))
+        if (is_dot(b)
+                ? make_colon(dot, b, height, baseline) || make_quote(dot, b, height, baseline)
+                : is_raised_minus(dot, b, baseline, row.height) || is_mark_of(dot, b, height, at_foot(dot)))
             part = true;
-        // A tone may stand above a hat, further from the letter than a dot below it.
-        const double reach = (b.top > dot.bottom ? 0.5 : 0.3) * height;
-        if (middle >= b.left && middle <= b.right + 0.15 * height &&
-            std::max(b.top - dot.bottom, dot.top - b.bottom) < reach)
-            part = part || !is_dot(b);
-        // Thin strokes fade, so that the ends of letters and the ball of a horn stand alone. A tone
-        // stands beside a hat.
-        if (std::max({b.left - dot.right, dot.left - b.right, b.top - dot.bottom, dot.top - b.bottom}) <
-                0.12 * height &&
-            !at_foot(dot))
-            part = part || !is_dot(b);
         if (std::max(b.width(), b.height()) < 0.45 * height && dot.width() > 0.6 * b.width() &&
             b.top > dot.bottom && b.top > baseline - 0.4 * height && dot.left < b.right + 0.15 * height &&
             b.left < dot.right)

@@ -25,6 +25,23 @@ void doubt_beside(double x, float chance, std::vector<Letter>& letters) {
     if (nearest != letters.end()) nearest->confidence = std::min(nearest->confidence, chance);
 }
 
+// The line in the height that the model wants, with white behind its end.
+std::vector<float> model_picture(const GrayImage& page, PixelRect line, int paper, int inked, int width) {
+    std::vector<float> pixels(static_cast<std::size_t>(width) * model_height, 255.0f);
+    const cv::Mat whole = preprocess::mat_view(page);
+    const cv::Rect wanted(line.x, line.y, line.width, line.height);
+    const cv::Rect inside = wanted & cv::Rect({}, whole.size());
+    cv::Mat picture = whole(inside), small;
+    if (inside != wanted)
+        cv::copyMakeBorder(picture, picture, inside.y - wanted.y, wanted.br().y - inside.br().y,
+                           inside.x - wanted.x, wanted.br().x - inside.br().x,
+                           cv::BORDER_CONSTANT | cv::BORDER_ISOLATED, cv::Scalar(paper));
+    cv::resize(picture, small, {inked, model_height}, 0, 0, cv::INTER_AREA);
+    for (int y = 0; y < model_height; ++y)
+        std::copy_n(small.ptr(y), inked, pixels.begin() + static_cast<std::ptrdiff_t>(y) * width);
+    return pixels;
+}
+
 }  // namespace
 
 Result<std::shared_ptr<const LineReader>> LineReader::shared() {
@@ -51,19 +68,7 @@ Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect li
     const double scale = static_cast<double>(model_height) / line.height;
     const int inked = std::max(width_step, static_cast<int>(std::lround(line.width * scale)));
     const int width = (inked + width_step - 1) / width_step * width_step;
-    std::vector<float> pixels(static_cast<std::size_t>(width) * model_height, 255.0f);
-    const cv::Mat whole = preprocess::mat_view(page);
-    const cv::Rect wanted(line.x, line.y, line.width, line.height);
-    const cv::Rect inside = wanted & cv::Rect({}, whole.size());
-    cv::Mat picture = whole(inside), small;
-    if (inside != wanted)
-        cv::copyMakeBorder(picture, picture, inside.y - wanted.y, wanted.br().y - inside.br().y,
-                           inside.x - wanted.x, wanted.br().x - inside.br().x,
-                           cv::BORDER_CONSTANT | cv::BORDER_ISOLATED, cv::Scalar(paper));
-    cv::resize(picture, small, {inked, model_height}, 0, 0, cv::INTER_AREA);
-    for (int y = 0; y < model_height; ++y)
-        std::copy_n(small.ptr(y), inked, pixels.begin() + static_cast<std::ptrdiff_t>(y) * width);
-
+    const std::vector<float> pixels = model_picture(page, line, paper, inked, width);
     const NamedInput input{"image", {1, 1, model_height, width}, pixels};
     const char* const output = "chances";
     const std::vector<FloatTensor> result = TRY(session_.run({&input, 1}, {&output, 1}));
@@ -71,10 +76,15 @@ Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect li
     const std::size_t classes = letters_.size() + 1;
     if (chances.values.size() % classes != 0) return fail("Mô hình đọc chữ trả về dữ liệu sai cỡ");
 
+    return to_letters(chances.values, scale);
+}
+
+std::vector<Letter> LineReader::to_letters(std::span<const float> chances, double scale) const {
+    const std::size_t classes = letters_.size() + 1;
     // The same class at neighbouring places is one letter; class 0 parts letters.
     std::vector<Letter> letters;
-    const auto row_at = [&](std::size_t place) { return chances.values.data() + place * classes; };
-    std::vector<std::size_t> likeliest(chances.values.size() / classes);
+    const auto row_at = [&](std::size_t place) { return chances.data() + place * classes; };
+    std::vector<std::size_t> likeliest(chances.size() / classes);
     for (std::size_t place = 0; place < likeliest.size(); ++place) {
         const float* row = row_at(place);
         likeliest[place] = static_cast<std::size_t>(std::max_element(row, row + classes) - row);

@@ -37,6 +37,10 @@ class LineReader {
   private:
     LineReader(OnnxSession session, std::u32string letters, std::u32string bases)
         : session_(std::move(session)), letters_(std::move(letters)), bases_(std::move(bases)) {}
+
+    // `chances`: of each letter at each place of a line; `scale`: how much its picture was enlarged.
+    [[nodiscard]] std::vector<Letter> to_letters(std::span<const float> chances, double scale) const;
+
     OnnxSession session_;
     std::u32string letters_;
     std::u32string bases_;  // the same in lower case, without marks

@@ -51,9 +51,6 @@ using RowTest = std::function<Result<Legibility>(const Page& page, const Row& ro
 // sought with `read` only.
 [[nodiscard]] Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTest& read = {});
 
-// Gives rows that show too little of it the height of the others, and puts all in reading order.
-void settle_rows(Page& page);
-
 // The blanks between a row's pieces of ink that are wider than `least`, from left to right.
 [[nodiscard]] std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, double least);
 

@@ -4,6 +4,29 @@
 #include <cmath>
 
 namespace lumora::ocr {
+namespace {
+
+bool is_below(const Blob& above, const Blob& rule, int letter) {
+    const int down = rule.top - above.bottom;
+    return down > letter && down < 5 * letter && above.left < rule.right && rule.left < above.right;
+}
+
+// Two dots above each other, and no letter to their right.
+bool is_below_colon(const Blob& rule, const std::vector<Blob>& blobs, int letter) {
+    return std::ranges::any_of(blobs, [&](const Blob& low) {
+        const auto is_dot = [&](const Blob& b) { return std::max(b.width(), b.height()) * 2 < letter; };
+        if (!is_dot(low) || !is_below(low, rule, letter)) return false;
+        bool colon = false;
+        for (const Blob& b : blobs) {
+            colon = colon || (is_dot(b) && b.bottom < low.top && low.bottom - b.top < 1.3 * letter &&
+                              std::abs(b.left + b.right - low.left - low.right) < low.width());
+            if (b.left > low.right && b.top < low.bottom && b.bottom > low.top - letter) return false;
+        }
+        return colon;
+    });
+}
+
+}  // namespace
 
 std::vector<Blob> find_writing_lines(const Rules& rules, const std::vector<Blob>& blobs, int letter) {
     const auto is_cell_border = [&](const Blob& rule) {
@@ -26,24 +49,6 @@ std::vector<Blob> find_writing_lines(const Rules& rules, const std::vector<Blob>
                    rule.top < b.bottom + 0.6 * letter;
         });
     };
-    const auto is_below = [&](const Blob& above, const Blob& rule) {
-        const int down = rule.top - above.bottom;
-        return down > letter && down < 5 * letter && above.left < rule.right && rule.left < above.right;
-    };
-    // Two dots above each other, and no letter to their right.
-    const auto follows_colon = [&](const Blob& rule) {
-        return std::ranges::any_of(blobs, [&](const Blob& low) {
-            const auto is_dot = [&](const Blob& b) { return std::max(b.width(), b.height()) * 2 < letter; };
-            if (!is_dot(low) || !is_below(low, rule)) return false;
-            bool colon = false;
-            for (const Blob& b : blobs) {
-                colon = colon || (is_dot(b) && b.bottom < low.top && low.bottom - b.top < 1.3 * letter &&
-                                  std::abs(b.left + b.right - low.left - low.right) < low.width());
-                if (b.left > low.right && b.top < low.bottom && b.bottom > low.top - letter) return false;
-            }
-            return colon;
-        });
-    };
     std::vector<Blob> lines, level = rules.level;
     // "_____o0o_____": as long as the one behind the word.
     const auto leads_to_word = [&](const Blob& rule) {
@@ -57,8 +62,9 @@ std::vector<Blob> find_writing_lines(const Rules& rules, const std::vector<Blob>
     for (const Blob& rule : level) {
         if (is_cell_border(rule) || carries_text(rule)) continue;
         const bool goes_on =
-            std::ranges::any_of(lines, [&](const Blob& line) { return is_below(line, rule); });
-        if (!goes_on && !follows_word(rule) && !follows_colon(rule) && !leads_to_word(rule)) continue;
+            std::ranges::any_of(lines, [&](const Blob& line) { return is_below(line, rule, letter); });
+        if (!goes_on && !follows_word(rule) && !is_below_colon(rule, blobs, letter) && !leads_to_word(rule))
+            continue;
         Blob& line = lines.emplace_back(rule);
         line.bottom = rule.top - letter / 10;  // nearly where the letters beside it stand
         line.top = line.bottom - std::max(1, rule.height());
