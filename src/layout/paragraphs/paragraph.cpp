@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "layout/lines/standalone_line.h"
 #include "layout/model/page_zones.h"
+#include "layout/paragraphs/list_indents.h"
 #include "layout/paragraphs/paragraph_builder.h"
 #include "layout/paragraphs/paragraph_flow.h"
 #include "layout/paragraphs/reading_order.h"

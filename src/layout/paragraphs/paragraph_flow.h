@@ -45,7 +45,4 @@ struct ParagraphFlow {
 [[nodiscard]] ParagraphBlock take_list_item(const ParagraphFlow& flow, const wording::ListMarker& marker,
                                             std::size_t& i);
 
-// Gives the items of every list their indents and levels, by their left edges.
-void indent_lists(const ParagraphMeasures& measures, std::span<ParagraphBlock> paragraphs);
-
 }  // namespace lumora::layout
