@@ -45,6 +45,9 @@ enum Changed : unsigned {
 // Everything that the editor knows and every rule that it keeps, without a window. It lives on the
 // window's thread. Each action first saves the text that is open, refuses when that fails, and ends
 // by telling `on_changed` what it touched.
+//
+// Each section below is written in a file of its own: editor_files, editor_save, editor_pages, editor_edits,
+// editor_tables, editor_rereads, editor_ocr and editor_export.
 class EditorState {
   public:
     explicit EditorState(CommandContext& context);
