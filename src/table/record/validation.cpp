@@ -252,13 +252,22 @@ int sum_signals(const Evidence& evidence) {
     return sum;
 }
 
+// Lists of tasks, places and people: every cell begins a text of its own, and few are long.
+bool has_short_entries(const Evidence& evidence) {
+    std::size_t words = 0;
+    for (const CellTraits& cell : evidence.cells) words += cell.words;
+    return evidence.table.cols >= 3 && evidence.table.rows >= 4 && words < 8 * evidence.cells.size() &&
+           share_of(evidence.cells, &CellTraits::lowercase) < 0.1f;
+}
+
 TableVerdict judge_unruled(const Evidence& evidence) {
     const Cells& cells = evidence.cells;
     if (evidence.columns.value == 0 && !evidence.heading) {
         const std::size_t prompts = count_of(cells, &CellTraits::prompt);
         if (prompts >= 2 || (prompts == 1 && share_of(cells, &CellTraits::value) < 0.15f))
             return {"exam_prompts_without_data_cols", 8, false};
-        if (evidence.columns.prose >= 2) return {"multicolumn_prose", 12, false};
+        if (evidence.columns.prose >= 2 && !has_short_entries(evidence))
+            return {"multicolumn_prose", 12, false};
     }
     const int sum = sum_signals(evidence);
     const auto score = static_cast<std::uint32_t>(std::clamp(sum, 0, 100));

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "base/text.h"
 #include "store/page_drawer.h"
 #include "table/ruled/wired_cells.h"
 
@@ -139,6 +140,32 @@ TEST(WiredTables, FiguresOfOneHeightPartRowsWithoutRules) {
     const std::vector<Table> tables = find_tables(page);
     ASSERT_EQ(tables.size(), 1u);
     EXPECT_EQ(tables.front().rows, 4u);
+}
+
+// Without figures too, but paragraphs beside each other are one row.
+TEST(WiredTables, TextsBesideEachOtherPartRowsWithoutRules) {
+    const auto count_rows = [](std::array<const char*, 3> left, std::array<const char*, 3> right) {
+        PageDrawer page(1650, 2340);
+        for (const int y : {300, 360, 560}) page.horizontal(y, 150, 1500);
+        for (const int x : {150, 750, 1350, 1500}) page.vertical(x, 300, 560);
+        const auto write = [&](const char* text, float x, float y) {
+            page.text(text, {x, y - 14, x + 11.0f * static_cast<float>(count_characters(text)), y + 14});
+        };
+        write("Họ và tên", 200, 330), write("Nơi ở", 800, 330), write("Phái", 1370, 330);
+        for (int i = 0; i < 3; ++i) {
+            const float y = 395 + 55 * static_cast<float>(i);
+            write(left[i], 170, y), write(right[i], 770, y), write("Nam", 1370, y);
+        }
+        const std::vector<Table> tables = find_tables(page);
+        return tables.size() == 1 ? tables.front().rows : 0;
+    };
+    EXPECT_EQ(count_rows({"Lê Văn An", "Trần Thị Bình", "Hồ Mai"}, {"Hà Nội", "Nam Định", "Thừa Thiên Huế"}),
+              4u);
+    EXPECT_EQ(count_rows({"Giấy phép hành nghề trong giai đoạn chuyển tiếp",
+                          "đối với người đã được cấp và còn", "thời hạn sử dụng"},
+                         {"Nộp tại Trung tâm Phục vụ hành chính công của tỉnh", "hoặc qua dịch vụ bưu chính,",
+                          "trong giờ làm việc"}),
+              2u);
 }
 
 // Two of them stand above the others; connectors join them. Those in line can look like one rule.

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "table/ruled/horizontal_rule.h"
-#include "table/unruled/borderless_rows.h"
+#include "table/text_rows/token_rows.h"
 
 // Where on a page tables without rules may lie: runs of rows whose pieces stand apart.
 namespace lumora::table {

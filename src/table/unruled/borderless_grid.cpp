@@ -10,6 +10,7 @@
 #include "base/numbers.h"
 #include "base/rows.h"
 #include "base/text.h"
+#include "table/text_rows/row_parting.h"
 #include "wording/exam_text.h"
 #include "wording/folding.h"
 #include "wording/number_text.h"
@@ -50,15 +51,13 @@ struct Slot {
 };
 
 // What may stand beside a label in the same line of text: a code, a reference, an amount.
-bool stands_alone(std::string_view text) {
+bool is_code_or_amount(std::string_view text) {
     if (wording::is_grouped_number(text)) return true;
     const bool plain = std::ranges::all_of(text, [](char c) {
         return is_ascii_digit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') ||
                std::string_view(",-./() ").contains(c);
     });
-    if (plain && count_words(text) < 3 && std::ranges::any_of(text, [](char c) { return is_ascii_digit(c); }))
-        return true;
-    return wording::is_code_heading(wording::folded(text));
+    return plain && count_words(text) < 3 && std::ranges::any_of(text, is_ascii_digit);
 }
 
 // "Mã số Thuyết minh" is two headings: their words stay together.
@@ -108,24 +107,30 @@ std::map<std::size_t, std::string> split_off_code(std::span<const PlacedWord> wo
     return {};
 }
 
-// The words of a text by column, when they belong to several.
-std::map<std::size_t, std::string> split_over_columns(const Token& token, const ColumnGrid& columns) {
+// The words of a text by column, when they belong to several. Headings may end with a figure: "Năm 2024".
+std::map<std::size_t, std::string> split_over_columns(const Token& token, const ColumnGrid& columns,
+                                                      bool is_heading) {
     const std::vector<PlacedWord> words = join_headings(place_words(token.text, token.box.x0, token.box.x1));
     std::map<std::size_t, std::vector<PlacedWord>> by_column;
     for (const PlacedWord& word : words)
         by_column[columns.column_at((word.x0 + word.x1) / 2)].push_back(word);
     std::map<std::size_t, std::string> parts;
     for (const auto& [column, own] : by_column) parts[column] = join_words(own);
-    if (parts.size() >= 2 && std::all_of(std::next(parts.begin()), parts.end(),
-                                         [](const auto& part) { return stands_alone(part.second); }))
-        return parts;
+    const auto stands_alone = [&](const auto& part) {
+        return (!is_heading && is_code_or_amount(part.second)) ||
+               wording::is_code_heading(wording::folded(part.second));
+    };
+    if (parts.size() >= 2 && std::all_of(std::next(parts.begin()), parts.end(), stands_alone)) return parts;
+    if (is_heading) return {};
     return split_off_code(words, columns, token.box.height());
 }
 
 std::vector<Slot> place_tokens(const TokenRow& row, const ColumnGrid& columns) {
     std::vector<Slot> slots(columns.count());
+    const bool is_heading =
+        std::ranges::none_of(row, [](const Token& token) { return is_figure(token.text); });
     for (const Token& token : row) {
-        const auto parts = split_over_columns(token, columns);
+        const auto parts = split_over_columns(token, columns, is_heading);
         for (const auto& [column, text] : parts)
             slots[column].pieces.push_back({text, token.box.x0, token.box.y0, token.score});
         if (!parts.empty()) continue;
@@ -154,6 +159,26 @@ GridCell join_pieces(std::vector<Piece> pieces) {
     return cell;
 }
 
+struct Span {
+    std::size_t first = 0;
+    std::size_t end = 0;
+};
+
+// The empty columns that a text over several of them stands in. It may be centred over more than it
+// covers.
+Span find_span(const Box& text, const ColumnGrid& columns, Span covered, Span free) {
+    const auto offset = [&](Span span) {
+        const float left = columns.bounds[span.first], right = columns.bounds[span.end];
+        return std::min({text.x0 - left, right - text.x1, std::abs(text.center().x - (left + right) / 2)});
+    };
+    Span best = covered;
+    if (covered.end - covered.first < 2) return best;
+    for (std::size_t first = free.first; first <= covered.first; ++first)
+        for (std::size_t end = covered.end; end <= free.end; ++end)
+            if (offset({first, end}) < offset(best) - text.height()) best = {first, end};
+    return best;
+}
+
 // Text that reaches into empty columns beside its own takes them in.
 GridRow build_row(const TokenRow& tokens, const ColumnGrid& columns) {
     constexpr float reach = 8;
@@ -163,13 +188,16 @@ GridRow build_row(const TokenRow& tokens, const ColumnGrid& columns) {
     for (std::size_t c = 0; c < slots.size(); ++c) {
         const auto extent = slots[c].extent;
         if (!extent) continue;
-        std::size_t start = c;
-        std::size_t end = c + 1;
-        while (start > 0 && is_free(start - 1) && extent->x0 < columns.bounds[start] - reach) --start;
-        while (end < slots.size() && is_free(end) && extent->x1 > columns.bounds[end] + reach) ++end;
-        std::swap(slots[start], slots[c]);
-        std::fill_n(spans.begin() + static_cast<std::ptrdiff_t>(start), end - start, 0);
-        spans[start] = end - start;
+        Span covered{c, c + 1}, free{c, c + 1};
+        while (free.first > 0 && is_free(free.first - 1)) --free.first;
+        while (free.end < slots.size() && is_free(free.end)) ++free.end;
+        while (covered.first > free.first && extent->x0 < columns.bounds[covered.first] - reach)
+            --covered.first;
+        while (covered.end < free.end && extent->x1 > columns.bounds[covered.end] + reach) ++covered.end;
+        const Span span = find_span(*extent, columns, covered, free);
+        std::swap(slots[span.first], slots[c]);
+        std::fill_n(spans.begin() + static_cast<std::ptrdiff_t>(span.first), span.end - span.first, 0);
+        spans[span.first] = span.end - span.first;
     }
     GridRow row(slots.size());
     for (std::size_t c = 0; c < slots.size(); ++c) {
@@ -219,6 +247,12 @@ bool opens_body(const GridRow& row, bool lone_label_counts) {
     return row_has_value(row) || (lone_label_counts && holds_lone_label(row));
 }
 
+// Each column has its own heading here: what goes on with it stands in some columns only.
+bool is_whole_heading(const GridRow& row) {
+    return std::ranges::all_of(
+        row, [](const auto& cell) { return cell && !cell->text.empty() && cell->col_span == 1; });
+}
+
 // Joins the headings of one column on the rows `first` to `end` - 1.
 void join_heading(Grid& grid, std::size_t column, std::size_t first, std::size_t end) {
     GridCell joined{.score = 0, .row_span = end - first};
@@ -259,128 +293,6 @@ void join_stacked_headings(Grid& grid, std::size_t column, std::size_t first, st
     }
 }
 
-bool is_full(const GridRow& row) {
-    return std::ranges::all_of(
-        row, [](const auto& cell) { return cell && cell->row_span == 1 && cell->col_span == 1; });
-}
-
-// Where the labels of the rows stand: behind the codes, when those come first.
-std::size_t find_label_column(const Grid& grid, std::size_t first_body_row) {
-    std::size_t texts = 0, codes = 0;
-    for (const GridRow& row : std::span(grid.rows).subspan(first_body_row)) {
-        if (!row[0] || row[0]->text.empty()) continue;
-        texts += 1;
-        codes += row[0]->col_span == 1 && wording::is_code_or_note_reference(row[0]->text);
-    }
-    return grid.column_count() > 2 && 2 * codes > texts ? 1 : 0;
-}
-
-// Puts the lines of long labels together: which rows of text are one row of the table.
-class ContinuationRows {
-  public:
-    ContinuationRows(const Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row)
-        : rows_(grid.rows), label_(find_label_column(grid, first_body_row)) {
-        for (const TokenRow& row : block) boxes_.push_back(row_box(row));
-        std::vector<float> pitches;
-        for (std::size_t r = first_body_row + 1; r < rows_.size(); ++r)
-            if (row_has_value(rows_[r - 1]) && row_has_value(rows_[r])) pitches.push_back(pitch_above(r));
-        if (pitches.empty()) return;
-        std::ranges::stable_sort(pitches, TotalOrder{});
-        usual_pitch_ = pitches[pitches.size() / 2];
-    }
-
-    // One past the last row that belongs to row `r` of the body.
-    [[nodiscard]] std::size_t end_of_row(std::size_t r) const {
-        std::size_t end = end_of_label(r);
-        if (!is_full(rows_[end - 1]) || !row_has_value(rows_[end - 1])) return end;
-        // Lines below the values, unless they begin the label of the next ones.
-        while (end < rows_.size() && is_note_end(end)) ++end;
-        while (end < rows_.size() && is_lone_label(end) && continues_above(end) &&
-               !row_has_value(rows_[end_of_label(end) - 1]))
-            ++end;
-        while (end < rows_.size() && holds_more_lines(end)) ++end;
-        return end;
-    }
-
-  private:
-    // Follows the label of row `r` down, at most to the line that carries the values.
-    [[nodiscard]] std::size_t end_of_label(std::size_t r) const {
-        std::size_t end = r + 1;
-        while (end < rows_.size() && is_lone_label(end - 1) && is_full(rows_[end]) && continues_above(end))
-            ++end;
-        return end;
-    }
-
-    // Whether the row has nothing but further lines of texts above, such as a long description of goods.
-    [[nodiscard]] bool holds_more_lines(std::size_t r) const {
-        if (!is_full(rows_[r]) || !is_full(rows_[r - 1]) || !rows_[r][0]->text.empty() ||
-            row_has_value(rows_[r]))
-            return false;
-        bool goes_on = false;
-        for (std::size_t c = 1; c < rows_[r].size(); ++c) {
-            const std::string_view text = rows_[r][c]->text, above = rows_[r - 1][c]->text;
-            if (text.empty()) continue;
-            if (above.empty() || wording::starts_new_item(text)) return false;
-            goes_on |= wording::starts_with_lowercase(text) || above.ends_with(',');
-        }
-        return goes_on;
-    }
-
-    // "(*)", which a long label ends with, alone on its last line.
-    [[nodiscard]] bool is_note_end(std::size_t r) const {
-        return is_full(rows_[r]) && count_texts(rows_[r]) == 1 &&
-               (rows_[r][label_]->text == "(*)" || rows_[r][label_]->text == "(**)");
-    }
-
-    [[nodiscard]] bool is_lone_label(std::size_t r) const {
-        return is_full(rows_[r]) && !rows_[r][label_]->text.empty() && count_texts(rows_[r]) == 1 &&
-               !row_has_value(rows_[r]);
-    }
-
-    // Whether the label of row `r` goes on with the one above: it begins in the middle of a
-    // sentence, or it stands closer to it than the rows of the table do.
-    [[nodiscard]] bool continues_above(std::size_t r) const {
-        const std::string_view above = rows_[r - 1][label_]->text;
-        const std::string_view label = rows_[r][label_]->text;
-        if (label == "(*)" || label == "(**)") return true;
-        if (label.empty() || above.ends_with(':') || boxes_[r].y0 - boxes_[r - 1].y1 > 14) return false;
-        const bool formula = label.starts_with('(') && label.contains('=');  // "(100 = 110 + 120)"
-        const bool in_brackets = std::ranges::count(above, '(') > std::ranges::count(above, ')');
-        if (formula || in_brackets || wording::starts_with_lowercase(label) || above.ends_with(',') ||
-            above.ends_with('-'))
-            return true;
-        return !wording::starts_new_item(label) && pitch_above(r) < 0.88f * usual_pitch_;
-    }
-
-    [[nodiscard]] float pitch_above(std::size_t r) const {
-        return boxes_[r].center().y - boxes_[r - 1].center().y;
-    }
-
-    const std::vector<GridRow>& rows_;
-    std::size_t label_;  // column of the labels
-    std::vector<Box> boxes_;
-    float usual_pitch_ = std::numeric_limits<float>::infinity();  // between two rows with values
-};
-
-// Several rows are full ones: no cell of theirs spans.
-GridRow join_rows(std::span<GridRow> rows) {
-    GridRow joined = std::move(rows[0]);
-    if (rows.size() == 1) return joined;
-    for (std::size_t c = 0; c < joined.size(); ++c) {
-        GridCell& cell = *joined[c];
-        std::size_t texts = cell.text.empty() ? 0 : 1;
-        float sum = texts == 0 ? 0 : cell.score;
-        for (const GridRow& row : rows.subspan(1)) {
-            if (row[c]->text.empty()) continue;
-            if (texts++ > 0) cell.text += ' ';
-            cell.text += row[c]->text;
-            sum += row[c]->score;
-        }
-        cell.score = texts == 0 ? 0.95f : sum / static_cast<float>(texts);
-    }
-    return joined;
-}
-
 }  // namespace
 
 Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, float page_height) {
@@ -410,30 +322,14 @@ std::size_t merge_header_rows(Grid& grid) {
     const std::size_t limit = std::min(first + max_header_rows, rows.size());
     std::size_t end = first;
     for (bool wide = false; end < limit && !opens_body(rows[end], wide); ++end) {
+        if (end > first && is_whole_heading(rows[end - 1]) && rows[end][0] && !rows[end][0]->text.empty())
+            break;
         const std::size_t texts = count_texts(rows[end]);
         wide |= texts >= 2 || (texts == 1 && !(rows[end][0] && !rows[end][0]->text.empty()));
     }
     if (end == first) return 0;
     for (std::size_t c = 0; c < grid.column_count(); ++c) join_stacked_headings(grid, c, first, end);
     return end;
-}
-
-void merge_continuation_rows(Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row) {
-    const std::size_t count = grid.rows.size();
-    if (first_body_row + 1 >= count) return;
-    std::vector<std::size_t> starts;
-    const ContinuationRows continuation(grid, block, first_body_row);
-    for (std::size_t r = 0; r < count; r = r < first_body_row ? r + 1 : continuation.end_of_row(r))
-        starts.push_back(r);
-
-    Grid merged{.column_bounds = std::move(grid.column_bounds)};
-    for (std::size_t i = 0; i < starts.size(); ++i) {
-        const std::size_t end = i + 1 < starts.size() ? starts[i + 1] : count;
-        merged.rows.push_back(join_rows(std::span(grid.rows).subspan(starts[i], end - starts[i])));
-        merged.row_bounds.push_back(grid.row_bounds[starts[i]]);
-    }
-    merged.row_bounds.push_back(grid.row_bounds.back());
-    grid = std::move(merged);
 }
 
 void drop_covered_rows(Grid& grid) {

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "store/records.h"
-#include "table/unruled/borderless_columns.h"
-#include "table/unruled/borderless_rows.h"
+#include "table/text_rows/column_grid.h"
+#include "table/text_rows/token_rows.h"
 
 // The cells of a table without rules, from rows of text and the columns under them.
 namespace lumora::table {
@@ -37,10 +37,6 @@ struct Grid {
 // Joins headings that stand on several lines ("Số cuối" above "năm"). Gives the first row
 // below the header, 0 without one.
 std::size_t merge_header_rows(Grid& grid);
-
-// Joins rows that are one row of the table with a label on several lines. `block` holds the
-// text of the grid's rows.
-void merge_continuation_rows(Grid& grid, std::span<const TokenRow> block, std::size_t first_body_row);
 
 // Takes out rows in which no cell begins: the other lines of a heading.
 void drop_covered_rows(Grid& grid);

@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "table/unruled/borderless_rows.h"
+#include "table/text_rows/token_rows.h"
 
 namespace lumora::table {
 
@@ -13,11 +13,11 @@ struct ColumnGrid {
     std::vector<float> centers;  // of the text in each column
 
     [[nodiscard]] std::size_t count() const { return centers.size(); }
-    // The column that holds x; outside of all the one whose text is nearest.
+    // The column that holds x; outside of all the nearest.
     [[nodiscard]] std::size_t column_at(float x) const;
 };
 
-// Finds the columns by where text stands in many rows. Empty when there are fewer than two.
+// The columns of a block of rows. Empty when there are fewer than two.
 [[nodiscard]] ColumnGrid find_columns(std::span<const TokenRow> block, float page_width);
 
 }  // namespace lumora::table

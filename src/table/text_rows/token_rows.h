@@ -28,6 +28,9 @@ struct TokenRows {
 // No rows when the page holds too little text for a table.
 [[nodiscard]] TokenRows build_token_rows(std::span<const Line> lines, float page_width, float page_height);
 
+// The texts whose middle lies in the area, as they are read.
+[[nodiscard]] std::vector<TokenRow> collect_token_rows(std::span<const Line> lines, const Box& area);
+
 [[nodiscard]] Box row_box(const TokenRow& row);
 [[nodiscard]] std::string row_text(const TokenRow& row);
 

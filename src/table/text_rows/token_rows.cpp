@@ -1,4 +1,4 @@
-#include "table/unruled/borderless_rows.h"
+#include "table/text_rows/token_rows.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,23 +23,43 @@ bool is_margin_mark(std::string_view text, const Box& box, float page_width) {
            !std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
 }
 
-// The lines whose text may run on from one column into the next, cut where it does: at a wider blank
-// behind which several lines above or below begin too.
+// "12/05/2024", "213/CV-KHTC", "1.234.567", "an@gmail.com": nothing follows it in its cell.
+bool fills_cell(std::string_view word) {
+    return word.contains('@') || (word.size() > 4 && std::ranges::count_if(word, is_ascii_digit) > 2);
+}
+
+// The blank between two words, in heights of their line.
+float find_usual_blank(std::span<const Line> lines) {
+    std::vector<float> blanks = {0.3f};
+    for (const Line& line : lines) {
+        const std::vector<WordSpan> words = collect_word_spans(line);
+        for (std::size_t w = 1; w < words.size(); ++w)
+            blanks.push_back((words[w].x0 - words[w - 1].x1) / polygon_box(line.polygon).height());
+    }
+    std::ranges::nth_element(blanks, blanks.begin() + std::ssize(blanks) / 2);
+    return blanks[blanks.size() / 2];
+}
+
+// The lines whose text may run on from one column into the next, cut where it does: at a blank wider than
+// those between words, or behind a whole entry, where several lines above or below begin too.
 std::vector<Line> split_at_columns(std::span<const Line> lines) {
     constexpr int fewest_starts = 2;
-    constexpr float least_blank = 0.3f;  // of a line's height
+    constexpr float narrow_blank = 0.2f;  // of a line's height
+    constexpr float wider = 1.3f;         // than the blanks between words
+    constexpr float far = 2.5f;           // so many of these part texts wherever others begin
     struct Start {
         float x, y;
     };
     std::vector<Box> boxes;
     std::vector<std::vector<WordSpan>> spans;
     std::vector<Start> starts;  // of lines, and of words behind a wider blank
+    const float usual_blank = find_usual_blank(lines);
     for (const Line& line : lines) {
         const Box box = boxes.emplace_back(polygon_box(line.polygon));
         const auto& words = spans.emplace_back(collect_word_spans(line));
         starts.push_back({box.x0, box.center().y});
         for (std::size_t w = 1; w < words.size() && words.size() < 8; ++w)
-            if (words[w].x0 - words[w - 1].x1 >= least_blank * box.height())
+            if (words[w].x0 - words[w - 1].x1 >= narrow_blank * box.height())
                 starts.push_back({words[w].x0, box.center().y});
     }
     const auto is_column_start = [&](float x, const Box& own) {
@@ -58,8 +78,16 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
         for (std::size_t w = 1; w < words.size(); ++w) gaps.push_back(words[w].x0 - words[w - 1].x1);
         std::vector<float> sorted = gaps;
         std::ranges::sort(sorted);
-        const float blank =
-            sorted.empty() ? 0 : std::max(least_blank * boxes[i].height(), 1.3f * sorted[sorted.size() / 3]);
+        const float height = boxes[i].height();
+        const float own_blank =
+            std::max(usual_blank * height, sorted.size() < 2 ? 0 : sorted[(sorted.size() - 1) / 3]);
+        const auto is_far = [&](std::size_t w) { return gaps[w - 1] > far * own_blank; };
+        const auto may_part = [&](std::size_t w) {
+            const float blank = gaps[w - 1];
+            return blank > wider * own_blank ||
+                   (blank > narrow_blank * height && fills_cell(words[w - 1].text) &&
+                    !wording::starts_with_lowercase(words[w].text));
+        };
         const auto add = [&](std::size_t from, std::size_t to) {
             Line part = line;
             part.text.clear();
@@ -69,8 +97,7 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
         };
         std::size_t start = 0;
         for (std::size_t w = 1; w < words.size(); ++w)
-            if ((words.size() == 2 || gaps[w - 1] >= blank) &&
-                gaps[w - 1] >= least_blank * boxes[i].height() && is_column_start(words[w].x0, boxes[i])) {
+            if (is_far(w) || (may_part(w) && is_column_start(words[w].x0, boxes[i]))) {
                 add(start, w);
                 start = w;
             }
@@ -200,6 +227,18 @@ std::string row_text(const TokenRow& row) {
     std::vector<std::string_view> texts;
     for (const Token& token : row) texts.push_back(token.text);
     return join(texts, " ");
+}
+
+std::vector<TokenRow> collect_token_rows(std::span<const Line> lines, const Box& area) {
+    std::vector<Token> tokens;
+    for (const Line& line : lines) {
+        const Box box = polygon_box(line.polygon);
+        const std::string_view text = trim(line.text);
+        const bool is_dirt = count_letters_and_digits(text) == 0 && !wording::is_dash(text);
+        if (!is_dirt && area.contains(box.center()))
+            tokens.push_back({std::string(text), line.score, box, box.center().y});
+    }
+    return cut_into_rows(std::move(tokens));
 }
 
 TokenRows build_token_rows(std::span<const Line> lines, float page_width, float page_height) {

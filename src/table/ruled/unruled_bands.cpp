@@ -1,0 +1,94 @@
+#include "table/ruled/unruled_bands.h"
+
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
+#include "base/text.h"
+#include "table/text_rows/row_parting.h"
+#include "wording/statement_text.h"
+
+namespace lumora::table {
+namespace {
+
+ColumnGrid columns_of(const WiredGrid& grid) {
+    ColumnGrid columns;
+    for (const int x : grid.columns) columns.bounds.push_back(static_cast<float>(x));
+    for (std::size_t c = 0; c + 1 < columns.bounds.size(); ++c)
+        columns.centers.push_back((columns.bounds[c] + columns.bounds[c + 1]) / 2);
+    return columns;
+}
+
+struct Row {
+    float top = 0, bottom = 0;  // middles of its first and last line
+    std::vector<bool> filled;   // by column
+    std::vector<bool> figures;
+    std::size_t sentences = 0;  // of several words
+    std::size_t broken = 0;     // of these, some begin in the middle
+};
+
+Row describe_row(std::span<const TokenRow> lines, const ColumnGrid& columns) {
+    Row row{lines.front().front().center_y, lines.front().front().center_y,
+            std::vector<bool>(columns.count()), std::vector<bool>(columns.count())};
+    for (const TokenRow& line : lines)
+        for (const Token& token : line) {
+            const std::size_t c = columns.column_at(token.box.center().x);
+            if (!row.filled[c] && count_words(token.text) > 1) {
+                ++row.sentences;
+                row.broken += wording::starts_with_lowercase(token.text);
+            }
+            row.filled[c] = true;
+            row.figures[c] = row.figures[c] || is_figure(token.text);
+            row.top = std::min(row.top, token.center_y);
+            row.bottom = std::max(row.bottom, token.center_y);
+        }
+    return row;
+}
+
+// Whether the texts stand in rows: beside each other in two columns of figures, or in the first and most
+// other columns. The paragraphs of a single row don't.
+bool are_rows(const std::vector<Row>& rows) {
+    constexpr std::size_t fewest_rows = 3;
+    if (rows.size() < fewest_rows) return false;
+    std::size_t used = 0, full = 0, figures = 0, sentences = 0, broken = 0;
+    bool first_is_full = false;
+    for (std::size_t c = 0; c < rows.front().filled.size(); ++c) {
+        const auto texts = std::ranges::count_if(rows, [&](const Row& row) { return row.filled[c]; });
+        const auto numbers = std::ranges::count_if(rows, [&](const Row& row) { return row.figures[c]; });
+        const bool is_full = 5 * texts >= 3 * std::ssize(rows);
+        if (used == 0) first_is_full = is_full;
+        used += texts > 0;
+        full += is_full;
+        figures += 2 * numbers >= std::ssize(rows);
+    }
+    for (const Row& row : rows) sentences += row.sentences, broken += row.broken;
+    if (8 * broken > sentences) return false;
+    return figures >= 2 || (first_is_full && full >= 2 && 3 * full >= 2 * used);
+}
+
+}  // namespace
+
+void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines) {
+    const ColumnGrid columns = columns_of(grid);
+    std::vector<int> added;
+    for (std::size_t r = 0; r + 1 < grid.rows.size(); ++r) {
+        const Box band{columns.bounds.front(), static_cast<float>(grid.rows[r]), columns.bounds.back(),
+                       static_cast<float>(grid.rows[r + 1])};
+        const std::vector<TokenRow> texts = collect_token_rows(lines, band);
+        if (texts.size() < 2) continue;
+        const std::vector<std::size_t> starts = find_row_starts(texts, columns, {});
+        std::vector<Row> rows;
+        for (std::size_t i = 0; i < starts.size(); ++i) {
+            const std::size_t end = i + 1 < starts.size() ? starts[i + 1] : texts.size();
+            rows.push_back(describe_row(std::span(texts).subspan(starts[i], end - starts[i]), columns));
+        }
+        if (!are_rows(rows)) continue;
+        for (std::size_t i = 1; i < rows.size(); ++i)
+            added.push_back(static_cast<int>((rows[i - 1].bottom + rows[i].top) / 2));
+    }
+    std::ranges::copy(added, std::back_inserter(grid.sure_rows));
+    std::ranges::copy(added, std::back_inserter(grid.rows));
+    std::ranges::sort(grid.rows);
+}
+
+}  // namespace lumora::table

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <span>
+
+#include "store/records.h"
+#include "table/ruled/wired_cells.h"
+
+namespace lumora::table {
+
+// Many ledgers and bills have rules between their columns only: there the texts, which stand beside
+// each other in most columns, part the rows.
+void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines);
+
+}  // namespace lumora::table
