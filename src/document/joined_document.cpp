@@ -87,6 +87,8 @@ JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry>
     }
     document.typeface = settle_typeface(pages);
     document.running = take_running_text(pages, geometry);
+    for (const std::size_t begin : document.running.parts)
+        for (std::size_t i = begin; i < geometry.size(); ++i) ++geometry[i].part;
     strip_running_page_numbers(pages, geometry);
     document.source = repair_ipa_in_lines(std::move(pages));
     derive_page_margins(document.source, geometry);

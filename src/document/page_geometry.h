@@ -22,6 +22,7 @@ struct PageGeometry {
     bool image_page = false;        // written as one picture of the whole page
     bool follows_previous = false;  // its source page comes right after that of the page before
     bool scanned = false;           // the source page has no text of its own
+    std::size_t part = 0;           // a new one counts its pages from 1 again, as the annex of a letter
     bool operator==(const PageGeometry&) const = default;
 };
 

@@ -378,6 +378,53 @@ std::size_t count_first_pages(Pages pages) {
     return static_cast<std::size_t>(other - pages.begin());
 }
 
+// The number alone in the margin: "2", "- 2 -".
+std::optional<Occurrence> find_lone_number(const Page& page, std::size_t p, Band band) {
+    constexpr float widest = 0.1f;
+    std::optional<Occurrence> found;
+    for (std::size_t i = 0; i < page.lines.size(); ++i) {
+        const Line& line = page.lines[i];
+        if (margin_band(page, line, widest) != band || is_blank(line.text)) continue;
+        Pattern pattern = read_pattern(trim(line.text));
+        const bool bare = std::ranges::all_of(pattern.texts, [](const std::string& text) {
+            return text.find_first_not_of(" -–") == text.npos;
+        });
+        if (found || pattern.numbers.size() != 1 || !bare) return std::nullopt;
+        found = Occurrence{p, i, std::move(pattern.numbers)};
+    }
+    return found;
+}
+
+// A letter and its annexes in one file: each counts its pages from 1, which bears no number, and a new one
+// begins where the paper is turned.
+struct Parts {
+    Repeated numbers;
+    std::vector<std::size_t> begins;  // but for the first page
+};
+
+std::optional<Parts> find_parts(Pages pages, Band band) {
+    const auto lies = [&](std::size_t p) { return pages[p].width > pages[p].height; };
+    Parts parts{{.band = band, .texts = {"", ""}, .page_number = 0}, {}};
+    std::size_t start = 0, missing = 0;
+    for (std::size_t p = 1; p < pages.size(); ++p) {
+        std::optional<Occurrence> place = find_lone_number(pages[p], p, band);
+        if (!place && lies(p) != lies(p - 1)) {
+            parts.begins.push_back(start = p);
+        } else if (!place) {
+            ++missing;
+        } else {
+            if (parse_unsigned(place->numbers[0]) != p - start + 1) return std::nullopt;
+            parts.numbers.places.push_back(std::move(*place));
+        }
+    }
+    const std::vector<Occurrence>& places = parts.numbers.places;
+    const bool annex_counts =
+        !parts.begins.empty() && !places.empty() && places.back().page > parts.begins[0];
+    if (!annex_counts || 3 * missing > places.size() || find_lone_number(pages[0], 0, band))
+        return std::nullopt;
+    return parts;
+}
+
 layout::Alignment place_of(const Box& box, float page_width) {
     using enum layout::Alignment;
     const float center = box.center().x / page_width;
@@ -434,6 +481,11 @@ RunningText take_running_text(std::span<Page> pages, std::span<const PageGeometr
     std::vector<Repeated> found =
         pages.size() == 1 ? find_on_one_page(pages.front(), paper_width(geometry, 0)) : find_repeated(pages);
     running.page_count = pages.size();
+    for (const Band band : {Band::Top, Band::Bottom})
+        if (auto parts = found.empty() ? find_parts(pages, band) : std::nullopt) {
+            found.push_back(std::move(parts->numbers));
+            running.parts = std::move(parts->begins);
+        }
     if (const std::size_t first = count_first_pages(pages); found.empty() && first > 1) {
         found = find_repeated(pages.first(first));
         running.page_count = first;

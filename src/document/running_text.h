@@ -28,6 +28,7 @@ struct RunningText {
     bool on_first_page = true;
     std::uint32_t first_number = 1;  // that the first page counts as
     std::size_t page_count = 0;      // an annex after them may have none
+    std::vector<std::size_t> parts;  // pages where another part begins and counts from 1 again
 };
 
 // Takes out of the pages what stands in the margin of all of them, or of all but the first: the

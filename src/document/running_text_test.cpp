@@ -117,6 +117,31 @@ TEST(RunningHeads, OfALetterLeaveItsAnnexAlone) {
 }
 
 // Receipts, letters and the papers of one file look alike in their margins too.
+TEST(RunningHeads, CountAnnexesOnTheirOwn) {
+    struct Case {
+        std::vector<const char*> numbers;  // none: ""
+        std::size_t turned;                // the pages from here on lie on their side
+        std::vector<std::size_t> parts;
+    };
+    const Case cases[] = {{{"", "2", "", "2", "3"}, 2, {2}},
+                          {{"", "2", "", ""}, 2, {}},         // only the letter counts
+                          {{"", "2", "", "3", "4"}, 2, {}},   // no page of the annex
+                          {{"", "5", "", "2", "3"}, 2, {}}};  // of something else
+    for (const Case& c : cases) {
+        std::vector<Page> pages;
+        for (std::size_t i = 0; i < c.numbers.size(); ++i) {
+            pages.push_back(page_with(i, {line_at("Một dòng chữ", {300, 900, 2200, 950})}));
+            if (i >= c.turned) std::swap(pages[i].width, pages[i].height);
+            if (*c.numbers[i]) pages[i].lines.push_back(line_at(c.numbers[i], {1220, 100, 1250, 140}));
+        }
+        const RunningText running = take_running_text(pages, {});
+        EXPECT_EQ(running.parts, c.parts);
+        if (c.parts.empty()) continue;
+        EXPECT_EQ(text_of(running.header), "#");
+        EXPECT_FALSE(running.on_first_page);
+    }
+}
+
 TEST(RunningHeads, TakesNothingThatBelongsToThePages) {
     struct Row {
         float left, top, right;

@@ -33,10 +33,10 @@ std::int32_t text_width(const Section& section) {
     return static_cast<std::int32_t>(section.width) - section.left - section.right;
 }
 
-// `running` is given for the first section; the others go on with it. `parts` are the headers and
-// footers that begin with this section.
+// `running` is given where pages are counted anew, from `first_number`; other sections go on. `parts` are the
+// headers and footers that begin with this section.
 void write_section(XmlWriter& xml, const Section& section, const RunningText* running,
-                   std::span<const RunningPart> parts) {
+                   std::optional<std::uint32_t> first_number, std::span<const RunningPart> parts) {
     xml.open("w:sectPr");
     for (const RunningPart& part : parts)
         xml.open(fmt::format("w:{}Reference", part.kind))
@@ -57,8 +57,7 @@ void write_section(XmlWriter& xml, const Section& section, const RunningText* ru
         .attribute("w:footer", section.footer)
         .attribute("w:gutter", 0)
         .close();
-    if (running && running->first_number != 1)
-        xml.open("w:pgNumType").attribute("w:start", running->first_number).close();
+    if (first_number) xml.open("w:pgNumType").attribute("w:start", *first_number).close();
     xml.open("w:cols").attribute("w:space", section.column_spacing);
     if (section.columns > 1) xml.attribute("w:num", section.columns);
     xml.close();
@@ -123,7 +122,12 @@ class BodyWriter {
                                      : part.text_width == width && part.text_width != width_)
                 parts.push_back(part);
         width_ = width;
-        write_section(xml_, section, std::exchange(running_, nullptr), parts);
+        const RunningText* running = std::exchange(running_, nullptr);
+        std::optional<std::uint32_t> first_number;
+        if (running && running->first_number != 1) first_number = running->first_number;
+        if (document_ && std::exchange(part_, section.part) != section.part)
+            running = &document_->running, first_number = 1;
+        write_section(xml_, section, running, first_number, parts);
     }
 
     void write_note(const Note& note) {
@@ -316,6 +320,7 @@ class BodyWriter {
     const RunningText* running_ = nullptr;  // until a section has it
     std::vector<RunningPart> parts_;
     std::int32_t width_ = 0;  // of the text in the last section
+    std::size_t part_ = 0;    // that it belongs to
     std::size_t pictures_ = 0;
 };
 

@@ -62,6 +62,7 @@ struct Section {
     std::uint32_t header = 567, footer = 567;
     std::uint32_t columns = 1;
     std::uint32_t column_spacing = 425;
+    std::size_t part = 0;  // a new one counts its pages from 1 again
     Start start = Start::Default;
     bool has_running_text = true;
 };

@@ -119,6 +119,30 @@ TEST(DocxPackage, KeepsTheOrderThatTheFormatAsksFor) {
     for (const std::string& part : parts) check_order(part);
 }
 
+TEST(DocxPackage, CountsThePagesOfAnotherPartAnew) {
+    Document document;
+    Paragraph number, end;
+    number.runs = {{{}, PageNumber{}}};
+    document.running = {.header = {number}, .on_first_page = false};
+    for (const std::size_t part : {0, 1}) {  // the letter, then its annex in two sections
+        end.section = Section{.part = part};
+        document.body.emplace_back(end);
+    }
+    document.section.part = 1;
+    const std::filesystem::path path = testing::TempDir() + "lumora_parts.docx";
+    ASSERT_TRUE(write_package(document, path));
+    std::string all;
+    for (const std::string& part : xml_parts(path)) all += part;
+    std::filesystem::remove(path);
+    const auto count = [&](std::string_view text) {
+        std::size_t found = 0;
+        for (std::size_t at = all.find(text); at != all.npos; at = all.find(text, at + 1)) ++found;
+        return found;
+    };
+    EXPECT_EQ(count("<w:pgNumType w:start=\"1\""), 1u);
+    EXPECT_EQ(count("<w:titlePg"), 2u);
+}
+
 TEST(DocxPackage, EndsRunningTextAtTheMarginOfEachPaper) {
     Document document;
     Paragraph head, end;

@@ -78,6 +78,7 @@ Section page_section(const PageEntry& entry) {
     if (entry.paper.image_page) return blank_section(entry);
     const document::Margins margins = document::usable_margins(entry.paper);
     Section section;
+    section.part = entry.paper.part;
     section.width = entry.paper.width;
     section.height = entry.paper.height;
     section.top = margins.top;
