@@ -12,11 +12,13 @@
 #include "ocr/page_rows.h"
 #include "ocr/row_reading.h"
 #include "ocr/rule_below.h"
+#include "ocr/word_usage.h"
 #include "postprocess/word_records.h"
 #include "preprocess/page_angle.h"
 #include "preprocess/transform.h"
 #include "preprocess/typeface.h"
 #include "preprocess/typography.h"
+#include "wording/folding.h"
 #include "wording/statement_text.h"
 
 namespace lumora {
@@ -75,6 +77,11 @@ bool is_sign(std::u32string_view text) {
             text.find_first_not_of(U"+%-/()") == text.npos);
 }
 
+// Faded print gives doubtful words, but dirt hardly ever gives a usual one of four letters.
+bool is_known_word(const std::string& text) {
+    return count_characters(text) >= 4 && ocr::WordUsage::shared().knows(wording::usual_spelling(text));
+}
+
 // What signatures, pictures and dirt read as. Numbers stay whatever their confidence: one to
 // be checked is better than none.
 bool is_noise(const RawOcrLine& line) {
@@ -93,7 +100,7 @@ bool is_noise(const RawOcrLine& line) {
     // A word is as sure as its worst letter, so a long one may be right but for that.
     const bool long_word = std::ranges::any_of(
         line.words, [](const RawOcrWord& word) { return to_utf32(word.text).size() >= least_long_word; });
-    return !long_word && !holds_number(line) && best_confidence(line) < 0.4f;
+    return !long_word && !holds_number(line) && best_confidence(line) < 0.4f && !is_known_word(line.text);
 }
 
 // Strokes of a signature or seal that look like one or two huge letters.

@@ -161,15 +161,18 @@ TEST(OneOcrEngine, DoubtsWordsBesideSignsThatItCannotRead) {
 TEST(OneOcrEngine, KeepsDotsThatAwaitWritingAndDropsDottedRules) {
     Drawing page(1200, 900);
     page.write("Full name:", 60, 80);
-    page.dots(260, 78, 12);
+    page.dots(260, 78, 60);
     page.dots(60, 140, 40);  // goes on below
     page.write("Total of all", 60, 400);
     page.dots(60, 440, 60);  // nothing begins it
     page.write("Signature", 60, 500);
     page.write("Remarks:", 60, 600);
     page.dots(60, 660, 60);
-    EXPECT_EQ(read(page.image), (Texts{"Full name: " + std::string(12, '.'), std::string(40, '.'),
-                                       "Total of all", "Signature", "Remarks:", std::string(60, '.')}));
+    page.write("Reason: illness", 60, 760);
+    page.dots(64, 820, 74);  // ends where the first ones do
+    EXPECT_EQ(read(page.image),
+              (Texts{"Full name: " + std::string(60, '.'), std::string(40, '.'), "Total of all", "Signature",
+                     "Remarks:", std::string(60, '.'), "Reason: illness", std::string(74, '.')}));
 }
 
 TEST(OneOcrEngine, KeepsBulletsBeforeATabAndLinesBesideTheHolesOfABinder) {

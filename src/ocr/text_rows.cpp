@@ -13,7 +13,7 @@ constexpr double edge_share = 0.008;  // of the page's width, left and right
 constexpr double least_letter = 6.5;  // pixels; lower ones cannot be read, and dust reaches 6
 
 // A row of nothing but dots is a line to write on when it goes on from one that begins with
-// words, or when another follows; otherwise it may be a rule.
+// words, when it ends where such a one ends, or when another follows; otherwise it may be a rule.
 void find_dotted_rules(Page& page) {
     constexpr double widest_decoration = 0.4;  // of the page
     const auto has_dots = [&](int i) { return page.blobs[i].dots > 0; };
@@ -40,9 +40,17 @@ void find_dotted_rules(Page& page) {
                    other.bottom < row.bottom - page.letter / 2 && goes_on(above, other);
         });
     };
+    const auto dots_apart = [&](const Row& row) {
+        const Blob& last = page.blobs[row.blobs.back()];
+        return last.dots > 0 ? last.width() / static_cast<double>(last.dots) : 0;
+    };
+    const auto ends_alike = [&](const Row& form, const Row& row) {
+        return std::abs(form.right - row.right) < page.letter &&
+               std::abs(dots_apart(form) - dots_apart(row)) < 0.1 * dots_apart(row);
+    };
     for (Row* row : bare) {
-        row->may_be_rule = !is_sure(*row) && std::ranges::none_of(leading, [&](const Row* above) {
-            return goes_on(*above, *row);
+        row->may_be_rule = !is_sure(*row) && std::ranges::none_of(leading, [&](const Row* other) {
+            return goes_on(*other, *row) || ends_alike(*other, *row);
         });
         if (!row->may_be_rule) leading.push_back(row);
     }
