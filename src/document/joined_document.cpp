@@ -79,6 +79,7 @@ JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry>
                           const std::function<bool(std::size_t)>& has_picture) {
     std::vector<PageGeometry> geometry(source_geometry.begin(), source_geometry.end());
     while (geometry.size() < pages.size()) geometry.push_back(scanned_paper(pages, geometry.size()));
+    turn_papers(pages, geometry);
     JoinedDocument document;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         if (has_picture && has_picture(i)) lift_signing_notes(pages[i]);

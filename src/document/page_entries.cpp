@@ -24,20 +24,14 @@ bool is_landscape(std::uint32_t width, std::uint32_t height) {
     return height < width;
 }
 
-// Pages that the recognition turned have their paper turned too; a run of scans of one
-// orientation lies on one paper, however unevenly it was cut.
-void follow_recognition(std::span<const Page> pages, std::span<PageGeometry> geometry) {
+// A run of scans of one orientation lies on one paper, however unevenly it was cut.
+void join_papers(std::span<PageGeometry> geometry) {
     const PageGeometry* previous = nullptr;
-    for (std::size_t i = 0; i < std::min(pages.size(), geometry.size()); ++i) {
-        PageGeometry& paper = geometry[i];
+    for (PageGeometry& paper : geometry) {
         if (paper.image_page || !paper.scanned) {
             previous = nullptr;
             continue;
         }
-        const Page& page = pages[i];
-        const bool known = page.width != 0 && page.height != 0 && page.width != page.height;
-        if (known && is_landscape(page.width, page.height) != is_landscape(paper.width, paper.height))
-            std::swap(paper.width, paper.height);
         if (previous &&
             is_landscape(previous->width, previous->height) == is_landscape(paper.width, paper.height)) {
             paper.margins = previous->margins;
@@ -216,8 +210,20 @@ Margins learn_margins(const MarginSamples& samples, const PageGeometry& paper) {
 
 }  // namespace
 
+void turn_papers(std::span<const Page> pages, std::span<PageGeometry> geometry) {
+    for (std::size_t i = 0; i < std::min(pages.size(), geometry.size()); ++i) {
+        const Page& page = pages[i];
+        PageGeometry& paper = geometry[i];
+        const bool known = page.width != 0 && page.height != 0 && page.width != page.height;
+        const bool may_turn = !paper.image_page && (paper.scanned || page.orientation % 180 != 0);
+        if (known && may_turn &&
+            is_landscape(page.width, page.height) != is_landscape(paper.width, paper.height))
+            std::swap(paper.width, paper.height);
+    }
+}
+
 void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> geometry) {
-    follow_recognition(pages, geometry);
+    join_papers(geometry);
     settle_paper_sizes(geometry);
     using Paper =
         std::tuple<std::uint32_t, std::uint32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t>;

@@ -12,8 +12,11 @@
 // The pages of the joined document: their paper, margins learnt from where the text stands, page breaks.
 namespace lumora::document {
 
-// Brings the records of scanned pages in line with how the pages were recognised, and sets
-// the margins of every paper size with enough full lines to learn them from.
+// Turns the paper of pages that the recognition turned.
+void turn_papers(std::span<const Page> pages, std::span<PageGeometry> geometry);
+
+// Gives scans next to each other one paper, and sets the margins of every paper size with enough full lines
+// to learn them from.
 void derive_page_margins(std::span<const Page> pages, std::span<PageGeometry> geometry);
 
 // Its own or the usual ones, narrower on small paper.

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "document/page_entries.h"
 #include "document/page_numbers.h"
 #include "layout/model/test_lines.h"
 
@@ -117,6 +118,22 @@ TEST(RunningHeads, OfALetterLeaveItsAnnexAlone) {
 }
 
 // Receipts, letters and the papers of one file look alike in their margins too.
+TEST(PageEntries, TurnThePaperWithThePage) {
+    struct Case {
+        std::int32_t turned;  // by the recognition
+        bool scanned, image_page, expected;
+    };
+    for (const auto& [turned, scanned, image_page, expected] :
+         {Case{90, false, false, true}, Case{0, true, false, true}, Case{0, false, false, false},
+          Case{90, true, true, false}}) {
+        Page page = page_with(0, {});  // upright
+        page.orientation = turned;
+        PageGeometry paper{.width = 16838, .height = 11906, .image_page = image_page, .scanned = scanned};
+        turn_papers({&page, 1}, {&paper, 1});
+        EXPECT_EQ(paper.width < paper.height, expected) << turned << scanned << image_page;
+    }
+}
+
 TEST(RunningHeads, CountAnnexesOnTheirOwn) {
     struct Case {
         std::vector<const char*> numbers;  // none: ""
