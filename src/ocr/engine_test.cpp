@@ -208,6 +208,12 @@ TEST(OneOcrEngine, CountsTheDotsOfADateToFillIn) {
     page.write("The parties have agreed", 60, 240);
     EXPECT_EQ(read(page.image),
               (Texts{"The parties have agreed", "... day ...... month ..", "The parties have agreed"}));
+
+    Drawing blanks(1200, 800);  // wide ones between the strokes
+    blanks.write("Letter of", 60, 80);
+    blanks.write("/", 360, 80);
+    blanks.write("/2025", 480, 80);
+    EXPECT_EQ(read(blanks.image), (Texts{"Letter of", "/", "/2025"}));
 }
 
 TEST(OneOcrEngine, TakesNoDustForDots) {
