@@ -8,122 +8,88 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "pdf_ops/redaction/people_lists.h"
 #include "pdf_ops/redaction/personal_patterns.h"
-#include "pdf_ops/redaction/table_column.h"
+#include "pdf_ops/redaction/searched_page.h"
 
 namespace lumora::pdf_ops {
 namespace {
 
 using Category = SensitiveCategory;
 
-float line_height(const Box& line) {
-    return std::max(line.height(), 0.01f);
-}
-
-bool on_one_row(const Box& a, const Box& b) {
-    const float shared = shared_length(a.y0, a.y1, b.y0, b.y1);
-    return shared >= 0.35f * std::min(line_height(a), line_height(b)) ||
-           std::abs(a.center().y - b.center().y) <= 0.65f * std::max(line_height(a), line_height(b));
-}
-
 class Search {
   public:
-    Search(std::uint64_t page, std::vector<DetectionItem> items, OpenList* list) : page_(page), list_(list) {
-        std::ranges::stable_sort(items, [](const DetectionItem& a, const DetectionItem& b) {
-            const auto by_row = std::strong_order(a.bounds.center().y, b.bounds.center().y);
-            return by_row != 0 ? by_row < 0 : std::strong_order(a.bounds.x0, b.bounds.x0) < 0;
-        });
-        for (DetectionItem& item : items) units_.push_back({std::move(item), {}, false});
-    }
+    Search(std::uint64_t page, std::vector<DetectionItem> items) : page_(page, std::move(items)) {}
 
-    std::vector<SensitiveRegion> run() {
-        for (Unit& unit : units_) find_values(unit);
-        for (Unit& unit : units_) find_values_beside_label(unit);
-        for (const Unit& unit : units_) find_boxed_number(unit);
-        find_columns();
-        for (std::size_t i = 0; i < units_.size(); ++i) find_labelled(i);
-        return std::move(found_);
+    std::vector<SensitiveRegion> run(OpenList* list) {
+        for (SearchedLine& unit : page_.lines) find_values(unit);
+        for (SearchedLine& unit : page_.lines) find_values_beside_label(unit);
+        for (const SearchedLine& unit : page_.lines) find_boxed_number(unit);
+        find_in_lists(page_, list);
+        for (std::size_t i = 0; i < page_.lines.size(); ++i) find_labelled(i);
+        return std::move(page_.found);
     }
 
   private:
-    struct Unit {
-        DetectionItem item;
-        std::vector<TextRange> taken;  // of the text
-        bool is_value = false;         // of a label
-        bool is_head = false;          // holds heads of table columns
-    };
-
-    // Does nothing when a part of the range is covered already.
-    void add_sensitive_match(Unit& unit, Category category, TextRange range) {
-        if (std::ranges::any_of(unit.taken,
-                                [&](TextRange t) { return range.start < t.end && t.start < range.end; }))
-            return;
-        unit.taken.push_back(range);
-        add(unit, category, range, map_range_to_rect(unit.item, range.start, range.end));
-    }
-
-    void add(const Unit& unit, Category category, TextRange range, const Box& rect) {
-        const auto text = std::string_view(unit.item.text).substr(range.start, range.end - range.start);
-        found_.push_back({std::string(trim(text)), page_, rect, true, category});
-    }
-
-    void find_values(Unit& unit) {
+    void find_values(SearchedLine& unit) {
         const std::string_view text = unit.item.text;
         for (std::size_t at = 0; const auto match = patterns().email.find(text, at);) {
             const auto start = static_cast<std::size_t>(match->front().data() - text.data());
             at = start + match->front().size();
-            add_sensitive_match(unit, Category::Email, {start, at});
+            page_.take(unit, Category::Email, {start, at});
         }
         for (const NumberRule* rule : patterns().in_order)
-            for (const TextRange range : find_numbers(text, *rule))
-                add_sensitive_match(unit, rule->category, range);
+            for (const TextRange range : find_numbers(text, *rule)) page_.take(unit, rule->category, range);
     }
 
     // The unit that a number's label may stand in: the nearest to its left, or the head of its column.
-    const Unit* find_neighbor(const Unit& unit, bool above) const {
-        const Unit* nearest = nullptr;
+    const SearchedLine* find_neighbor(const SearchedLine& unit, bool above) const {
+        const SearchedLine* nearest = nullptr;
         const Box& own = unit.item.bounds;
-        for (const Unit& other : units_) {
+        for (const SearchedLine& other : page_.lines) {
             const Box& box = other.item.bounds;
             if (&other == &unit || count_letters(other.item.text) < 2) continue;
             const bool fits =
                 above ? box.y1 <= own.center().y && 2 * shared_length(box.x0, box.x1, own.x0, own.x1) >
                                                         std::min(box.width(), own.width())
                       : box.x0 < own.x0 && box.x1 <= own.x0 + 0.03f && on_one_row(box, own);
-            const auto end = [&](const Unit& u) { return above ? u.item.bounds.y1 : u.item.bounds.x1; };
+            const auto end = [&](const SearchedLine& u) {
+                return above ? u.item.bounds.y1 : u.item.bounds.x1;
+            };
             if (fits && (!nearest || end(other) > end(*nearest))) nearest = &other;
         }
         return nearest;
     }
 
     // Columns and table cells part a number from the label that tells what it is.
-    void find_values_beside_label(Unit& unit) {
+    void find_values_beside_label(SearchedLine& unit) {
         if (count_digits(unit.item.text) < 8) return;
         for (const bool above : {false, true}) {
-            const Unit* label = find_neighbor(unit, above);
+            const SearchedLine* label = find_neighbor(unit, above);
             if (!label) continue;
             const std::string before = label->item.text + " ";
             const std::string both = before + unit.item.text;
             for (const NumberRule* rule : patterns().with_label)
                 for (const TextRange range : find_numbers(both, *rule))
                     if (range.start >= before.size())
-                        add_sensitive_match(unit, rule->category,
-                                            {range.start - before.size(), range.end - before.size()});
+                        page_.take(unit, rule->category,
+                                   {range.start - before.size(), range.end - before.size()});
         }
     }
 
     // Forms have a box for every digit of a number. Single digits are easily misread or missed, so
     // only their row counts, and it reaches a box further at both ends.
-    void find_boxed_number(const Unit& label) {
+    void find_boxed_number(const SearchedLine& label) {
         const auto words = patterns().number_label.find(label.item.folded);
         if (!words) return;
         const Box& bounds = label.item.bounds;
-        std::vector<Unit*> boxes;
-        for (Unit& unit : units_)
+        std::vector<SearchedLine*> boxes;
+        for (SearchedLine& unit : page_.lines)
             if (count_characters(unit.item.text) <= 2 && unit.item.bounds.x0 > bounds.x1 &&
                 on_one_row(unit.item.bounds, bounds))
                 boxes.push_back(&unit);
-        std::ranges::stable_sort(boxes, TotalOrder{}, [](const Unit* unit) { return unit->item.bounds.x0; });
+        std::ranges::stable_sort(boxes, TotalOrder{},
+                                 [](const SearchedLine* unit) { return unit->item.bounds.x0; });
         constexpr std::size_t least_boxes = 6;
         if (boxes.size() < least_boxes) return;
         const auto step = [&](std::size_t i) {
@@ -144,145 +110,12 @@ class Search {
                                            Category::IdNumber};
         std::size_t group = 0;
         while (group < 3 && (*words)[group + 1].empty()) ++group;
-        found_.push_back({digits,
-                          page_,
-                          {std::max(row.x0 - pitch, bounds.x1), std::max(row.y0 - 0.006f, 0.0f),
-                           std::min(row.x1 + pitch, 1.0f), std::min(row.y1 + 0.006f, 1.0f)},
-                          true,
-                          categories[group]});
-    }
-
-    // What stands in one cell of a table: narrow columns leave no more than a wide space between them.
-    struct Piece {
-        Unit* unit;  // null: a head that stands on the page before
-        TextRange range;
-        Box box;
-    };
-
-    [[nodiscard]] static std::string fold(const Piece& piece) {
-        const std::string_view text = piece.unit->item.text;
-        return without_marks(trim(text.substr(piece.range.start, piece.range.end - piece.range.start)));
-    }
-
-    std::vector<Piece> split_into_pieces() {
-        std::vector<Piece> pieces;
-        for (Unit& unit : units_) {
-            const auto& parts = unit.item.parts;
-            if (parts.empty()) pieces.push_back({&unit, {0, unit.item.text.size()}, unit.item.bounds});
-            for (std::size_t i = 0; i < parts.size(); ++i) {
-                const DetectionPart& part = parts[i];
-                const bool begins =
-                    i == 0 || part.bounds.x0 - parts[i - 1].bounds.x1 > 1.1f * unit.item.bounds.height();
-                if (begins) pieces.push_back({&unit, {part.start, part.end}, part.bounds});
-                pieces.back().range.end = part.end;
-                pieces.back().box = united(pieces.back().box, part.bounds);
-            }
-        }
-        return pieces;
-    }
-
-    static std::optional<Category> personal_head(std::string_view folded) {
-        if (patterns().name_head.matches(folded)) return Category::FullName;
-        if (patterns().birth_head.matches(folded)) return Category::BirthDate;
-        if (patterns().address_head.matches(folded)) return Category::Address;
-        return {};
-    }
-
-    static bool is_head(const std::string& folded) {
-        return personal_head(folded) || patterns().other_head.matches(folded);
-    }
-
-    // Puts the heads of the page before above the row that has the next number.
-    void continue_list(std::vector<Piece>& pieces, std::vector<std::string>& folded) const {
-        const auto counts = [&](const OpenList::Head& head) {
-            return patterns().number_head.matches(head.folded);
-        };
-        const auto numbers = std::ranges::find_if(list_->heads, counts);
-        if (numbers == list_->heads.end()) return;
-        for (std::size_t i = 0; i < pieces.size(); ++i) {
-            const Box& row = pieces[i].box;
-            if (read_row_number(folded[i]) != list_->last_number + 1 ||
-                shared_length(row.x0, row.x1, numbers->bounds.x0, numbers->bounds.x1) <= 0)
-                continue;
-            std::vector<Piece> heads;
-            std::vector<std::string> texts;
-            for (const auto& [text, bounds] : list_->heads) {
-                const float line = line_height(row), bottom = row.y0 - 0.3f * line;
-                heads.push_back({nullptr, {}, {bounds.x0, bottom - line, bounds.x1, bottom}});
-                texts.push_back(text);
-            }
-            pieces.insert(pieces.begin(), heads.begin(), heads.end());
-            folded.insert(folded.begin(), texts.begin(), texts.end());
-            return;
-        }
-    }
-
-    static std::uint64_t read_row_number(std::string_view text) {
-        return parse_unsigned(text.ends_with('.') ? text.substr(0, text.size() - 1) : text).value_or(0);
-    }
-
-    // Lists of people: one label for a whole column.
-    void find_columns() {
-        constexpr std::string_view given_name = "ten";  // beside the family name, else of anything
-        std::vector<Piece> pieces = split_into_pieces();
-        std::vector<std::string> folded;
-        for (const Piece& piece : pieces) folded.push_back(fold(piece));
-        if (list_) continue_list(pieces, folded);
-        std::vector<Box> places;
-        for (const Piece& piece : pieces) places.push_back(piece.box);
-        OpenList last;
-        for (std::size_t i = 0; i < pieces.size(); ++i) {
-            auto category = personal_head(folded[i]);
-            if (!category && folded[i] != given_name) continue;
-            std::vector<std::size_t> row;
-            for (std::size_t k = 0; k < pieces.size(); ++k)
-                if (on_one_row(places[i], places[k])) row.push_back(k);
-            if (!category) {
-                if (std::ranges::none_of(row,
-                                         [&](auto k) { return patterns().name_head.matches(folded[k]); }))
-                    continue;
-                category = Category::FullName;
-            }
-            if (std::ranges::count_if(row, [&](std::size_t k) { return is_head(folded[k]); }) < 2) continue;
-            std::ranges::stable_sort(row, TotalOrder{}, [&](std::size_t k) { return places[k].x0; });
-            std::vector<Box> heads;
-            last = {};
-            for (const std::size_t k : row) {
-                heads.push_back(places[k]);
-                last.heads.push_back({folded[k], places[k]});
-                if (pieces[k].unit) pieces[k].unit->is_head = true;
-            }
-            for (std::size_t own = 0; own < row.size(); ++own) {
-                const bool counts = patterns().number_head.matches(folded[row[own]]);
-                if (row[own] != i && !counts) continue;
-                const TableColumn column = find_table_column(heads, own, places);
-                for (const std::size_t k : column.pieces)
-                    if (counts)
-                        last.last_number = std::max(last.last_number, read_row_number(folded[k]));
-                    else if (pieces[k].unit && !is_head(folded[k]))
-                        take_from_column(pieces[k], column, *category);
-            }
-        }
-        if (list_) *list_ = std::move(last);
-    }
-
-    void take_from_column(const Piece& piece, const TableColumn& column, Category category) {
-        if (is_ordinary_sentence(trim(piece.unit->item.text))) return;  // right below the table
-        const auto lies_in = [&](const Box& box) {
-            return box.center().x > column.left && box.center().x < column.right;
-        };
-        TextRange range = piece.range;
-        const auto& parts = piece.unit->item.parts;
-        if (!parts.empty()) {
-            range = {piece.range.end, piece.range.start};
-            for (const DetectionPart& part : parts)
-                if (part.start >= piece.range.start && part.end <= piece.range.end && lies_in(part.bounds))
-                    range = {std::min(range.start, part.start), std::max(range.end, part.end)};
-        }
-        if (range.start >= range.end) return;
-        take_open_parts(*piece.unit, category, range);
-        add_sensitive_match(*piece.unit, category, range);  // a lone digit: part of an address
-        piece.unit->is_value = true;
+        page_.found.push_back({digits,
+                               page_.number,
+                               {std::max(row.x0 - pitch, bounds.x1), std::max(row.y0 - 0.006f, 0.0f),
+                                std::min(row.x1 + pitch, 1.0f), std::min(row.y1 + 0.006f, 1.0f)},
+                               true,
+                               categories[group]});
     }
 
     struct Label {
@@ -317,39 +150,23 @@ class Search {
         return TextRange{start, last};
     }
 
-    // "Địa chỉ: 12 Lý Thường Kiệt, ĐT: 0912345678": the phone number is covered already, the
-    // address is not.
-    void take_open_parts(Unit& unit, Category category, TextRange value) {
-        auto taken = unit.taken;
-        std::ranges::sort(taken, {}, &TextRange::start);
-        taken.push_back({value.end, value.end});
-        for (const TextRange covered : taken) {
-            const TextRange open{value.start, std::min(covered.start, value.end)};
-            if (open.start < open.end &&
-                count_letters_and_digits(
-                    std::string_view(unit.item.text).substr(open.start, open.end - open.start)) >= 2)
-                add_sensitive_match(unit, category, open);
-            value.start = std::max(value.start, covered.end);
-        }
-    }
-
     // Forms leave lines empty: what follows then is the next question.
-    static bool begins_other_field(const Unit& unit) {
+    static bool begins_other_field(const SearchedLine& unit) {
         return patterns().stop.matches(unit.item.folded) || patterns().numbered.matches(unit.item.folded);
     }
 
-    static bool can_be_value(const Unit& unit) {
+    static bool can_be_value(const SearchedLine& unit) {
         return !unit.is_value && !unit.is_head && count_letters_and_digits(unit.item.text) >= 2;
     }
 
-    void take_whole(Unit& unit, Category category) {
+    void take_whole(SearchedLine& unit, Category category) {
         unit.is_value = true;
-        add(unit, category, {0, unit.item.text.size()}, unit.item.bounds);
+        page_.add(unit, category, {0, unit.item.text.size()}, unit.item.bounds);
     }
 
-    Unit* find_value_on_row(const Unit& label) {
+    SearchedLine* find_value_on_row(const SearchedLine& label) {
         const Box& bounds = label.item.bounds;
-        for (Unit& unit : units_)
+        for (SearchedLine& unit : page_.lines)
             if (&unit != &label && can_be_value(unit) && unit.item.bounds.x0 >= bounds.x1 - 0.03f &&
                 on_one_row(unit.item.bounds, bounds) && !begins_other_field(unit))
                 return &unit;
@@ -357,31 +174,27 @@ class Search {
     }
 
     void find_labelled(std::size_t index) {
-        Unit& unit = units_[index];
+        SearchedLine& unit = page_.lines[index];
         const auto label = unit.is_head ? std::nullopt : read_label(unit.item.folded);
         if (!label) return;
         const auto value = read_inline_value(unit.item, label->value);
-        Unit* beside = nullptr;
+        SearchedLine* beside = nullptr;
         if (value)
-            take_open_parts(unit, label->category, *value);
+            page_.take_open_parts(unit, label->category, *value);
         else if ((beside = find_value_on_row(unit)))
             take_whole(*beside, label->category);
         const int lines = label->category == Category::Address ? 2 : value || beside ? 0 : 1;
         take_lines_below(index, beside ? *beside : unit, value || beside, label->category, lines);
     }
 
-    // What follows an address that is complete.
-    static bool is_ordinary_sentence(std::string_view text) {
-        return patterns().sentence.matches(text) && !patterns().place.matches(text);
-    }
-
     // `last`: the line that ends with the value as far as it is known, or with the label.
-    void take_lines_below(std::size_t index, const Unit& last, bool has_value, Category category, int count) {
-        const Box label = units_[index].item.bounds;
+    void take_lines_below(std::size_t index, const SearchedLine& last, bool has_value, Category category,
+                          int count) {
+        const Box label = page_.lines[index].item.bounds;
         Box above = last.item.bounds;
         bool is_open = !has_value || trim(last.item.text).ends_with(',');
-        for (std::size_t i = index + 1; i < units_.size() && count > 0; ++i) {
-            Unit& unit = units_[i];
+        for (std::size_t i = index + 1; i < page_.lines.size() && count > 0; ++i) {
+            SearchedLine& unit = page_.lines[i];
             const Box& bounds = unit.item.bounds;
             const float line = std::max(above.height(), line_height(label));
             if (unit.is_value) continue;
@@ -399,10 +212,7 @@ class Search {
         }
     }
 
-    std::uint64_t page_;
-    OpenList* list_;
-    std::vector<Unit> units_;
-    std::vector<SensitiveRegion> found_;
+    SearchedPage page_;
 };
 
 }  // namespace
@@ -431,7 +241,7 @@ const char* category_label(SensitiveCategory category) {
 
 std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page, std::vector<DetectionItem> items,
                                                       OpenList* list) {
-    return Search(page, std::move(items), list).run();
+    return Search(page, std::move(items)).run(list);
 }
 
 std::vector<SensitiveRegion> detect_sensitive_regions_in_ocr_lines(std::uint64_t page,

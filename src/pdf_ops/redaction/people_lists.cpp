@@ -1,0 +1,165 @@
+#include "pdf_ops/redaction/people_lists.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+#include <utility>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "pdf_ops/redaction/personal_patterns.h"
+#include "pdf_ops/redaction/table_column.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+using Category = SensitiveCategory;
+
+class ListSearch {
+  public:
+    ListSearch(SearchedPage& page, OpenList* list) : page_(page), list_(list) {}
+
+    void find_columns() {
+        constexpr std::string_view given_name = "ten";  // beside the family name, else of anything
+        std::vector<Piece> pieces = split_into_pieces();
+        std::vector<std::string> folded;
+        for (const Piece& piece : pieces) folded.push_back(fold(piece));
+        if (list_) continue_list(pieces, folded);
+        std::vector<Box> places;
+        for (const Piece& piece : pieces) places.push_back(piece.box);
+        OpenList last;
+        for (std::size_t i = 0; i < pieces.size(); ++i) {
+            auto category = personal_head(folded[i]);
+            if (!category && folded[i] != given_name) continue;
+            std::vector<std::size_t> row;
+            for (std::size_t k = 0; k < pieces.size(); ++k)
+                if (on_one_row(places[i], places[k])) row.push_back(k);
+            if (!category) {
+                if (std::ranges::none_of(row,
+                                         [&](auto k) { return patterns().name_head.matches(folded[k]); }))
+                    continue;
+                category = Category::FullName;
+            }
+            if (std::ranges::count_if(row, [&](std::size_t k) { return is_head(folded[k]); }) < 2) continue;
+            std::ranges::stable_sort(row, TotalOrder{}, [&](std::size_t k) { return places[k].x0; });
+            std::vector<Box> heads;
+            last = {};
+            for (const std::size_t k : row) {
+                heads.push_back(places[k]);
+                last.heads.push_back({folded[k], places[k]});
+                if (pieces[k].unit) pieces[k].unit->is_head = true;
+            }
+            for (std::size_t own = 0; own < row.size(); ++own) {
+                const bool counts = patterns().number_head.matches(folded[row[own]]);
+                if (row[own] != i && !counts) continue;
+                const TableColumn column = find_table_column(heads, own, places);
+                for (const std::size_t k : column.pieces)
+                    if (counts)
+                        last.last_number = std::max(last.last_number, read_row_number(folded[k]));
+                    else if (pieces[k].unit && !is_head(folded[k]))
+                        take_from_column(pieces[k], column, *category);
+            }
+        }
+        if (list_) *list_ = std::move(last);
+    }
+
+  private:
+    // What stands in one cell of a table: narrow columns leave no more than a wide space between them.
+    struct Piece {
+        SearchedLine* unit;  // null: a head that stands on the page before
+        TextRange range;
+        Box box;
+    };
+
+    [[nodiscard]] static std::string fold(const Piece& piece) {
+        const std::string_view text = piece.unit->item.text;
+        return without_marks(trim(text.substr(piece.range.start, piece.range.end - piece.range.start)));
+    }
+
+    std::vector<Piece> split_into_pieces() {
+        std::vector<Piece> pieces;
+        for (SearchedLine& unit : page_.lines) {
+            const auto& parts = unit.item.parts;
+            if (parts.empty()) pieces.push_back({&unit, {0, unit.item.text.size()}, unit.item.bounds});
+            for (std::size_t i = 0; i < parts.size(); ++i) {
+                const DetectionPart& part = parts[i];
+                const bool begins =
+                    i == 0 || part.bounds.x0 - parts[i - 1].bounds.x1 > 1.1f * unit.item.bounds.height();
+                if (begins) pieces.push_back({&unit, {part.start, part.end}, part.bounds});
+                pieces.back().range.end = part.end;
+                pieces.back().box = united(pieces.back().box, part.bounds);
+            }
+        }
+        return pieces;
+    }
+
+    static std::optional<Category> personal_head(std::string_view folded) {
+        if (patterns().name_head.matches(folded)) return Category::FullName;
+        if (patterns().birth_head.matches(folded)) return Category::BirthDate;
+        if (patterns().address_head.matches(folded)) return Category::Address;
+        return {};
+    }
+
+    static bool is_head(const std::string& folded) {
+        return personal_head(folded) || patterns().other_head.matches(folded);
+    }
+
+    // Puts the heads of the page before above the row that has the next number.
+    void continue_list(std::vector<Piece>& pieces, std::vector<std::string>& folded) const {
+        const auto counts = [&](const OpenList::Head& head) {
+            return patterns().number_head.matches(head.folded);
+        };
+        const auto numbers = std::ranges::find_if(list_->heads, counts);
+        if (numbers == list_->heads.end()) return;
+        for (std::size_t i = 0; i < pieces.size(); ++i) {
+            const Box& row = pieces[i].box;
+            if (read_row_number(folded[i]) != list_->last_number + 1 ||
+                shared_length(row.x0, row.x1, numbers->bounds.x0, numbers->bounds.x1) <= 0)
+                continue;
+            std::vector<Piece> heads;
+            std::vector<std::string> texts;
+            for (const auto& [text, bounds] : list_->heads) {
+                const float line = line_height(row), bottom = row.y0 - 0.3f * line;
+                heads.push_back({nullptr, {}, {bounds.x0, bottom - line, bounds.x1, bottom}});
+                texts.push_back(text);
+            }
+            pieces.insert(pieces.begin(), heads.begin(), heads.end());
+            folded.insert(folded.begin(), texts.begin(), texts.end());
+            return;
+        }
+    }
+
+    static std::uint64_t read_row_number(std::string_view text) {
+        return parse_unsigned(text.ends_with('.') ? text.substr(0, text.size() - 1) : text).value_or(0);
+    }
+
+    void take_from_column(const Piece& piece, const TableColumn& column, Category category) {
+        if (is_ordinary_sentence(trim(piece.unit->item.text))) return;  // right below the table
+        const auto lies_in = [&](const Box& box) {
+            return box.center().x > column.left && box.center().x < column.right;
+        };
+        TextRange range = piece.range;
+        const auto& parts = piece.unit->item.parts;
+        if (!parts.empty()) {
+            range = {piece.range.end, piece.range.start};
+            for (const DetectionPart& part : parts)
+                if (part.start >= piece.range.start && part.end <= piece.range.end && lies_in(part.bounds))
+                    range = {std::min(range.start, part.start), std::max(range.end, part.end)};
+        }
+        if (range.start >= range.end) return;
+        page_.take_open_parts(*piece.unit, category, range);
+        page_.take(*piece.unit, category, range);  // a lone digit: part of an address
+        piece.unit->is_value = true;
+    }
+
+    SearchedPage& page_;
+    OpenList* list_;
+};
+
+}  // namespace
+
+void find_in_lists(SearchedPage& page, OpenList* list) {
+    ListSearch(page, list).find_columns();
+}
+
+}  // namespace lumora::pdf_ops

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "pdf_ops/redaction/detection_item.h"
+#include "pdf_ops/redaction/personal_patterns.h"
+#include "pdf_ops/redaction/sensitive_data.h"
+
+// The lines of a page while personal data is sought in them.
+namespace lumora::pdf_ops {
+
+struct SearchedLine {
+    DetectionItem item;
+    std::vector<TextRange> taken;  // of the text
+    bool is_value = false;         // of a label
+    bool is_head = false;          // holds heads of table columns
+};
+
+struct SearchedPage {
+    SearchedPage(std::uint64_t page, std::vector<DetectionItem> items);
+
+    std::uint64_t number;
+    std::vector<SearchedLine> lines;  // from the top, each row from the left
+    std::vector<SensitiveRegion> found;
+
+    // Does nothing when a part of the range is covered already.
+    void take(SearchedLine& line, SensitiveCategory category, TextRange range);
+
+    // "Địa chỉ: 12 Lý Thường Kiệt, ĐT: 0912345678": the phone number is covered already, the
+    // address is not.
+    void take_open_parts(SearchedLine& line, SensitiveCategory category, TextRange value);
+
+    void add(const SearchedLine& line, SensitiveCategory category, TextRange range, const Box& rect);
+};
+
+[[nodiscard]] float line_height(const Box& line);
+[[nodiscard]] bool on_one_row(const Box& a, const Box& b);
+
+// What follows an address that is complete.
+[[nodiscard]] bool is_ordinary_sentence(std::string_view text);
+
+}  // namespace lumora::pdf_ops
