@@ -5,6 +5,7 @@
 #include <opencv2/imgproc.hpp>
 
 #include "base/numbers.h"
+#include "ocr/clean_page.h"
 #include "ocr/row_grouping.h"
 #include "preprocess/opencv_view.h"
 

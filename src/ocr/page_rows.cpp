@@ -5,6 +5,7 @@
 #include <span>
 
 #include "base/numbers.h"
+#include "ocr/clean_page.h"
 #include "ocr/columns.h"
 #include "ocr/dust.h"
 #include "ocr/large_print.h"

@@ -3,9 +3,9 @@
 #include <functional>
 #include <vector>
 
-#include "ocr/clean_page.h"
 #include "ocr/ink.h"
 #include "ocr/rules.h"
+#include "ocr/straight_page.h"
 
 namespace lumora::ocr {
 

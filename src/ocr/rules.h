@@ -2,8 +2,9 @@
 
 #include <vector>
 
-#include "ocr/clean_page.h"
 #include "ocr/ink.h"
+#include "ocr/straight_page.h"
+#include "preprocess/page_picture.h"
 
 namespace lumora::ocr {
 
