@@ -121,6 +121,28 @@ void align_column(std::vector<ParagraphBlock>& paragraphs) {
         paragraph.alignment = left < right ? Alignment::Left : Alignment::Right;
 }
 
+// "MS: 01/BV-01" and "Số lưu trữ: 6129" to the right of the motto, as on the papers of hospitals. Takes them
+// out of `right`; none in most letterheads.
+LineList take_numbers(LineList& right, float page_width) {
+    const std::vector<LineList> groups = split_at_gaps(right, 0.02f * page_width);
+    if (groups.size() != 2 || groups[0].size() < 2 || groups[1].size() < 2) return {};
+    right = groups[0];
+    return groups[1];
+}
+
+Box box_of(const LineList& lines) {
+    Box box = lines.front()->box;
+    for (const LineView* line : lines) box = united(box, line->box);
+    return box;
+}
+
+BlockColumn number_column(const LineList& numbers, const LineList& motto, std::uint64_t right_width) {
+    const Box left = box_of(motto), right = box_of(numbers);
+    const float share = (right.x1 - (left.x1 + right.x0) / 2) / (right.x1 - left.x0);
+    return {column_paragraphs(in_column_order(numbers), left_paragraph),
+            to_integer<std::uint64_t>(share * static_cast<float>(right_width))};
+}
+
 }  // namespace
 
 HeaderLineStyle header_line_style(const TextFacts& text) {
@@ -136,6 +158,7 @@ std::vector<BlockColumn> make_columns(float share, std::uint64_t width_twips) {
 
 TwoColumnBlock build_header_block(LineList left, LineList right, float top, float split_x, float page_width,
                                   std::uint64_t content_width_twips) {
+    const LineList numbers = take_numbers(right, page_width);
     left = in_column_order(std::move(left));
     right = in_column_order(std::move(right));
     TwoColumnBlock block{make_columns(left_share(left, right, split_x / page_width), content_width_twips),
@@ -145,6 +168,11 @@ TwoColumnBlock build_header_block(LineList left, LineList right, float top, floa
     join_subject(left_column.paragraphs, left);
     right_column.paragraphs = column_paragraphs(
         right, [&](const LineView& line) { return right_paragraph(line, right_column.width_twips); });
+    if (!numbers.empty()) {
+        BlockColumn column = number_column(numbers, right, right_column.width_twips);
+        right_column.width_twips -= column.width_twips;
+        block.columns.push_back(std::move(column));
+    }
     for (BlockColumn& column : block.columns) align_column(column.paragraphs);
     return block;
 }

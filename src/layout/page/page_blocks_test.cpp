@@ -384,6 +384,23 @@ TEST(PageBlocks, ReadThreeColumns) {
     EXPECT_FALSE(std::get<ParagraphEntry>(section.blocks.at(0)).paragraph.text.contains("cột 1"));
 }
 
+TEST(PageBlocks, NumbersBesideTheMottoAreAColumnOfTheirOwn) {
+    const Page source = page_of({
+        text_line("SỞ Y TẾ HÀ TĨNH", 350, 208, 759),
+        text_line("CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", 890, 208, 1800),
+        text_line("MS: 01/BV-01", 1930, 210, 2160),
+        text_line("BỆNH VIỆN ĐA KHOA", 331, 268, 777),
+        text_line("Độc lập - Tự do - Hạnh phúc", 1050, 268, 1650),
+        text_line("Số lưu trữ: 6129", 1900, 270, 2180),
+        text_line("GIẤY RA VIỆN", 1045, 420, 1561),
+    });
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    const auto& head = block_at<TwoColumnBlock>(page, 0);
+    ASSERT_EQ(head.columns.size(), 3u);
+    EXPECT_EQ(head.columns[1].paragraphs.at(0).text, "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM");
+    EXPECT_EQ(head.columns[2].paragraphs.at(1).text, "Số lưu trữ: 6129");
+}
+
 // The date or the signature stands beside a number, and the office with the name below it alone at the right.
 TEST(PageBlocks, TheSignerOfACertificateStandsBelowTheDate) {
     for (const Line& number :
