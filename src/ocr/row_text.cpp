@@ -230,6 +230,7 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     std::vector<Letter> letters = TRY(read_letters(reader, page, row, crop));
     read_handwritten_numbers(letters, page, row, crop.x);
     doubt_beside_unread_ink(letters, page, row, crop.x);
+    read_low_dashes(letters, page, row, crop.x);
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
     add_blanks(letters, gaps, crop.x, row.height);
     lower_low_capitals(letters, page, row, crop.x);
