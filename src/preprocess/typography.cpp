@@ -27,7 +27,7 @@ constexpr int enough_letters = 4;  // of a line; fewer hardly show its size
 // thicken plain letters more than bold ones.
 constexpr float prose_share = 0.35f;  // so many are plain, and lighter than the usual plain letter
 constexpr float plain_to_bold = 3, boundary_slope = 0.9f;
-constexpr float lighter_capitals = 3.5f;
+constexpr float lighter_capitals = 3.5f, lighter_sans_capitals = 1;
 constexpr int enough_pieces = 150;  // fewer are a title or two, which may well be bold
 constexpr int page_of_prose = 600;  // as much text is never all bold
 constexpr float least_bold_share = 0.02f;
@@ -38,7 +38,7 @@ bool is_in_capitals(const Word& word) {
 
 // Copies and photographs thicken all letters, so that plain ones look bold. Bold ones are heavier still:
 // the page itself tells where they begin.
-void weigh_against_page(std::vector<std::vector<Word>>& lines) {
+void weigh_against_page(std::vector<std::vector<Word>>& lines, const std::vector<bool>& sans) {
     std::vector<std::pair<float, int>> weights;  // of words in small letters
     int all = 0;
     for (const std::vector<Word>& words : lines)
@@ -60,9 +60,12 @@ void weigh_against_page(std::vector<std::vector<Word>>& lines) {
     int bold = 0;
     for (const auto& [weight, pieces] : weights) bold += weight > boundary ? pieces : 0;
     if (all < page_of_prose && static_cast<float>(bold) < least_bold_share * static_cast<float>(all)) return;
-    for (std::vector<Word>& words : lines)
-        for (Word& word : words) {
-            const float own = is_in_capitals(word) ? std::max(0.0f, boundary - lighter_capitals) : boundary;
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        for (Word& word : lines[i]) {
+            const float lighter = !is_in_capitals(word) ? 0
+                                  : sans[i]             ? lighter_sans_capitals
+                                                        : lighter_capitals;
+            const float own = lighter > 0 ? std::max(0.0f, boundary - lighter) : boundary;
             word.evidence.bold -= own * static_cast<float>(word.evidence.pieces);
             if (count_letters(word.text) == 0) word.evidence.bold /= 3;  // figures thicken less
         }
@@ -220,7 +223,9 @@ std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<cons
         const RgbImage upright = turned ? turn_upright(image, lines[i], words[i]) : RgbImage();
         weigh_words(turned ? upright : image, words[i], has_flag(lines[i], flag::sans));
     });
-    weigh_against_page(words);
+    std::vector<bool> sans;
+    for (const Line& line : lines) sans.push_back(has_flag(line, flag::sans));
+    weigh_against_page(words, sans);
     for (const std::vector<Word*>& labels : find_labels(words)) judge_together(labels);
     std::ranges::for_each(words, doubt_few_letters);
     std::vector<bool> taken(lines.size());
