@@ -66,7 +66,8 @@ bool holds_number(const RawOcrLine& line) {
         const auto digits = std::ranges::count_if(text, is_ascii_digit);
         const auto marks = std::ranges::count_if(
             text, [](char32_t c) { return std::u32string_view(U"+-–.,%").contains(c); });
-        return digits > 0 && 2 * digits >= std::ssize(text) - marks;
+        const bool marked = digits + marks == std::ssize(text);  // not "“%4", a scribble
+        return digits > 0 && 2 * digits >= std::ssize(text) - (marked ? marks : 0);
     });
 }
 
