@@ -185,7 +185,8 @@ void drop_sides_of_boxes(std::vector<Line>& lines) {
 }
 
 Result<> find_structure(PageWork& work) {
-    work.stamps.lift_straight(work.prepared.picture, work.lines);
+    TRY(work.stamps.lift_straight(work.models, work.prepared.picture, work.lines, work.request.index,
+                                  work.task));
     const bool pale = work.prepared.blank;  // all of its ink would count as none
     if (!pale && (work.prepared.seal_removed || !work.regions.empty()))
         preprocess::retain_lines_with_ink(work.lines, work.prepared.picture.color,

@@ -44,7 +44,24 @@ void part_at_frame(const Line& line, const Polygon& frame, std::vector<Line>& in
     outside.push_back(piece_of(line, {others.begin(), others.end()}));
     words.erase(others.begin(), others.end());
     inside.push_back(piece_of(line, std::move(words)));
-    inside.back().id += "_stamp";
+}
+
+// What stands in it, without the frame and the lines of the document.
+Result<std::vector<Line>> read_stamp(const Models& models, const FramedStamp& stamp, std::uint64_t page_index,
+                                     const Task& task) {
+    const OneOcrEngine engine = TRY(models.engine());
+    std::vector<Line> lines =
+        TRY(engine.recognize_with_superscripts(PagePicture(stamp.text().clone()), page_index, task));
+    std::erase_if(lines,
+                  [](const Line& line) { return line.score < sure_reading || count_letters(line.text) < 2; });
+    for (Line& line : lines) map_line(line, [&](Point p) { return stamp.to_page(p); });
+    return lines;
+}
+
+bool are_stamped(std::span<const Line> lines) {
+    std::vector<wording::TextFacts> texts;
+    for (const Line& line : lines) texts.push_back(wording::make_text_facts(line.text));
+    return wording::are_stamped(texts);
 }
 
 }  // namespace
@@ -60,33 +77,34 @@ Result<> PageStamps::lift_slanting(const Models& models, PagePicture& page, std:
             straight_frames_.push_back(frame);
     }
     if (found.empty()) return {};
-    const OneOcrEngine engine = TRY(models.engine());
     for (FramedStamp& stamp : found) {
-        for (Line& line :
-             TRY(engine.recognize_with_superscripts(PagePicture(stamp.text().clone()), page_index, task))) {
-            if (line.score < sure_reading || count_letters(line.text) < 2) continue;
-            map_line(line, [&](Point p) { return stamp.to_page(p); });
-            line.id = fmt::format("p{}-stamp-l{}", page_index, lines_.size());
-            add_line(std::move(line));
-        }
+        add_lines(TRY(read_stamp(models, stamp, page_index, task)), page_index);
         lift(std::move(stamp), page);
     }
     keep_step_picture(page.color, "stamps");
     return {};
 }
 
-void PageStamps::lift_straight(PagePicture& page, std::vector<Line>& lines) {
+Result<> PageStamps::lift_straight(const Models& models, PagePicture& page, std::vector<Line>& lines,
+                                   std::uint64_t page_index, const Task& task) {
     for (const DrawnFrame& frame : straight_frames_) {
         std::vector<Line> inside, outside;
         for (const Line& line : lines) part_at_frame(line, frame.corners, inside, outside);
-        const auto is_stamped = [](const Line& line) {
-            return wording::is_stamped(wording::make_text_facts(line.text));
-        };
-        if (std::ranges::none_of(inside, is_stamped)) continue;
-        lift(FramedStamp(page, frame), page);
-        for (Line& line : inside) add_line(std::move(line));
+        std::optional<FramedStamp> stamp;
+        if (!are_stamped(inside)) {
+            // Worn frames and the pen make the words illegible on the page.
+            const auto is_doubtful = [](const Line& line) { return line.score < sure_reading; };
+            if (std::ranges::none_of(inside, is_doubtful)) continue;
+            stamp.emplace(page, frame);
+            inside = TRY(read_stamp(models, *stamp, page_index, task));
+            if (!are_stamped(inside)) continue;
+        }
+        if (!stamp) stamp.emplace(page, frame);
+        lift(std::move(*stamp), page);
+        add_lines(std::move(inside), page_index);
         lines = std::move(outside);
     }
+    return {};
 }
 
 std::vector<LayoutRegion> PageStamps::regions() const {
@@ -106,9 +124,12 @@ void PageStamps::lift(FramedStamp stamp, PagePicture& page) {
     stamps_.push_back(std::move(stamp));
 }
 
-void PageStamps::add_line(Line line) {
-    add_flag(line, flag::stamp);
-    lines_.push_back(std::move(line));
+void PageStamps::add_lines(std::vector<Line> lines, std::uint64_t page_index) {
+    for (Line& line : lines) {
+        line.id = fmt::format("p{}-stamp-l{}", page_index, lines_.size());
+        add_flag(line, flag::stamp);
+        lines_.push_back(std::move(line));
+    }
 }
 
 }  // namespace lumora::recognition

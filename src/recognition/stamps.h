@@ -22,7 +22,9 @@ class PageStamps {
                                          std::uint64_t page_index, const Task& task);
 
     // Those that lie straight: their words tell. Takes their lines out of those of the page.
-    void lift_straight(preprocess::PagePicture& page, std::vector<Line>& lines);
+    [[nodiscard]] Result<> lift_straight(const Models& models, preprocess::PagePicture& page,
+                                         std::vector<Line>& lines, std::uint64_t page_index,
+                                         const Task& task);
 
     // The page's picture as it was before; empty when it had no stamps.
     [[nodiscard]] RgbImage take_whole_picture() { return std::move(whole_); }
@@ -32,7 +34,7 @@ class PageStamps {
 
   private:
     void lift(preprocess::FramedStamp stamp, preprocess::PagePicture& page);
-    void add_line(Line line);
+    void add_lines(std::vector<Line> lines, std::uint64_t page_index);
 
     std::vector<preprocess::FramedStamp> stamps_;
     std::vector<preprocess::DrawnFrame> straight_frames_;

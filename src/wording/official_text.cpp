@@ -117,12 +117,23 @@ bool is_heading_phrase(const TextFacts& text, const TextFacts* next) {
     return !list_follows && opens_salutation(text) && !text.text.contains(": -");
 }
 
-bool is_stamped(const TextFacts& text) {
-    const Phrases whole{"SAO Y", "SAO LỤC", "BẢN SAO", "ĐÃ THU TIỀN", "ĐÃ CHI TIỀN", "ĐÃ THANH TOÁN"};
-    if (text.folded.starts_with("CHUYỂN:")) return true;  // to whom a letter that came in is passed on
-    return !text.has_lower &&
-           (starts_with_any(text.folded, {"CÔNG VĂN ĐẾN", "VĂN BẢN ĐẾN", "SAO Y BẢN CHÍNH"}) ||
-            std::ranges::find(whole, text.folded) != whole.end());
+bool are_stamped(std::span<const TextFacts> lines) {
+    // The marks of letters are the first that worn ink loses.
+    const auto any_line = [&](const auto& test) {
+        return std::ranges::any_of(lines, [&](const TextFacts& line) {
+            return test(line.has_lower, std::string_view(without_marks(trim(line.text))));
+        });
+    };
+    const bool arrival = any_line([](bool, std::string_view text) { return text == "den"; });
+    return any_line([&](bool has_lower, std::string_view text) {
+        const Phrases titles{"cong van den", "van ban den", "sao y ban chinh", "chung thuc ban sao"};
+        const Phrases whole{"sao y",       "sao luc",     "ban sao",      "ban chinh",
+                            "da thu tien", "da chi tien", "da thanh toan"};
+        const Phrases entries{"chuyen:", "so chung thuc", "luu ho so so"};  // filled in by hand
+        return starts_with_any(text, entries) || (arrival && starts_with_any(text, {"so:", "ngay:"})) ||
+               (!has_lower &&
+                (starts_with_any(text, titles) || std::ranges::find(whole, text) != whole.end()));
+    });
 }
 
 bool is_signing_note(const TextFacts& text) {

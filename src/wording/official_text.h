@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <optional>
+#include <span>
 #include <string_view>
 
 #include "wording/text_facts.h"
@@ -35,8 +36,9 @@ namespace lumora::wording {
 // the line after it, if any.
 [[nodiscard]] bool is_heading_phrase(const TextFacts& text, const TextFacts* next);
 
-// What only rubber stamps say: "CÔNG VĂN ĐẾN", "SAO Y BẢN CHÍNH".
-[[nodiscard]] bool is_stamped(const TextFacts& text);
+// Whether the lines in a frame are those of a rubber stamp: "CÔNG VĂN ĐẾN", "SAO Y BẢN CHÍNH", "ĐẾN" beside
+// "Số: ..." and "Ngày: ...".
+[[nodiscard]] bool are_stamped(std::span<const TextFacts> lines);
 
 // What a computer writes on a page that it signs or copies: "Ký bởi: ...", "20/02/2025 11:25:13".
 [[nodiscard]] bool is_signing_note(const TextFacts& text);

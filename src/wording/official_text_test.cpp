@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 namespace lumora::wording {
 
 TEST(OfficialText, KnowsItsLines) {
@@ -15,10 +17,12 @@ TEST(OfficialText, KnowsItsLines) {
     EXPECT_TRUE(is_document_type(facts(" Báo cáo ")));
     EXPECT_FALSE(is_document_type(facts("BÁO CÁO TỔNG KẾT")));
 
-    for (const char* text : {"CÔNG VĂN ĐẾN", "SAO Y BẢN CHÍNH", "ĐÃ THU TIỀN", "Chuyển: ....."})
-        EXPECT_TRUE(is_stamped(facts(text))) << text;
+    for (const char* text : {"CÔNG VĂN ĐẾN", "SAO Y BAN CHÍNH", "ĐÃ THU TIỀN", "Chuyển: ....."})
+        EXPECT_TRUE(are_stamped(std::array{facts(text)})) << text;
     for (const char* text : {"SỔ CÔNG VĂN ĐẾN", "Đã thu tiền", "Chuyển khoản: 0123", "TỪ", "ĐẾN"})
-        EXPECT_FALSE(is_stamped(facts(text))) << text;
+        EXPECT_FALSE(are_stamped(std::array{facts(text)})) << text;
+    EXPECT_TRUE(are_stamped(std::array{facts("ĐẾN"), facts("Số: 205")}));
+    EXPECT_FALSE(are_stamped(std::array{facts("TỪ"), facts("ĐẾN")}));
 
     for (const char* text : {"Ký bởi: UBND tỉnh X", "SAO Y; VĂN PHÒNG; 20/02/2025; 10:47:25 +07:00"})
         EXPECT_TRUE(is_signing_note(facts(text))) << text;
