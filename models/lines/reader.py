@@ -89,7 +89,10 @@ class Reader(nn.Module):
         return self.own + self.base[self.bases] + self.shape[self.shapes] + self.tone[self.tones]
 
     def forward(self, x):
-        shapes = self.fold(self.body(x))
+        return self.tell(self.fold(self.body(x)))
+
+    def tell(self, shapes):
+        """The scores from what is seen at each place alone."""
         x = self.along(shapes)
         scores = F.linear(x[:, :, 0].transpose(1, 2), self.weights(), self.bias)  # lines, places, classes
         if not self.signs:

@@ -1,0 +1,88 @@
+"""Teaches a reader new wording, and leaves alone how it sees letters.
+
+    python3 -m lines.adapt MODEL.onnx START.pt PACKETS OUT.pt [--minutes N] [--share S] [--count N]
+
+START.pt is what lines.restore makes of MODEL.onnx, PACKETS come from lines.draw. Only the layers along the line are trained, on
+what those before them give, which is kept: four times as fast as lines.train. OUT.pt takes over a share of the change; with
+all of it numbers lose digits.
+"""
+import argparse
+import glob
+import os
+import random
+import tempfile
+import time
+
+import cv2
+import torch
+from torch.nn import functional as F
+
+from lines.extend import watched
+from lines.reader import Reader
+from lines.train import batches, read, stack
+from shared.runtime import Runtime
+from shared.training import keep_memory
+
+
+def see(model, packets):
+    """For each batch of lines what the trained layers are given, as half floats, and its letters."""
+    with tempfile.TemporaryDirectory() as folder:
+        file, names = watched(model, folder)
+        runtime, seen, rng = Runtime(file, ["image"], names[:1]), [], random.Random(1)
+    for packet in packets:
+        for batch in batches(read(packet, 48, rng), rng):
+            pictures, *rest = stack(batch)
+            shapes = runtime((255 * (1 - pictures)).contiguous().numpy())[0]
+            seen.append((torch.from_numpy(shapes.copy()).half(), *rest))
+    return seen
+
+
+def main():
+    parser = argparse.ArgumentParser(description=__doc__.split("\n")[0])
+    for name in ("model", "start", "packets", "out"):
+        parser.add_argument(name)
+    for name, value in (("minutes", 20.0), ("share", 0.6), ("rate", 0.0006), ("count", 40)):
+        parser.add_argument("--" + name, type=type(value), default=value)
+    options = parser.parse_args()
+    keep_memory()
+    cv2.setNumThreads(1)
+    state, rng = torch.load(options.start), random.Random()
+    reader = Reader(state["design"])
+    reader.load_state_dict(state["mean"])
+    reader.settle()
+    seen = see(options.model, sorted(glob.glob(options.packets + "/*.npz"))[: options.count])
+    print("%d batches seen" % len(seen), flush=True)
+
+    trained = [p for name, p in reader.named_parameters() if not name.startswith(("body.", "fold."))]
+    before, means = ([p.detach().clone() for p in trained] for _ in range(2))
+    optimizer, begin, gone, losses = torch.optim.AdamW(trained, weight_decay=0.01), time.time(), 0.0, []
+    while gone < 1:
+        shapes, letters, lengths, places, wanted = rng.choice(seen)
+        gone = (time.time() - begin) / 60 / options.minutes
+        optimizer.param_groups[0]["lr"] = options.rate * max(0, 1 - gone) * min(1, (len(losses) + 1) / 60)
+        with torch.autocast("cpu", torch.bfloat16):
+            scores = reader.tell(shapes.float())
+        scores = scores.float()
+        guide = F.cross_entropy(scores.flatten(0, 1), wanted.flatten(), ignore_index=-1)
+        free = F.ctc_loss(scores.log_softmax(-1).transpose(0, 1), letters, places, lengths, zero_infinity=True)
+        optimizer.zero_grad()
+        (0.3 * guide + free).backward()
+        torch.nn.utils.clip_grad_norm_(trained, 1.0)
+        optimizer.step()
+        losses.append(float(guide.detach()))
+        with torch.no_grad():
+            for parameter, mean in zip(trained, means):
+                mean.lerp_(parameter, max(0.01, 1 / len(losses)))
+        if len(losses) % 200 == 0:
+            print("%5.1f min  step %6d  guide %.4f" % (gone * options.minutes, len(losses), sum(losses[-200:]) / 200), flush=True)
+
+    with torch.no_grad():
+        for parameter, old, mean in zip(trained, before, means):
+            parameter.copy_(old.lerp(mean, options.share))
+    weights = reader.state_dict()
+    torch.save(dict(state, model=weights, mean=weights), options.out + ".part")
+    os.replace(options.out + ".part", options.out)
+
+
+if __name__ == "__main__":
+    main()
