@@ -74,7 +74,7 @@ void weigh_against_page(std::vector<std::vector<Word>>& lines, const std::vector
 // "Câu" before the numbers of all questions, "A." to "D." before all answers: labels look alike, and many
 // together tell what a single letter can't.
 std::vector<std::vector<Word*>> find_labels(std::vector<std::vector<Word>>& lines) {
-    constexpr std::size_t fewest = 4;
+    constexpr std::size_t fewest = 3;
     std::map<std::string, std::vector<Word*>> groups;
     for (std::vector<Word>& words : lines) {
         if (words.size() < 2 || words[0].evidence.pieces == 0) continue;
