@@ -1,5 +1,7 @@
 #include "document/line_starts.h"
 
+#include <algorithm>
+
 #include "base/numbers.h"
 #include "document/print/type_width.h"
 
@@ -16,9 +18,11 @@ std::int32_t marker_width(const layout::ParagraphBlock& block) {
 
 ItemPlace item_place(const layout::ParagraphBlock& block) {
     const auto marker = static_cast<std::int32_t>(block.marker_indent);
-    const auto hanging = static_cast<std::int32_t>(block.hanging_indent);
-    if (block.wraps_to_margin) return {0, marker, marker + marker_width(block)};
-    return {marker + hanging, -hanging, hanging > 0 ? marker + hanging : marker_width(block)};
+    const std::int32_t own = marker_width(block);
+    if (block.wraps_to_margin) return {0, marker, marker + own};
+    // The text could not begin closer: a tab would lead it to the next stop.
+    const std::int32_t hanging = std::max(static_cast<std::int32_t>(block.hanging_indent), own);
+    return {marker + hanging, -hanging, marker + hanging};
 }
 
 LineStarts line_starts(const layout::ParagraphBlock& block) {

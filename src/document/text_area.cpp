@@ -70,6 +70,18 @@ void narrow_letters(ParagraphBlock& p, const PrintSizes& print, float text_width
     p.letter_spacing = -to_integer<std::int64_t>(std::ceil(excess / step) * step);
 }
 
+// Dots that lead to the margin still do when it moves.
+void move_margin_tabs(layout::SynthesizedPage& page, float from, float to) {
+    constexpr float near = 150;
+    layout::for_each_block(page.blocks, [&](layout::PageBlock& block) {
+        auto* entry = std::get_if<layout::ParagraphEntry>(&block);
+        if (!entry) return;
+        for (layout::Tab& tab : entry->paragraph.tabs)
+            if (tab.at_end && std::abs(static_cast<float>(tab.position) - from) < near)
+                tab.position = to_integer<std::uint64_t>(to);
+    });
+}
+
 }  // namespace
 
 void fit_text_width(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print,
@@ -90,6 +102,7 @@ void fit_text_width(std::span<layout::SynthesizedPage> pages, std::span<const Pr
             margins->right = std::max(margins->right + to_integer<std::int32_t>(std::round(current - wanted)),
                                       least_margin);
         for_each_paragraph(pages[i], [&](ParagraphBlock& p) { narrow_letters(p, print[i], wanted); });
+        move_margin_tabs(pages[i], current, wanted);
     }
 }
 

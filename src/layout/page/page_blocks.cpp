@@ -169,14 +169,15 @@ void drop_parts_of_pictures(std::vector<LayoutRegion>& regions) {
     regions = std::move(whole);
 }
 
-// The staple in a corner and the holes of a binder: small, and in the margin beside all text.
+// The staple in a corner and the holes of a binder: small, and in the margin beside the text near by.
 bool is_binding(const Box& mark, const Page& page, float width) {
     constexpr float margin = 0.1f, largest = 0.06f;  // of the page's width
     if (std::max(mark.width(), mark.height()) > largest * width) return false;
     const bool left = mark.x1<margin * width, right = mark.x0>(1 - margin) * width;
     return (left || right) && std::ranges::none_of(page.lines, [&](const Line& line) {
                const Box text = polygon_box(line.polygon);
-               return left ? text.x0 < mark.x1 : text.x1 > mark.x0;
+               const bool is_near = std::fabs(text.center().y - mark.center().y) < margin * width;
+               return is_near && (left ? text.x0 < mark.x1 : text.x1 > mark.x0);
            });
 }
 

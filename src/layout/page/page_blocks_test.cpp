@@ -291,8 +291,7 @@ TEST(PageBlocks, BuildAnOfficialLetter) {
         EXPECT_EQ(item.list_kind, items[i].kind);
         EXPECT_EQ(item.list_level, items[i].level);
         EXPECT_EQ(item.line_count, items[i].lines);
-        EXPECT_EQ(item.left_indent, 960u);
-        EXPECT_EQ(item.hanging_indent, 360u);
+        EXPECT_EQ(item.left_indent, 600u);
     }
 
     const auto& signature = block_at<TwoColumnBlock>(page, 9);

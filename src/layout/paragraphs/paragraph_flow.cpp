@@ -40,6 +40,13 @@ class Run {
     }
     [[nodiscard]] float gap_above(const LineView& line) const { return line.box.y0 - last().box.y1; }
     [[nodiscard]] bool ends_sentence() const { return wording::ends_sentence(text_); }
+    // Whether the line is further away than the lines before are from each other, or begins elsewhere.
+    [[nodiscard]] bool stands_off(const LineView& line) const {
+        if (lines_.size() < 2) return false;
+        const float height = flow_.measures.line_height;
+        return gap_above(line) - percentile(gaps_, 0.5) > 0.2f * height ||
+               std::fabs(line.box.x0 - last().box.x0) > 0.4f * height;
+    }
     // "... của người bệnh." and then "IV. Kiến nghị" in bold: a heading, however full the line above is.
     [[nodiscard]] bool turns_bold(const LineView& line) const {
         return has_flag(*line.line, flag::bold) && !has_flag(*last().line, flag::bold) && ends_sentence() &&
@@ -214,6 +221,7 @@ bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
     if (run.ends_sentence() && ((indented && indent < m.indent_limit()) || gap > 1.1f * m.line_height ||
                                 is_section_heading(line, flow.lines[i].place.role)))
         return false;
+    if (run.ends_sentence() && line.begins_capital && run.stands_off(line)) return false;
     const bool under_item = line.box.x0 >= run.lines().front()->box.x0 - 0.5f * m.line_height;
     return !(under_item && indented && gap > 0.28f * m.line_height && line.begins_capital);
 }
@@ -250,6 +258,23 @@ void set_marker_style(const LineView& first, std::string_view rest, std::optiona
     const bool text_bold = item.runs.empty() ? item.bold : item.runs.front().bold;
     item.marker_bold = line_style.bold || first_word.bold == word || (heading && text_bold);
     item.marker_italic = line_style.italic || first_word.italic == word;
+}
+
+// Whether the lines after the first begin at the margin, not under the text of the item.
+bool wraps_to_margin(const ParagraphFlow& flow, const LineList& lines) {
+    const ParagraphMeasures& m = flow.measures;
+    const float marker = lines.front()->box.x0, close = 0.3f * m.line_height;
+    return std::ranges::any_of(std::span(lines).subspan(1), [&](const LineView* line) {
+        const float x = line->box.x0;
+        return x < marker - m.indent_step() / 2 || (x < marker + close && x < m.left + close);
+    });
+}
+
+// Where the text of an item begins behind its marker.
+float text_start(const PlacedLine& first, const LineList& lines, const ParagraphBlock& item) {
+    if (lines.size() > 1 && !item.wraps_to_margin) return lines[1]->box.x0;
+    const std::vector<WordRecord>& words = first.view->line->words;
+    return words.size() > 1 && words[1].span ? words[1].span->box().x0 : item.marker_x;
 }
 
 }  // namespace
@@ -318,17 +343,13 @@ ParagraphBlock take_list_item(const ParagraphFlow& flow, const wording::ListMark
     const LineList run_lines = run.lines();
     ParagraphBlock item = std::move(run).make_paragraph(marker.rest.size());
     item.marker_x = first.view->box.x0;
-    const std::span rest = std::span(run_lines).subspan(1);
-    item.wraps_to_margin = std::ranges::any_of(rest, [&](const LineView* line) {
-        return line->box.x0 < first.view->box.x0 - flow.measures.indent_step() / 2;
-    });
+    item.wraps_to_margin = wraps_to_margin(flow, run_lines);
     item.is_list_item = true;
     item.list_marker = std::string(marker.marker);
     item.list_kind = wording::list_marker_level(marker.marker, 0).kind;
     set_marker_style(*first.view, marker.rest, first.place.role, item);
     item.font_size = flow.measures.font_size(first.view->height(), first.place.role);
-    item.hanging_indent =
-        std::max<std::uint64_t>(item.font_size * count_characters(marker.marker) * 4 + 120, 360);
+    item.hanging_indent = flow.measures.twips(text_start(first, run_lines, item) - item.marker_x, 1080);
     item.space_before = 40;
     item.space_after = 80;
     return item;
