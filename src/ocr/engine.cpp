@@ -34,6 +34,7 @@ constexpr float sure_reading = 0.85f;
 constexpr float fair_reading = 0.7f;  // of a word in a photograph: hardly ever reached
 constexpr float lone_letter = 0.5f;   // what one counts for: turned text can read as "B B B B"
 constexpr float sure_letter = 0.92f;  // the same for one or two letters
+constexpr float large_guess = 0.5f;   // of a word much larger than the page's
 constexpr float sure_mark = 0.95f;    // of a lone "+": dust reads as one at 0.9
 constexpr float clear_gain = 0.1f;
 constexpr std::uint32_t least_page_side = 400;  // smaller pictures are cut out of a page
@@ -104,11 +105,12 @@ bool is_noise(const RawOcrLine& line) {
     return !long_word && !holds_number(line) && best_confidence(line) < 0.4f && !is_known_word(line.text);
 }
 
-// Strokes of a signature or seal that look like one or two huge letters.
+// Strokes of a signature or seal that look like huge letters, mostly one or two.
 bool is_drawn(const RawOcrLine& line, const ocr::Row& row, int usual_letter) {
     const std::u32string text = to_utf32(line.text);
     const auto letters = std::ranges::count_if(text, [](char32_t c) { return c != U'.' && c != U' '; });
-    return row.height > 3 * usual_letter && letters <= 4 && best_confidence(line) < sure_reading;
+    return row.height > 3 * usual_letter &&
+           best_confidence(line) < (letters <= 4 ? sure_reading : large_guess);
 }
 
 // A photograph gives letters here and there, but hardly ever a sure one or a whole word.
