@@ -20,6 +20,14 @@ int longer_side(const InkPlane& plane) {
     return std::max({plane.width, plane.height, smallest_page});
 }
 
+// Simple enough for the compiler to take many pixels at once.
+std::uint8_t darker(std::uint8_t a, std::uint8_t b) {
+    return a < b ? a : b;
+}
+std::uint8_t lighter(std::uint8_t a, std::uint8_t b) {
+    return a > b ? a : b;
+}
+
 // Finds thin level streaks: rows that are darker than those above and below them once the picture is smeared
 // along them, which joins dots and dashes and evens out the grain of the paper.
 class Streaks {
@@ -52,18 +60,22 @@ class Streaks {
         const int w = plane_.width;
         const std::uint8_t* grey = plane_.grey.data() + std::size_t(y) * w;
         const std::uint8_t* ink = plane_.ink.data() + std::size_t(y) * w;
+        const std::uint8_t *ink_above = ink - w, *ink_below = ink + w, *grey_above = grey - w,
+                           *grey_below = grey + w;
         int count = 0;
+#pragma GCC ivdep
         for (int x = 0; x < w; ++x) {
-            const int core = std::min({before[x], own[x], after[x]});
-            int side = 255, paper = 0;
+            const std::uint8_t core = darker(darker(before[x], own[x]), after[x]);
+            std::uint8_t side = 255, paper = 0;
             for (int i = 0; i < side_rows; ++i) {
-                side = std::min<int>({side, above[i][x], below[i][x]});
-                paper = std::max<int>({paper, above[i][x], below[i][x]});
+                side = darker(side, darker(above[i][x], below[i][x]));
+                paper = lighter(paper, lighter(above[i][x], below[i][x]));
             }
-            const bool streak = side - core > contrast && 2 * (paper - side) < paper - core;
-            const bool dot = std::min({grey[x - w], grey[x], grey[x + w]}) < paper - 2 * contrast;
-            const bool letter = ink[x - w] | ink[x] | ink[x + w];
-            marks[x] = streak ? (dot ? Dot : Gap) : letter ? Letter : Paper;
+            const std::uint8_t dot_level = darker(darker(grey_above[x], grey[x]), grey_below[x]);
+            const bool streak = (side - core > contrast) & (2 * (paper - side) < paper - core);
+            const bool dot = dot_level < paper - 2 * contrast;
+            const bool letter = (ink_above[x] | ink[x] | ink_below[x]) != 0;
+            marks[x] = static_cast<std::uint8_t>(streak ? Gap + dot : Paper + letter);
             count += streak;
         }
         return count;
