@@ -147,14 +147,14 @@ bool asks_to_sign(const TextFacts& text) {
 
 bool has_signature_cue(const TextFacts& text) {
     return opens_recipients(text) || starts_with_any(text.folded, {"KT.", "TM."}) ||
-           contains_any(text.folded,
-                        {"GIÁM ĐỐC", "HIỆU TRƯỞNG", "THỦ TRƯỞNG", "CHỦ TỊCH", "BÊN A", "BÊN B"}) ||
+           contains_any(text.folded, {"GIÁM ĐỐC", "HIỆU TRƯỞNG", "THỦ TRƯỞNG", "CHỦ TỊCH", "BÊN A", "BÊN B",
+                                      "ON BEHALF OF"}) ||
            names_signer_of_form(text);
 }
 
 bool has_signer_cue(const TextFacts& text) {
     return contains_any(text.folded, {"THỦ TRƯỞNG", "HIỆU TRƯỞNG", "GIÁM ĐỐC", "CHỦ TỊCH", "ĐẠI DIỆN",
-                                      "NGƯỜI MUA", "NGƯỜI BÁN", "BÊN A", "BÊN B"}) ||
+                                      "NGƯỜI MUA", "NGƯỜI BÁN", "BÊN A", "BÊN B", "ON BEHALF OF"}) ||
            (!text.indented && starts_with_any(text.folded, {"KT.", "TM."})) || names_signer_of_form(text);
 }
 

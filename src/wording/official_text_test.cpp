@@ -31,6 +31,7 @@ TEST(OfficialText, KnowsItsLines) {
 
     EXPECT_TRUE(has_signature_cue(facts(" KT. TRƯỞNG PHÒNG")));
     EXPECT_FALSE(has_signer_cue(facts(" KT. TRƯỞNG PHÒNG")));
+    EXPECT_TRUE(has_signer_cue(facts("For and on behalf of the seller")));
 }
 
 TEST(OfficialText, FindsTheMottoBehindOtherText) {
