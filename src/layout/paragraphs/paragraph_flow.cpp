@@ -293,8 +293,12 @@ bool is_left_aligned(const ParagraphFlow& flow, std::size_t i) {
     const LineView& line = flow.line(i);
     const ParagraphMeasures& m = flow.measures;
     if (std::fabs(line.center_x() - (m.left + m.right) / 2) <= 0.015f * flow.page_width) return false;
+    const float close = 0.25f * m.line_height;
+    if (line.box.x0 - m.left <= close && m.right - line.box.x1 > 1.5f * m.line_height) return true;
+    // Centred lines of one length begin below each other as well.
     const auto aligned_with = [&](const LineView& other) {
-        return std::fabs(line.box.x0 - other.box.x0) <= 0.25f * m.line_height;
+        return std::fabs(line.box.x0 - other.box.x0) <= close &&
+               std::fabs(line.center_x() - other.center_x()) > close;
     };
     return (i > 0 && aligned_with(flow.line(i - 1))) ||
            (i + 1 < flow.lines.size() && aligned_with(flow.line(i + 1)));
