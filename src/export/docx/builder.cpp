@@ -205,7 +205,7 @@ class BodyBuilder {
         const std::size_t first = document_.body.size();
         for (block_ = 0; block_ < entry().blocks.size(); ++block_)
             std::visit([this](const auto& block) { add_block(block); }, entry().blocks[block_]);
-        if (auto ink = page_ink()) ink->add_stamps(std::span(document_.body).subspan(first));
+        if (auto ink = page_ink()) ink->add_stamps(document_.body, first);
     }
 
     // Of seals and signatures.

@@ -531,6 +531,23 @@ TEST(DocxPicture, StampsKeepTheirWords) {
     EXPECT_GT(stamp.row(150)[3 * 70], 250);  // paper
 }
 
+// The table stands alone on its page.
+TEST(DocxPicture, StampsBesideATableAreKept) {
+    std::vector<Page> pages{page_with(0, {}), page_with(1, {line_at("Nơi nhận:", {300, 1000, 500, 1040})})};
+    pages[0].tables = {grid({{"STT", "Tên", "Số"}, {"1", "Bàn", "2"}}, 600)};
+    pages[0].layout_regions = {
+        {"", std::string(stamp_label), LayoutRole::Seal, box_polygon({900, 100, 1300, 300}), 1}};
+    RgbImage image = RgbImage::create(2480, 3508).value();
+    std::ranges::fill(image.bytes(), std::uint8_t{230});
+    for (std::uint32_t y = 150; y < 250; ++y) std::ranges::fill(image.row(y).subspan(3 * 930, 3 * 80), 60);
+    const PageImages images{.stored = [&](std::size_t) { return std::optional(image.clone()); },
+                            .has_stored = [](std::size_t) { return true; },
+                            .rendered = {}};
+    const Document document = build_docx_document(std::move(pages), {}, images).value();
+    EXPECT_EQ(document.media.items().size(), 1u);
+    EXPECT_TRUE(std::holds_alternative<Paragraph>(document.body.at(0)));
+}
+
 // The layout model found the middle of the seal only.
 TEST(DocxPicture, TakesInAllOfASeal) {
     RgbImage page = RgbImage::create(800, 300).value();

@@ -8,6 +8,7 @@
 #include "export/docx/picture.h"
 #include "export/docx/signature_place.h"
 #include "export/docx/tables/column_widths.h"
+#include "export/docx/typeset/paragraph.h"
 
 namespace lumora::docx {
 namespace {
@@ -27,10 +28,12 @@ PageInk::PageInk(const RgbImage& image, const document::PageEntry& page, float t
         if (region.label == stamp_label) stamps_.push_back(polygon_box(region.polygon));
 }
 
-void PageInk::add_stamps(std::span<std::variant<Paragraph, Table>> body) {
-    const auto anchor =
-        std::ranges::find_if(body, [](const auto& part) { return std::holds_alternative<Paragraph>(part); });
-    if (anchor == body.end()) return;
+void PageInk::add_stamps(std::vector<std::variant<Paragraph, Table>>& body, std::size_t first) {
+    if (stamps_.empty() || first == body.size()) return;
+    const auto start = body.begin() + static_cast<std::ptrdiff_t>(first);
+    auto anchor = std::find_if(start, body.end(),
+                               [](const auto& part) { return std::holds_alternative<Paragraph>(part); });
+    if (anchor == body.end()) anchor = body.insert(start, spacer_paragraph(0));  // a table fills the page
     for (const Box& region : stamps_) {
         std::vector<Box> print = print_;
         std::erase_if(print, [&](const Box& line) { return region.contains(line.center()); });  // its own

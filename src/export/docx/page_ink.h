@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <set>
-#include <span>
 #include <variant>
 #include <vector>
 
@@ -20,8 +19,8 @@ class PageInk {
     PageInk(const RgbImage& image, const document::PageEntry& page, float twips_a_pixel,
             std::uint32_t most_width, MediaStore& media);
 
-    // `body`: what the page became.
-    void add_stamps(std::span<std::variant<Paragraph, Table>> body);
+    // The page begins at `first` of `body`.
+    void add_stamps(std::vector<std::variant<Paragraph, Table>>& body, std::size_t first);
 
     // Behind the office and the name of who signed, in the room between them. `row` is made of `block`.
     // Gives the pictures of the page that it holds then.
