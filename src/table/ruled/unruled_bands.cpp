@@ -23,7 +23,7 @@ struct Row {
     float top = 0, bottom = 0;  // middles of its first and last line
     std::vector<bool> filled;   // by column
     std::vector<bool> figures;
-    std::size_t sentences = 0;  // of several words
+    std::size_t sentences = 0;  // of three words or more
     std::size_t broken = 0;     // of these, some begin in the middle
 };
 
@@ -33,7 +33,7 @@ Row describe_row(std::span<const TokenRow> lines, const ColumnGrid& columns) {
     for (const TokenRow& line : lines)
         for (const Token& token : line) {
             const std::size_t c = columns.column_at(token.box.center().x);
-            if (!row.filled[c] && count_words(token.text) > 1) {
+            if (!row.filled[c] && count_words(token.text) > 2) {
                 ++row.sentences;
                 row.broken += wording::starts_with_lowercase(token.text);
             }

@@ -90,7 +90,7 @@ class ColumnParting {
         const auto [from, to] = blank_at(x);
         for (const Gap& text : texts_) {
             if (text.x0 < x && x < text.x1) cost += text.weight;
-            if (from - text.x1 < aligned && text.x1 <= from) cost -= 0.01f;
+            if (from - text.x1 < aligned && text.x1 <= from) cost -= 0.012f;  // figures keep to the right
             if (text.x0 - to < aligned && text.x0 >= to) cost -= 0.01f;
         }
         return cost;

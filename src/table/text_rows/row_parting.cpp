@@ -95,7 +95,8 @@ class RowParting {
             if (!cells[c]) continue;
             Text& cell = *cells[c];
             const float slack = cell.box.height() / 4;
-            cell.figure = is_figure(cell.text) || wording::is_unit_label(cell.text);
+            cell.figure =
+                is_figure(cell.text) || (wording::is_unit_label(cell.text) && !cell.text.starts_with('('));
             cell.whole =
                 cell.box.x0 > columns_.bounds[c] - slack && cell.box.x1 < columns_.bounds[c + 1] + slack;
             if (cell.whole) widest_[c] = std::max(widest_[c], cell.box.width());
@@ -127,9 +128,10 @@ class RowParting {
         if (below.figure && (above.figure || 5 * figures_[column] > 3 * filled_[column])) return 6;
         const float height = below.box.height();
         float cost = 0;
-        // A heading over several columns stands beside the texts of each.
-        if (shared_length(above.box.x0, above.box.x1, below.box.x0, below.box.x1) <
-            0.5f * std::min(above.box.width(), below.box.width()))
+        // Lines of one cell share an edge or the middle, unlike a heading over several columns.
+        const auto differs = [&](float a, float b) { return std::abs(a - b) > 0.6f * height; };
+        if (differs(above.box.x0, below.box.x0) && differs(above.box.x1, below.box.x1) &&
+            differs(above.box.center().x, below.box.center().x))
             cost += 4;
         if (above.whole && below.whole) {
             const auto words = place_words(below.text, below.box.x0, below.box.x1);
@@ -153,13 +155,13 @@ class RowParting {
         return loose_ && pitch < 1.15f ? -2 : 0;
     }
 
-    // Whether a heading stands above several texts of the line.
+    // Whether a heading stands above the texts of several columns.
     [[nodiscard]] bool heads_several(const Text& heading, std::size_t line) const {
-        return !heading.whole &&
-               std::ranges::count_if(lines_[line], [&](const auto& text) {
-                   return text && shared_length(heading.box.x0, heading.box.x1, text->box.x0, text->box.x1) >
-                                      0.25f * text->box.height();
-               }) > 1;
+        std::size_t headed = 0;
+        for (std::size_t c = 0; c < columns_.count() && !heading.whole; ++c)
+            headed += lines_[line][c] && shared_length(heading.box.x0, heading.box.x1, columns_.bounds[c],
+                                                       columns_.bounds[c + 1]) > 0.25f * heading.box.height();
+        return headed > 1;
     }
 
     // Puts the texts of a line below those of the row.

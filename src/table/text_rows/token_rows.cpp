@@ -28,6 +28,17 @@ bool fills_cell(std::string_view word) {
     return word.contains('@') || (word.size() > 4 && std::ranges::count_if(word, is_ascii_digit) > 2);
 }
 
+bool starts_with_capital(std::string_view text) {
+    std::size_t position = 0;
+    return !text.empty() && is_uppercase(next_character(text, position));
+}
+
+std::string text_before(std::span<const WordSpan> words, std::size_t end) {
+    std::string text;
+    for (const WordSpan& word : words.first(end)) text += word.text + ' ';
+    return text;
+}
+
 // The blank between two words, in heights of their line.
 float find_usual_blank(std::span<const Line> lines) {
     std::vector<float> blanks = {0.3f};
@@ -46,9 +57,10 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
     constexpr int fewest_starts = 2;
     constexpr float narrow_blank = 0.2f;  // of a line's height
     constexpr float wider = 1.3f;         // than the blanks between words
-    constexpr float far = 2.5f;           // so many of these part texts wherever others begin
+    constexpr float far = 2.2f;           // so many of these part texts wherever others begin
     struct Start {
         float x, y;
+        std::string before;  // the text on its left, when it is in the middle of a line
     };
     std::vector<Box> boxes;
     std::vector<std::vector<WordSpan>> spans;
@@ -57,18 +69,19 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
     for (const Line& line : lines) {
         const Box box = boxes.emplace_back(polygon_box(line.polygon));
         const auto& words = spans.emplace_back(collect_word_spans(line));
-        starts.push_back({box.x0, box.center().y});
+        starts.push_back({box.x0, box.center().y, ""});
         for (std::size_t w = 1; w < words.size() && words.size() < 8; ++w)
             if (words[w].x0 - words[w - 1].x1 >= narrow_blank * box.height())
-                starts.push_back({words[w].x0, box.center().y});
+                starts.push_back({words[w].x0, box.center().y, text_before(words, w)});
     }
-    const auto is_column_start = [&](float x, const Box& own) {
-        const float height = own.height();
+    // Behind the same words every line goes on at the same place.
+    const auto count_starts = [&](float x, const Box& own, const std::string& before, bool of_lines) {
+        const float height = own.height(), reach = (of_lines ? 0.15f : 0.25f) * height;
         return std::ranges::count_if(starts, [&](const Start& other) {
-                   const float away = std::abs(other.y - own.center().y);
-                   return std::abs(other.x - x) < 0.25f * height && away > 0.6f * height &&
-                          away < 15 * height;
-               }) >= fewest_starts;
+            const float away = std::abs(other.y - own.center().y);
+            return std::abs(other.x - x) < reach && away > 0.6f * height && away < 15 * height &&
+                   (other.before.empty() || (!of_lines && other.before != before));
+        });
     };
     std::vector<Line> result;
     for (std::size_t i = 0; i < lines.size(); ++i) {
@@ -93,11 +106,21 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
             part.text.clear();
             for (std::size_t w = from; w < to; ++w) part.text += (w > from ? " " : "") + words[w].text;
             part.polygon = box_polygon({words[from].x0, boxes[i].y0, words[to - 1].x1, boxes[i].y1});
+            part.words.clear();
+            for (std::size_t w = from; w < to; ++w) part.words.push_back({.span = words[w]});
             result.push_back(std::move(part));
+        };
+        const auto is_column_start = [&](std::size_t w) {
+            const std::string before = text_before(words, w);
+            if (may_part(w) && count_starts(words[w].x0, boxes[i], before, false) >= fewest_starts)
+                return true;
+            // A text that fills its column leaves hardly a blank before the next one.
+            return gaps[w - 1] > narrow_blank * height && starts_with_capital(words[w].text) &&
+                   count_starts(words[w].x0, boxes[i], before, true) > fewest_starts;
         };
         std::size_t start = 0;
         for (std::size_t w = 1; w < words.size(); ++w)
-            if (is_far(w) || (may_part(w) && is_column_start(words[w].x0, boxes[i]))) {
+            if (is_far(w) || is_column_start(w)) {
                 add(start, w);
                 start = w;
             }
@@ -116,7 +139,11 @@ void add_tokens(const Line& line, float page_width, float page_height, std::vect
                         box.height() <= 0.15f * page_height && !is_margin_mark(text, box, page_width);
     if (!usable) return;
     const auto add = [&](std::string_view part, float x0, float x1) {
-        tokens.push_back({std::string(part), line.score, {x0, box.y0, x1, box.y1}, box.center().y});
+        tokens.push_back({std::string(part),
+                          line.score,
+                          {x0, box.y0, x1, box.y1},
+                          box.center().y,
+                          part == text ? collect_word_spans(line) : std::vector<WordSpan>{}});
     };
     const auto words = place_words(text, box.x0, box.x1);
     if (words.size() >= 2 && std::ranges::all_of(words, [](const PlacedWord& word) {
@@ -214,6 +241,14 @@ std::vector<PlacedWord> place_words(std::string_view text, float x0, float x1) {
     std::vector<PlacedWord> words;
     for (const std::string_view word : split_words(text))
         words.push_back({word, place(word.data()), place(word.data() + word.size())});
+    return words;
+}
+
+std::vector<PlacedWord> place_words(const Token& token) {
+    std::vector<PlacedWord> words = place_words(token.text, token.box.x0, token.box.x1);
+    if (words.size() != token.words.size()) return words;
+    for (std::size_t w = 0; w < words.size(); ++w)
+        words[w].x0 = token.words[w].x0, words[w].x1 = token.words[w].x1;
     return words;
 }
 

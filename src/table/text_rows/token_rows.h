@@ -15,6 +15,7 @@ struct Token {
     float score = 0;
     Box box;
     float center_y = 0;
+    std::vector<WordSpan> words;  // as they were read, when that is known
 };
 
 // The tokens of one visual row, from left to right; never empty.
@@ -41,5 +42,7 @@ struct PlacedWord {
     float x1 = 0;
 };
 [[nodiscard]] std::vector<PlacedWord> place_words(std::string_view text, float x0, float x1);
+// The same with the places that were read.
+[[nodiscard]] std::vector<PlacedWord> place_words(const Token& token);
 
 }  // namespace lumora::table

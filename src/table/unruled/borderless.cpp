@@ -194,6 +194,26 @@ std::size_t find_end_by_rules(const BorderlessPage& page, std::span<const TokenR
     return end;
 }
 
+// What stands between rules of the same length belongs to the table, also rows that look like prose.
+void climb_rules(const BorderlessPage& page, std::span<const TokenRow> rows, std::size_t lowest,
+                 RowRange& block) {
+    constexpr float most_lines = 4;
+    const std::span<const TokenRow> lines = rows.subspan(block.first, block.size());
+    const std::vector<float> rules = find_row_rules(page, lines, row_box(lines.back()).y1);
+    if (rules.size() < fewest_row_rules) return;
+    const auto known = std::ranges::find(page.rules, rules.back(), &HorizontalRuleSpan::y);
+    while (block.first > lowest) {
+        const Box row = row_box(rows[block.first - 1]);
+        const bool ruled = std::ranges::any_of(page.rules, [&](const HorizontalRuleSpan& rule) {
+            return rule.y < row.center().y && rule.y > row.y0 - most_lines * row.height() &&
+                   std::abs(rule.x0 - known->x0) < row.height() &&
+                   std::abs(rule.x1 - known->x1) < row.height();
+        });
+        if (!ruled) return;
+        --block.first;
+    }
+}
+
 // Above the first of the rules that part all rows there is room for the header, not for what precedes
 // the table.
 void cut_above_rules(std::span<const TokenRow> rows, const std::vector<float>& rules, RowRange& block) {
@@ -267,8 +287,8 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
     while (range.end < rows.size() &&
            last_line_goes_on(rows.subspan(range.first, range.size() + 1), columns, rules))
         ++range.end;
-    lines = rows.subspan(range.first, range.size());
-    std::vector<TokenRow> block = join_lines(lines, find_row_starts(lines, columns, rules));
+    const std::vector<TokenRow> parted = part_headings(rows.subspan(range.first, range.size()), columns);
+    std::vector<TokenRow> block = join_lines(parted, find_row_starts(parted, columns, rules));
     add_empty_rows(block, rules);
     Grid grid = build_grid(block, columns, page.height);
     const std::size_t first_body_row = merge_header_rows(grid);
@@ -307,6 +327,7 @@ std::vector<Table> detect_borderless_tables(const BorderlessPage& page) {
         auto block = finder.shape_block(groups[i], {free_from, free_to});
         if (!block) continue;
         block->end = find_end_by_rules(page, rows, traits, *block);
+        climb_rules(page, rows, free_from, *block);
         auto table = build_table(page, rows, *block, text_height, tables.size() + 1);
         if (!table) continue;
         tables.push_back(std::move(*table));

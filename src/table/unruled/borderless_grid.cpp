@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <map>
 
@@ -107,10 +108,29 @@ std::map<std::size_t, std::string> split_off_code(std::span<const PlacedWord> wo
     return {};
 }
 
+// Where headings of several columns were read as one: each begins with a capital, and the blanks between
+// them are wider than those between their words.
+std::vector<std::size_t> find_headings(const std::vector<PlacedWord>& words, std::size_t count) {
+    std::vector<std::size_t> starts;  // widest blank first
+    for (std::size_t w = 1; w < words.size(); ++w) starts.push_back(w);
+    const auto blank = [&](std::size_t w) { return words[w].x0 - words[w - 1].x1; };
+    std::ranges::stable_sort(starts, std::greater{}, blank);
+    if (count < 2 || starts.size() < count || blank(starts[count - 2]) <= 1.05f * blank(starts[count - 1]))
+        return {0};
+    starts.resize(count - 1);
+    starts.push_back(0);
+    std::ranges::sort(starts);
+    const bool capitals = std::ranges::all_of(starts, [&](std::size_t w) {
+        std::size_t position = 0;
+        return is_uppercase(next_character(words[w].text, position));
+    });
+    return capitals ? starts : std::vector<std::size_t>{0};
+}
+
 // The words of a text by column, when they belong to several. Headings may end with a figure: "Năm 2024".
 std::map<std::size_t, std::string> split_over_columns(const Token& token, const ColumnGrid& columns,
                                                       bool is_heading) {
-    const std::vector<PlacedWord> words = join_headings(place_words(token.text, token.box.x0, token.box.x1));
+    const std::vector<PlacedWord> words = join_headings(place_words(token));
     std::map<std::size_t, std::vector<PlacedWord>> by_column;
     for (const PlacedWord& word : words)
         by_column[columns.column_at((word.x0 + word.x1) / 2)].push_back(word);
@@ -282,7 +302,7 @@ void join_stacked_headings(Grid& grid, std::size_t column, std::size_t first, st
                 const std::string_view text = grid.rows[next][column]->text;
                 const bool unit_in_brackets =
                     wording::is_unit_label(above) && text.starts_with('(') && text.ends_with(')');
-                if (wording::is_unit_label(text) || unit_in_brackets ||
+                if ((wording::is_unit_label(text) && !above.empty()) || unit_in_brackets ||
                     (wording::has_date_token(above) && !text.empty()))
                     break;
                 if (!text.empty()) above = text;
@@ -294,6 +314,32 @@ void join_stacked_headings(Grid& grid, std::size_t column, std::size_t first, st
 }
 
 }  // namespace
+
+std::vector<TokenRow> part_headings(std::span<const TokenRow> lines, const ColumnGrid& columns) {
+    std::vector<TokenRow> result;
+    for (const TokenRow& line : lines) {
+        TokenRow& parted = result.emplace_back();
+        const bool has_figure =
+            std::ranges::any_of(line, [](const Token& token) { return is_figure(token.text); });
+        for (const Token& token : line) {
+            const std::vector<PlacedWord> words = place_words(token);
+            const float slack = token.box.height() / 4;
+            const std::size_t count =
+                1 + columns.column_at(token.box.x1 - slack) - columns.column_at(token.box.x0 + slack);
+            const auto starts = has_figure ? std::vector<std::size_t>{0} : find_headings(words, count);
+            if (starts.size() == 1) parted.push_back(token);
+            for (std::size_t i = 0; i < starts.size() && starts.size() > 1; ++i) {
+                const std::size_t end = i + 1 < starts.size() ? starts[i + 1] : words.size();
+                const auto own = std::span(words).subspan(starts[i], end - starts[i]);
+                parted.push_back({.text = join_words(own),
+                                  .score = token.score,
+                                  .box = {own.front().x0, token.box.y0, own.back().x1, token.box.y1},
+                                  .center_y = token.center_y});
+            }
+        }
+    }
+    return result;
+}
 
 Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, float page_height) {
     Grid grid{.column_bounds = columns.bounds, .row_bounds = find_row_bounds(block, page_height)};

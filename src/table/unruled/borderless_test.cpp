@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/text.h"
+#include "table/text_rows/token_rows.h"
 
 namespace lumora::table {
 namespace {
@@ -23,6 +24,26 @@ class PageText {
     PageText& row(float y, std::array<const char*, 5> texts) {
         left(200, y, texts[0]).center(1170, y, texts[1]).center(1350, y, texts[2]);
         return right(1900, y, texts[3]).right(2290, y, texts[4]);
+    }
+
+    // Texts that were read as one line, each at its place.
+    PageText& together(float y, std::initializer_list<std::pair<float, const char*>> texts) {
+        Line line{.score = 0.95f};
+        Box box;
+        for (const auto& [x, text] : texts)
+            for (const PlacedWord& word : place_words(text, x * scale_, (x + width(text)) * scale_)) {
+                const Box own{word.x0, (y - 22) * scale_, word.x1, (y + 22) * scale_};
+                box = line.words.empty() ? own : united(box, own);
+                line.text += (line.words.empty() ? "" : " ") + std::string(word.text);
+                line.words.push_back({.span = WordSpan{.x0 = own.x0,
+                                                       .y0 = own.y0,
+                                                       .x1 = own.x1,
+                                                       .y1 = own.y1,
+                                                       .text = std::string(word.text)}});
+            }
+        line.polygon = box_polygon(box);
+        lines_.push_back(std::move(line));
+        return *this;
     }
 
     PageText& rule(float y, float x0, float x1) {
@@ -269,6 +290,24 @@ TEST(BorderlessTables, HeadingsOverSeveralColumns) {
     EXPECT_EQ(tables[0].cols, 6u);
     EXPECT_EQ(row_texts(tables[0], 0), (Texts{"TT", "Đơn vị", "Năm 2023", "Năm 2024"}));
     EXPECT_EQ(row_texts(tables[0], 1), (Texts{"Kế hoạch", "Thực hiện", "Kế hoạch", "Thực hiện"}));
+}
+
+// Texts that fill their columns are read as one line; the same words in every row are one text.
+TEST(BorderlessTables, TextsReadAcrossColumns) {
+    PageText page;
+    page.left(200, 500, "Tên")
+        .together(500, {{700, "Khối lượng"}, {926, "Đơn giá"}})
+        .left(1400, 500, "Ghi chú");
+    const char* const names[] = {"Cát", "Đá", "Gỗ", "Sỏi"};
+    for (int i = 0; i < 4; ++i) {
+        const float y = 560 + 60 * static_cast<float>(i);
+        page.left(200, y, names[i]).right(880, y, "8.222").right(1060, y, "1.900");
+        page.together(y, {{1400, "Còn"}, {1478, "tốt"}});
+    }
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(row_texts(tables[0], 0), (Texts{"Tên", "Khối lượng", "Đơn giá", "Ghi chú"}));
+    EXPECT_EQ(row_texts(tables[0], 1), (Texts{"Cát", "8.222", "1.900", "Còn tốt"}));
 }
 
 TEST(BorderlessTables, BalanceSheet) {
