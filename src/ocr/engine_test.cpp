@@ -142,7 +142,11 @@ TEST(OneOcrEngine, TellsLoweredFiguresFromOrdinaryOnes) {
     page.write("The gas H", 60, 200, 1.6);
     page.write("2", 368, 212, 1);
     page.write("S and room B2", 395, 200, 1.6);
-    EXPECT_EQ(read(page.image), Texts{"The gas H₂S and room B2"});
+    page.write("The ion H", 60, 400, 1.6);
+    page.write("2", 368, 412, 1);
+    page.write("+", 390, 383, 0.7);
+    page.write("and room B2", 440, 400, 1.6);
+    EXPECT_EQ(read(page.image), (Texts{"The gas H₂S and room B2", "The ion H₂⁺ and room B2"}));
 }
 
 TEST(OneOcrEngine, DoubtsWordsBesideSignsThatItCannotRead) {

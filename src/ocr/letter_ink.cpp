@@ -11,6 +11,18 @@ namespace {
 
 constexpr float unread_ink = 0.5f;  // confidence of the letter beside it
 
+// Whether a piece is a cross of two strokes of like length, with nothing in its corners.
+bool is_plus(const GrayImage& ink, const Blob& b) {
+    if (b.width() * 4 < b.height() * 3 || b.height() * 4 < b.width() * 3) return false;
+    const auto is_inked = [&](double x, double y) {
+        return ink.row(b.top + static_cast<int>(y * b.height()))[b.left + static_cast<int>(x * b.width())] !=
+               0;
+    };
+    for (const double at : {0.1, 0.3, 0.5, 0.7, 0.9})
+        if (!is_inked(at, 0.5) || !is_inked(0.5, at)) return false;
+    return !is_inked(0.1, 0.1) && !is_inked(0.9, 0.1) && !is_inked(0.1, 0.9) && !is_inked(0.9, 0.9);
+}
+
 }  // namespace
 
 void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
@@ -75,6 +87,32 @@ void read_low_dashes(std::vector<Letter>& letters, const Page& page, const Row& 
                    b.width() > 3 * b.height() && b.width() < row.height && b.top > row.bottom;
         });
         if (dash) letter.character = U'_';
+    }
+}
+
+void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+    const auto is_lowered = [](char32_t c) { return c >= U'₀' && c <= U'₉'; };
+    for (const int piece : row.blobs) {
+        const Blob& b = page.blobs[piece];
+        const double middle = (row.bottom - (b.top + b.bottom) / 2.0) / row.height;
+        const bool small = b.width() * 5 > row.height && b.width() * 10 < 7 * row.height;
+        if (!small || middle < 0.55 || middle > 1.05) continue;
+        const bool minus = b.width() > 2 * b.height(), plus = !minus && is_plus(page.ink, b);
+        if (!minus && !plus) continue;
+        // The marks of letters stand above them.
+        const bool alone = std::ranges::none_of(row.blobs, [&](int i) {
+            const Blob& other = page.blobs[i];
+            return i != piece && other.left < b.right && other.right > b.left;
+        });
+        if (!alone) continue;
+        const double from = b.left - 0.15 * row.height - left;
+        const auto next = std::ranges::find_if(letters, [&](const Letter& l) { return l.x > from; });
+        if (next == letters.begin() || !is_lowered(std::prev(next)->character)) continue;
+        const Letter sign{plus ? U'⁺' : U'⁻', (b.left + b.right) / 2.0f - left, 0.95f, {}};
+        if (next != letters.end() && left + next->x < b.right + 1)
+            *next = sign;
+        else
+            letters.insert(next, sign);
     }
 }
 

@@ -15,6 +15,9 @@ void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Ro
 // Figures below the baseline, as in H₂O, and ordinary ones look alike to the model: the ink tells.
 void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 
+// The signs of ions, as in NH₄⁺ and NO₃⁻, which the model doesn't know.
+void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+
 // The model takes the "_" of an address for a blank at times.
 void read_low_dashes(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 

@@ -235,6 +235,7 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     add_blanks(letters, gaps, crop.x, row.height);
     lower_low_capitals(letters, page, row, crop.x);
     lower_low_figures(letters, page, row, crop.x);
+    read_charges(letters, page, row, crop.x);
     settle_by_sense(letters);
     std::vector<Word> words;
     bool open = false;

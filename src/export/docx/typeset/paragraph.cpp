@@ -32,6 +32,8 @@ Raised raised_character(char32_t c) {
             return {Raise::Superscript, U'1'};
         case U'⁰':
             return {Raise::Superscript, U'0'};
+        case U'⁺':
+            return {Raise::Superscript, U'+'};
         case U'⁻':
             return {Raise::Superscript, U'-'};
         default:
