@@ -166,21 +166,22 @@ std::optional<std::size_t> find_next_line(std::span<const Line> lines, const std
     return next;
 }
 
-// Small letters after small ones, or capitals after capitals, with no sign between them.
-bool run_on(const std::string& before, const std::string& word) {
+// Small letters after small ones, or capitals after capitals, with no sign between them. The first word of
+// a line may have its capital from there: "Nơi nhận".
+bool run_on(const std::string& before, const std::string& word, bool first) {
     const std::u32string left = to_utf32(before), right = to_utf32(word);
     if (left.empty() || right.empty() || !is_alphabetic(left.back()) || !is_alphabetic(right.front()))
         return false;
-    return (is_lowercase(left.front()) && is_lowercase(right.front())) ||
+    return (is_lowercase(first ? left.back() : left.front()) && is_lowercase(right.front())) ||
            (to_upper(before) == before && to_upper(word) == word);
 }
 
-// What a change of style between two words takes, in logarithms of odds. Many stand at a bracket, few
-// within a phrase.
-float cost_of_change(const Word* before, const Word& word, bool new_line) {
+// What a change of style before a word takes, in logarithms of odds. Many stand at a bracket, few within a
+// phrase. `place`: of the word in its line.
+float cost_of_change(const Word* before, const Word& word, std::size_t place) {
     if (word.text.starts_with('(') || (before && before->text.contains(')'))) return 2;
-    if (before && run_on(before->text, word.text)) return 8;
-    return new_line ? 4 : 5;
+    if (before && run_on(before->text, word.text, place == 1)) return 10;
+    return place == 0 ? 4 : 5;
 }
 
 // Styles run on from word to word and from line to line, so a change must be worth it. Chooses for
@@ -194,10 +195,11 @@ void choose_words(std::span<std::vector<Word>* const> lines, float Evidence::*ev
     };
     std::vector<Choice> choices(1);
     for (std::vector<Word>* line : lines)
-        for (Word& word : *line) {
+        for (std::size_t place = 0; place < line->size(); ++place) {
+            Word& word = (*line)[place];
             const Choice before = choices.back();
             const float own = word.evidence.*evidence;
-            const float change = cost_of_change(before.word, word, &word == line->data());
+            const float change = cost_of_change(before.word, word, place);
             Choice& choice = choices.emplace_back(&word);
             for (const bool has : {false, true}) {
                 const float stay = before.sum[has], switched = before.sum[!has] - change;
