@@ -251,7 +251,10 @@ bool fits(std::span<const Guess> digits, const Field& field) {
 void read_handwritten_numbers(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
     std::vector<Field> fields = find_fields(letters);
     std::ranges::reverse(fields);  // what lies behind a field moves
+    std::size_t free = letters.size();
     for (const Field& field : fields) {
+        if (field.end > free) continue;  // "ngày số 5/QĐ" holds one in the other
+        free = field.begin;
         const auto begin = letters.begin() + static_cast<std::ptrdiff_t>(field.begin);
         const auto end = letters.begin() + static_cast<std::ptrdiff_t>(field.end);
         if (begin == letters.begin() || names_year({begin, end})) continue;
