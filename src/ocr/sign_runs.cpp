@@ -223,7 +223,11 @@ class RunFinder {
                 if (arms < 4 || arms > 7) return std::nullopt;
                 stars += arms > 4;
             }
-            if (3 * stars < signs.size()) return std::nullopt;
+            // In small print two arms can look like one. Then "+" has less ink, and "x" is as high as
+            // letters.
+            const auto boxes = static_cast<double>(signs.size()) * run.height() * run.height();
+            const bool small_star = run.area > 0.46 * boxes && run.height() * 10 < letter_ * 7;
+            if (3 * stars < signs.size() && !small_star) return std::nullopt;
         }
         run.dots = static_cast<int>(signs.size());
         run.sign = is_flat(pieces.front(), letter_) ? '-' : '*';
