@@ -149,7 +149,7 @@ void read_ones(std::vector<Letter>& letters) {
     }
 }
 
-// "mg/I": what is measured by the litre.
+// "mg/I" and "Hg/l": what is measured by the litre.
 void read_litres(std::vector<Letter>& letters) {
     for (std::size_t i = 2; i < letters.size(); ++i) {
         const char32_t letter = letters[i].character, unit = letters[i - 2].character;
@@ -160,6 +160,11 @@ void read_litres(std::vector<Letter>& letters) {
             ((letter == U'1' && ends) ||
              (letter == U'I' && (ends || !is_alphabetic(letters[i + 1].character)))))
             letters[i].character = U'l';
+        const bool micro = i > 2 && unit == U'g' && letters[i - 1].character == U'/' &&
+                           letters[i].character == U'l' &&
+                           (i == 3 || !is_alphabetic(letters[i - 4].character));
+        if (micro && (letters[i - 3].character == U'H' || letters[i - 3].character == U'u'))
+            letters[i - 3].character = U'μ';
     }
 }
 
