@@ -60,7 +60,8 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
     constexpr float far = 2.2f;           // so many of these part texts wherever others begin
     struct Start {
         float x, y;
-        std::string before;  // the text on its left, when it is in the middle of a line
+        std::string before;    // the text on its left, when it is in the middle of a line
+        bool capital = false;  // it begins a line with one
     };
     std::vector<Box> boxes;
     std::vector<std::vector<WordSpan>> spans;
@@ -69,7 +70,7 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
     for (const Line& line : lines) {
         const Box box = boxes.emplace_back(polygon_box(line.polygon));
         const auto& words = spans.emplace_back(collect_word_spans(line));
-        starts.push_back({box.x0, box.center().y, ""});
+        starts.push_back({box.x0, box.center().y, "", starts_with_capital(trim(line.text))});
         for (std::size_t w = 1; w < words.size() && words.size() < 8; ++w)
             if (words[w].x0 - words[w - 1].x1 >= narrow_blank * box.height())
                 starts.push_back({words[w].x0, box.center().y, text_before(words, w)});
@@ -80,7 +81,7 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
         return std::ranges::count_if(starts, [&](const Start& other) {
             const float away = std::abs(other.y - own.center().y);
             return std::abs(other.x - x) < reach && away > 0.6f * height && away < 15 * height &&
-                   (other.before.empty() || (!of_lines && other.before != before));
+                   (of_lines ? other.capital : other.before.empty() || other.before != before);
         });
     };
     std::vector<Line> result;

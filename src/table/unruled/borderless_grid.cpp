@@ -324,9 +324,14 @@ std::vector<TokenRow> part_headings(std::span<const TokenRow> lines, const Colum
         for (const Token& token : line) {
             const std::vector<PlacedWord> words = place_words(token);
             const float slack = token.box.height() / 4;
-            const std::size_t count =
-                1 + columns.column_at(token.box.x1 - slack) - columns.column_at(token.box.x0 + slack);
-            const auto starts = has_figure ? std::vector<std::size_t>{0} : find_headings(words, count);
+            const std::size_t first = columns.column_at(token.box.x0 + slack);
+            const std::size_t last = columns.column_at(token.box.x1 - slack);
+            const bool alone = std::ranges::none_of(line, [&](const Token& other) {
+                const std::size_t column = columns.column_at(other.box.center().x);
+                return &other != &token && column >= first && column <= last;
+            });
+            const auto starts =
+                has_figure || !alone ? std::vector<std::size_t>{0} : find_headings(words, last - first + 1);
             if (starts.size() == 1) parted.push_back(token);
             for (std::size_t i = 0; i < starts.size() && starts.size() > 1; ++i) {
                 const std::size_t end = i + 1 < starts.size() ? starts[i + 1] : words.size();
