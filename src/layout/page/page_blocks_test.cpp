@@ -420,6 +420,23 @@ TEST(PageBlocks, TheSignerOfACertificateStandsBelowTheDate) {
     }
 }
 
+TEST(PageBlocks, ASealHidesTheOfficeOfOneOfSeveralSigners) {
+    const Page source = page_of({
+        text_line("Số tiền đã tạm ứng: 3.997.400 đồng. Còn phải thanh toán: 708.750 đồng.", 250, 1600, 1760),
+        text_line("Kế toán trưởng", 860, 1778, 1174),
+        text_line("Thủ quỹ", 1450, 1776, 1620),
+        text_line("Người đề nghị", 1901, 1776, 2187),
+        text_line("Nguyễn Thị Phượng", 300, 2062, 700),
+        text_line("Nguyễn Văn Nghĩa", 824, 2062, 1208),
+        text_line("Đặng Ngọc Khánh", 1342, 2062, 1717),
+        text_line("Lê Thúy Liễu", 1906, 2062, 2181),
+    });
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    const auto& block = block_at<TwoColumnBlock>(page, 1);
+    ASSERT_EQ(block.columns.size(), 4u);
+    for (const BlockColumn& column : block.columns) EXPECT_EQ(column.paragraphs.size(), 2u);
+}
+
 TEST(PageBlocks, RecipientsStandBelowEachOther) {
     struct Case {
         const char* name;

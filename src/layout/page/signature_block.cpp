@@ -48,13 +48,16 @@ void keep_hidden_office(BlockColumn& column, float top, const BodyContext& body)
 std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, float top,
                                                     const BodyContext& body) {
     const std::vector<LineList> signers = split_at_gaps(columns.all, 0.02f * body.page.width);
-    const bool all_sign =
-        std::ranges::all_of(signers, [](const LineList& lines) { return lines.size() >= 2; });
+    const auto whole =
+        std::ranges::count_if(signers, [](const LineList& lines) { return lines.size() >= 2; });
+    const bool all_sign = whole + 1 >= std::ssize(signers);  // a seal may hide the office of one
     if (signers.size() < 3 || !all_sign || names_recipients(columns.left)) return std::nullopt;
     TwoColumnBlock block{{}, TwoColumnKind::Signature, top};
-    for (const LineList& lines : signers)
+    for (const LineList& lines : signers) {
         block.columns.push_back(
             {signature_column(lines, false), body.text_area.content_width_twips / signers.size()});
+        keep_hidden_office(block.columns.back(), top, body);
+    }
     return block;
 }
 
