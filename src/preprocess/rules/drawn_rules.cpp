@@ -40,6 +40,20 @@ InkMaskImage without_row_rules(const InkMaskImage& mask, int min_length) {
     return bare;
 }
 
+// The last dots of a rule may be lost or hidden by letters: it goes on to the next rule that crosses it.
+void close_corners(std::vector<RuleSegment>& rules, const std::vector<RuleSegment>& crossing, int reach) {
+    for (RuleSegment& rule : rules) {
+        if (rule.kind != RuleKind::Broken) continue;
+        int start = rule.start, end = rule.end;
+        for (const RuleSegment& other : crossing) {
+            if (!other.is_drawn() || rule.pos < other.start - reach || rule.pos > other.end + reach) continue;
+            if (other.pos < rule.start && other.pos >= rule.start - reach) start = std::min(start, other.pos);
+            if (other.pos > rule.end && other.pos <= rule.end + reach) end = std::max(end, other.pos);
+        }
+        rule.start = start, rule.end = end;
+    }
+}
+
 }  // namespace
 
 DrawnRules find_drawn_rules(InkMaskImage mask) {
@@ -59,6 +73,9 @@ DrawnRules find_drawn_rules(InkMaskImage mask) {
                       vertical);
     vertical = join_leaning_pieces(merge_rule_pieces(std::move(vertical), 6, false));
     drop_doubles(vertical);
+    const int reach = std::max(w, h) / 100;
+    close_corners(horizontal, vertical, reach);
+    close_corners(vertical, horizontal, reach);
     return {.ink = std::move(mask.ink),
             .horizontal = std::move(horizontal),
             .vertical = std::move(vertical),
