@@ -63,6 +63,14 @@ class CellToPage {
     Box inside_;
 };
 
+// A crooked rule that reaches into the cell reads as a lone "-" or "I", as wide or high as the cell.
+bool is_rest_of_rule(const Line& line, const PixelRect& cell) {
+    constexpr float most = 0.85f;
+    const Box box = polygon_box(line.polygon);
+    return count_characters(trim(line.text)) == 1 && (box.width() > most * static_cast<float>(cell.width) ||
+                                                      box.height() > most * static_cast<float>(cell.height));
+}
+
 Result<std::vector<Line>> read_cell(const TableCell& cell, const RgbImage& page, const OneOcrEngine& engine,
                                     std::uint64_t page_index) {
     const PixelRect rect = cell_rect(cell, page);
@@ -76,6 +84,7 @@ Result<std::vector<Line>> read_cell(const TableCell& cell, const RgbImage& page,
     merge_line_fragments(lines);
     const CellToPage to_page(prepared, inner, rect);
     for (Line& line : lines) map_line(line, to_page);
+    std::erase_if(lines, [&](const Line& line) { return is_rest_of_rule(line, rect); });
     return lines;
 }
 

@@ -124,7 +124,7 @@ class CellBuilder {
         std::vector<RuleSegment> rules = grid_.horizontal;
         if (text_runs_along(y, left, right))
             std::erase_if(rules, [](const RuleSegment& rule) { return rule.kind == RuleKind::Broken; });
-        if (covered(rules, y, 8, left, right) * 100 >= width * 55) return true;
+        if (covered(rules, y, 14, left, right) * 100 >= width * 55) return true;
         if (is_dotted_across(y, x0, x1)) return true;
         if (text_stands_on(y, left, right)) return false;  // its letters are the only ink there
         for (int v = std::max(y - rule_reach, 0); v <= std::min(y + rule_reach, page_.height - 1); ++v) {
