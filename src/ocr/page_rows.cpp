@@ -17,6 +17,7 @@
 #include "ocr/text_rows.h"
 #include "ocr/turned_text.h"
 #include "ocr/writing_lines.h"
+#include "preprocess/rules/broken_grid.h"
 
 namespace lumora::ocr {
 namespace {
@@ -114,6 +115,7 @@ class RowFinder {
         const std::uint32_t width = picture_.gray.width(), height = picture_.gray.height();
         CleanPage clean = clean_page(picture_);
         page_.grey = std::move(clean.grey), page_.paint = std::move(clean.paint);
+        if (!is_cell_) preprocess::erase_broken_grid(page_.grey, picture_.rules());
         page_.paper = paper_level(page_.grey);
         page_.ink = find_ink(page_.grey);
         const preprocess::Slant slant = is_cell_         ? preprocess::Slant{}

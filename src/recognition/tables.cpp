@@ -4,7 +4,6 @@
 #include <iterator>
 
 #include "postprocess/word_records.h"
-#include "table/cells/broken_rules.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
 #include "table/cells/cell_ocr.h"
@@ -76,11 +75,6 @@ std::vector<Line> read_cells(const TablePage& page, Table& table, std::span<cons
     const RgbImage& picture = page.picture.color;
     if (!has_text(table))
         return table::ocr_table_cells(table.id, table.cells, picture, engine, page.index, task);
-    if (table::is_cell_ocr_eligible(table) && table::has_broken_rules(picture, table)) {
-        for (TableCell& cell : table.cells) cell.text = cell.auto_text = {};
-        return table::ocr_table_cells(table.id, table.cells, table::erase_cell_sides(picture, table), engine,
-                                      page.index, task);
-    }
     table::fill_blank_cells(table, lines);
     std::vector<Line> own = table::make_cell_lines(page.index, table, lines);
     if (table::is_cell_ocr_eligible(table))

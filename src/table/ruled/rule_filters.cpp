@@ -245,25 +245,4 @@ void drop_page_borders(std::vector<RuleSegment>& horizontal, std::vector<RuleSeg
     vertical = std::move(kept_vertical);
 }
 
-int count_crossing_tracks(const RuleSegment& rule, std::span<const RuleSegment> others, bool horizontal) {
-    constexpr int same_track = 15;
-    std::vector<int> positions;
-    for (const RuleSegment& other : others)
-        if (horizontal ? rules_cross(rule, other) : rules_cross(other, rule)) positions.push_back(other.pos);
-    std::ranges::sort(positions);
-    int count = 0, last = 0;
-    for (const int position : positions) {
-        if (count > 0 && position - last <= same_track) continue;
-        last = position;
-        ++count;
-    }
-    return count;
-}
-
-bool rules_cross(const RuleSegment& h, const RuleSegment& v) {
-    constexpr int tolerance = 12;
-    return h.start <= v.pos + tolerance && v.pos <= h.end + tolerance && v.start <= h.pos + tolerance &&
-           h.pos <= v.end + tolerance;
-}
-
 }  // namespace lumora::table

@@ -32,12 +32,4 @@ void cut_letters_off(std::vector<RuleSegment>& vertical, std::span<const RuleSeg
 void drop_page_borders(std::vector<RuleSegment>& horizontal, std::vector<RuleSegment>& vertical, int width,
                        int height);
 
-// Whether two rules of different directions meet, give or take 12 pixels.
-[[nodiscard]] bool rules_cross(const RuleSegment& horizontal, const RuleSegment& vertical);
-
-// How many rules of the other direction cross this one; pieces of one line within 15 pixels
-// count once. `horizontal` is the direction of `rule`.
-[[nodiscard]] int count_crossing_tracks(const RuleSegment& rule, std::span<const RuleSegment> others,
-                                        bool horizontal);
-
 }  // namespace lumora::table

@@ -9,8 +9,10 @@
 
 namespace lumora::table {
 
+using preprocess::count_crossing_tracks;
 using preprocess::DrawnRules;
 using preprocess::RuleKind;
+using preprocess::rules_cross;
 using preprocess::RuleSegment;
 
 // Drawn rules that can be of a table.
