@@ -79,9 +79,9 @@ bool is_sign(std::u32string_view text) {
             text.find_first_not_of(U"+%-/()") == text.npos);
 }
 
-// Faded print gives doubtful words, but dirt hardly ever gives a usual one of four letters.
+// Faded print gives doubtful words, but dirt hardly ever gives a usual one of three letters.
 bool is_known_word(const std::string& text) {
-    return count_characters(text) >= 4 && ocr::WordUsage::shared().knows(wording::usual_spelling(text));
+    return count_characters(text) >= 3 && ocr::WordUsage::shared().knows(wording::usual_spelling(text));
 }
 
 // Signs of all kinds with hardly a letter between them: a fold or a shadow on a photograph.
