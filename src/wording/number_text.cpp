@@ -36,4 +36,9 @@ bool has_date_token(std::string_view text) {
     return std::ranges::any_of(split_words(text), is_date);
 }
 
+bool is_duration(std::string_view text) {
+    return (text.ends_with(" năm") || text.ends_with(" tháng") || text.ends_with(" ngày")) &&
+           std::ranges::any_of(text, is_ascii_digit);
+}
+
 }  // namespace lumora::wording

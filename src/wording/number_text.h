@@ -12,4 +12,7 @@ namespace lumora::wording {
 // Whether some word is a date of three parts with slashes: "31/12/2023", "1/1/24".
 [[nodiscard]] bool has_date_token(std::string_view text);
 
+// A length of time: "5 năm", "10 - 25 năm", "30 ngày". "Số cuối năm" is none.
+[[nodiscard]] bool is_duration(std::string_view text);
+
 }  // namespace lumora::wording

@@ -52,9 +52,9 @@ bool is_two_column_duration_list(const Grid& grid) {
             if (cell && (wording::has_date_token(cell->text) || wording::is_unit_label(cell->text) ||
                          wording::has_amount(cell->text)))
                 return false;
-        const std::string text = row[1] ? to_lower(row[1]->text) : "";
+        const std::string_view text = row[1] ? std::string_view(row[1]->text) : "";
         if (text.empty()) continue;
-        if (!text.ends_with(" năm") && !text.ends_with(" tháng") && !text.ends_with(" ngày")) return false;
+        if (!wording::is_duration(text)) return false;
         durations += 1;
     }
     return durations >= 2;

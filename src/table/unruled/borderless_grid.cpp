@@ -228,13 +228,6 @@ GridRow build_row(const TokenRow& tokens, const ColumnGrid& columns) {
     return row;
 }
 
-// A length of time, as depreciation tables give it: "5 năm", "10 - 25 năm". Without the
-// number "Số cuối năm" would be one.
-bool is_duration(std::string_view text) {
-    return (text.ends_with(" năm") || text.ends_with(" tháng")) &&
-           std::ranges::any_of(text, [](char c) { return is_ascii_digit(c); });
-}
-
 std::size_t count_texts(const GridRow& row) {
     return static_cast<std::size_t>(
         std::ranges::count_if(row, [](const auto& cell) { return cell && !cell->text.empty(); }));
@@ -262,7 +255,8 @@ bool holds_lone_label(const GridRow& row) {
 bool opens_body(const GridRow& row, bool lone_label_counts) {
     for (std::size_t c = 0; c < row.size(); ++c) {
         const std::string_view text = row[c] ? std::string_view(row[c]->text) : "";
-        if (wording::is_dash(text) || (c > 0 && (is_duration(text) || is_short_figure(text)))) return true;
+        if (wording::is_dash(text) || (c > 0 && (wording::is_duration(text) || is_short_figure(text))))
+            return true;
     }
     return row_has_value(row) || (lone_label_counts && holds_lone_label(row));
 }
