@@ -214,8 +214,9 @@ bool is_figure(std::string_view text) {
     text = trim(text);
     if (wording::is_dash(text)) return true;
     const auto digits = std::ranges::count_if(text, is_ascii_digit);
+    if (digits == 0) return false;
     const bool code = !text.contains(' ') && (is_ascii_digit(text.front()) || 2 * digits >= std::ssize(text));
-    return digits > 0 && (code || text.find_first_not_of("0123456789.,-/:%() ") == text.npos);
+    return code || text.find_first_not_of("0123456789.,-/:%() ") == text.npos;
 }
 
 std::vector<std::size_t> find_row_starts(std::span<const TokenRow> lines, const ColumnGrid& columns,
