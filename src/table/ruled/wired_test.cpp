@@ -368,6 +368,24 @@ TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
     EXPECT_EQ(tables[0].cells.size(), 5u);
 }
 
+TEST(WiredTables, TheRestOfABrokenGridIsNoTable) {
+    constexpr RuleKind broken = RuleKind::Broken;
+    const DrawnRules rules{
+        .ink = std::vector<std::uint8_t>(std::size_t{1650} * 2340),
+        .horizontal = {{400, 200, 1500, broken}, {500, 200, 1300, broken}, {600, 200, 1400, broken}},
+        .vertical = {{200, 400, 600, broken}, {500, 400, 600, broken}, {800, 400, 600, broken}},
+        .width = 1650,
+        .height = 2340};
+    PageDrawer texts(1, 1);
+    texts.text("Tên", {240, 430, 360, 465}).text("Bút", {240, 530, 360, 565});
+    texts.text("Giá", {540, 430, 660, 465}).text("500", {540, 530, 660, 565});
+    EXPECT_EQ(detect_wired_tables(rules, 0, texts.lines()).tables.size(), 1u);
+    texts.text("Số", {840, 430, 960, 465})
+        .text("12", {840, 530, 960, 565})
+        .text("Tiền", {1100, 430, 1220, 465});
+    EXPECT_TRUE(detect_wired_tables(rules, 0, texts.lines()).tables.empty());
+}
+
 TEST(WiredTables, LeavesLongRulesOutsideTables) {
     PageDrawer page(1200, 1000);
     page.horizontal(300, 100, 320).horizontal(500, 100, 250);
