@@ -52,6 +52,12 @@ bool needs_picture(const layout::PageBlock& block) {
              std::ranges::any_of(columns->columns, [](const auto& c) { return c.picture.has_value(); })));
 }
 
+bool has_signed_closing(std::span<const layout::PageBlock> blocks) {
+    for (std::size_t i = 0; i < blocks.size(); ++i)
+        if (room_below_closing(blocks, i)) return true;
+    return false;
+}
+
 bool has_stamps(const Page& page) {
     return std::ranges::find(page.layout_regions, stamp_label, &LayoutRegion::label) !=
            page.layout_regions.end();
@@ -63,7 +69,8 @@ std::vector<PagePictures::Wanted> wanted_pictures(std::span<const PageEntry> ent
     };
     std::vector<PagePictures::Wanted> wanted;
     for (const PageEntry& entry : entries)
-        if (any_block(entry.blocks, needs_picture) || has_stamps(*entry.page))
+        if (any_block(entry.blocks, needs_picture) || has_signed_closing(entry.blocks) ||
+            has_stamps(*entry.page))
             wanted.push_back({entry.position, any_block(entry.blocks, is_table)});
     return wanted;
 }
@@ -229,6 +236,8 @@ class BodyBuilder {
     void add_block(const ParagraphEntry& block) {
         Paragraph paragraph = build_docx_paragraph(block.paragraph, text_width(), numbering_);
         paragraph.page_break_before = breaks_page();
+        if (const auto room = columns_ ? std::nullopt : room_below_closing(entry().blocks, block_))
+            if (auto ink = page_ink()) ink->add_signature(block.paragraph, *room, paragraph);
         if (auto rule = take_rule_below(*entry().page, block.paragraph, text_width(), twips_a_pixel(entry()),
                                         paragraph)) {
             document_.body.emplace_back(std::move(paragraph));

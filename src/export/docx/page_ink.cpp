@@ -92,4 +92,23 @@ std::set<const layout::ImageBlock*> PageInk::add_signatures(const layout::TwoCol
     return used;
 }
 
+void PageInk::add_signature(const layout::ParagraphBlock& closing, const Box& room, Paragraph& paragraph) {
+    auto ink = cut_picture(image_,
+                           {.region = with_whole_ink(image_, room),
+                            .twips_a_pixel = scale_,
+                            .most_width = most_width_,
+                            .only_ink = true,
+                            .print = print_,
+                            .shown_elsewhere = stamps_},
+                           media_);
+    if (!ink) return;
+    const auto margin = static_cast<float>(document::usable_margins(page_.paper).left);
+    const float half_line =
+        document::single_line_height(closing.font_size) * static_cast<float>(closing.line_spacing) / 480;
+    const float top = half_line + (ink->region.y0 - closing.box.center().y) * scale_;
+    ink->picture.behind = Picture::Behind{to_emu(ink->region.x0 * scale_ - margin), to_emu(top)};
+    paragraph.runs.push_back(
+        {paragraph.runs.empty() ? RunStyle{} : paragraph.runs.back().style, ink->picture});
+}
+
 }  // namespace lumora::docx

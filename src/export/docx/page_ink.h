@@ -26,6 +26,9 @@ class PageInk {
     // Gives the pictures of the page that it holds then.
     std::set<const layout::ImageBlock*> add_signatures(const layout::TwoColumnBlock& block, Row& row);
 
+    // In the room below the closing of a letter, of which `paragraph` is made.
+    void add_signature(const layout::ParagraphBlock& closing, const Box& room, Paragraph& paragraph);
+
   private:
     const RgbImage& image_;
     const document::PageEntry& page_;

@@ -4,6 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "layout/model/page_zones.h"
 #include "postprocess/word_records.h"
 #include "wording/official_text.h"
 
@@ -64,6 +65,16 @@ std::optional<SignaturePlace> widest_room(const BlockColumn& column, const Page&
         above = i;
     }
     return place.name == 0 ? std::nullopt : std::optional(place);
+}
+
+// "Sincerely yours,", and well below it a name.
+bool closes_letter(const ParagraphBlock& words, const ParagraphBlock& name) {
+    constexpr std::size_t most_words = 4, most_words_of_name = 8;
+    constexpr float least_room = 1.8f;  // in lines
+    const float room = (name.box.y0 - words.box.y1) / std::max(words.box.height(), 1.0f);
+    return words.line_count == 1 && trim(words.text).ends_with(',') &&
+           count_words(words.text) <= most_words && count_words(name.text) <= most_words_of_name &&
+           room >= least_room && room <= layout::signature_room;
 }
 
 }  // namespace
@@ -135,6 +146,21 @@ std::vector<SignaturePlace> place_signatures(const layout::TwoColumnBlock& block
         places.push_back(std::move(*place));
     }
     return places;
+}
+
+std::optional<Box> room_below_closing(std::span<const layout::PageBlock> blocks, std::size_t closing) {
+    if (closing + 1 >= blocks.size()) return std::nullopt;
+    const auto* above = std::get_if<layout::ParagraphEntry>(&blocks[closing]);
+    const auto* below = std::get_if<layout::ParagraphEntry>(&blocks[closing + 1]);
+    if (!above || !below || !closes_letter(above->paragraph, below->paragraph)) return std::nullopt;
+    const Box &words = above->paragraph.box, &name = below->paragraph.box;
+    const Box both = united(words, name);
+    const Box room{both.x0 - words.height(), words.y1, both.x1 + 4 * words.height(), name.y0};
+    const bool has_picture = std::ranges::any_of(blocks, [&](const layout::PageBlock& other) {
+        const auto* picture = std::get_if<ImageBlock>(&other);
+        return picture && shared_area(picture->bbox, room) > 0;
+    });
+    return has_picture ? std::nullopt : std::optional(room);
 }
 
 void put_signatures_behind_their_block(std::vector<layout::PageBlock>& blocks, const Page& page) {

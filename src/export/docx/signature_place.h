@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -27,6 +28,12 @@ struct SignaturePlace {
 [[nodiscard]] std::vector<SignaturePlace> place_signatures(const layout::TwoColumnBlock& block,
                                                            std::span<const layout::PageBlock> blocks,
                                                            const Page& page);
+
+// The room between the closing of a letter, "Sincerely yours,", and the name in the next block. `closing` is
+// the place of the first in `blocks`. None where it is no closing, or where a picture stands in the room
+// already.
+[[nodiscard]] std::optional<Box> room_below_closing(std::span<const layout::PageBlock> blocks,
+                                                    std::size_t closing);
 
 // Pictures that belong to a signature block follow it, also where their ink begins above it.
 void put_signatures_behind_their_block(std::vector<layout::PageBlock>& blocks, const Page& page);

@@ -72,6 +72,28 @@ TEST(SignaturePlace, SignatureStandsAboveItsNameWhereTheOfficeIsHidden) {
     }
 }
 
+TEST(SignaturePlace, LetterIsSignedBelowItsClosing) {
+    const auto paragraph = [](const char* text, const Box& box) {
+        layout::ParagraphEntry entry;
+        entry.paragraph.text = text;
+        entry.paragraph.box = box;
+        return entry;
+    };
+    std::vector<layout::PageBlock> blocks{paragraph("Dear Ms. Berg,", {300, 500, 700, 550}),
+                                          paragraph("Please let us know.", {300, 580, 800, 630}),
+                                          paragraph("Sincerely yours,", {300, 700, 640, 750}),
+                                          paragraph("Tran Thi Van", {300, 940, 780, 990})};
+    EXPECT_FALSE(room_below_closing(blocks, 0));  // no room
+    EXPECT_FALSE(room_below_closing(blocks, 1));
+    const auto room = room_below_closing(blocks, 2);
+    ASSERT_TRUE(room);
+    EXPECT_EQ(room->y0, 750);
+    EXPECT_EQ(room->y1, 940);
+    EXPECT_FALSE(room_below_closing(blocks, 3));
+    blocks.emplace_back(layout::ImageBlock{0, {350, 760, 700, 930}, 760, false});
+    EXPECT_FALSE(room_below_closing(blocks, 2));  // the signature was found
+}
+
 TEST(SignaturePlace, PrintIsKnownByTheWordsBesideASeal) {
     const auto line_of = [](std::initializer_list<std::pair<const char*, float>> words) {
         Line line;
