@@ -6,22 +6,18 @@ START.pt is what lines.restore makes of MODEL.onnx, PACKETS come from lines.draw
 what those before them give, which is kept: four times as fast as lines.train. OUT.pt takes over a share of the change; with
 all of it numbers lose digits.
 """
-import argparse
 import glob
 import os
 import random
 import tempfile
 import time
 
-import cv2
 import torch
 from torch.nn import functional as F
 
-from lines.extend import watched
-from lines.reader import Reader
+from lines.extend import begin_with, watched
 from lines.train import batches, read, stack
 from shared.runtime import Runtime
-from shared.training import keep_memory
 
 
 def see(model, packets):
@@ -38,17 +34,8 @@ def see(model, packets):
 
 
 def main():
-    parser = argparse.ArgumentParser(description=__doc__.split("\n")[0])
-    for name in ("model", "start", "packets", "out"):
-        parser.add_argument(name)
-    for name, value in (("minutes", 20.0), ("share", 0.6), ("rate", 0.0006), ("count", 40)):
-        parser.add_argument("--" + name, type=type(value), default=value)
-    options = parser.parse_args()
-    keep_memory()
-    cv2.setNumThreads(1)
-    state, rng = torch.load(options.start), random.Random()
-    reader = Reader(state["design"])
-    reader.load_state_dict(state["mean"])
+    options, state, reader = begin_with(__doc__, minutes=20.0, share=0.6, rate=0.0006, count=40)
+    rng = random.Random()
     reader.settle()
     seen = see(options.model, sorted(glob.glob(options.packets + "/*.npz"))[: options.count])
     print("%d batches seen" % len(seen), flush=True)

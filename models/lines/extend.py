@@ -27,6 +27,23 @@ from shared.runtime import Runtime
 from shared.training import keep_memory
 
 
+def begin_with(usage, **values):
+    """The command line of a training that goes on from a reader, with its options and what they are unless
+    told; and that reader."""
+    parser = argparse.ArgumentParser(description=usage.split("\n")[0])
+    for name in ("model", "start", "packets", "out"):
+        parser.add_argument(name)
+    for name, value in values.items():
+        parser.add_argument("--" + name, type=type(value), default=value)
+    options = parser.parse_args()
+    keep_memory()
+    cv2.setNumThreads(1)
+    state = torch.load(options.start)
+    reader = Reader(state["design"])
+    reader.load_state_dict(state["mean"])
+    return options, state, reader
+
+
 def watched(file, folder):
     """The model with two more outputs: what the signs' layers are given."""
     model = onnx.load(file)
@@ -64,17 +81,8 @@ def save(state, reader, means, options):
 
 
 def main():
-    parser = argparse.ArgumentParser(description=__doc__.split("\n")[0])
-    for name in ("model", "start", "packets", "out"):
-        parser.add_argument(name)
-    for name, value in (("minutes", 20.0), ("less", 1.0), ("rate", 0.002), ("count", 40)):
-        parser.add_argument("--" + name, type=type(value), default=value)
-    options = parser.parse_args()
-    keep_memory()
-    cv2.setNumThreads(1)
-    state, rng = torch.load(options.start), random.Random()
-    reader = Reader(state["design"])
-    reader.load_state_dict(state["mean"])
+    options, state, reader = begin_with(__doc__, minutes=20.0, less=1.0, rate=0.002, count=40)
+    rng = random.Random()
     reader.eval()
     begin = time.time()
     packets = sorted(glob.glob(options.packets + "/*.npz"))[: options.count]
