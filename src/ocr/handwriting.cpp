@@ -190,7 +190,7 @@ struct Guess {
     cv::Rect box;
 };
 
-// What pieces are together. The cut-out follows models/letters/digits.py: keep them alike.
+// What pieces are together. The cut-out follows models/letters/hand.py: keep them alike.
 Guess judge(std::span<const Piece> pieces) {
     cv::Mat ink = pieces.front().ink.clone();
     for (const Piece& piece : pieces.subspan(1)) ink |= piece.ink;
