@@ -1,0 +1,154 @@
+#!/usr/bin/python3
+"""Draws a set of aged office papers with their truth; the set's name decides everything.
+
+    draw.py NAME FOLDER [--pages 74] [--kind KIND]
+"""
+import argparse
+import concurrent.futures
+import difflib
+import json
+import math
+import random
+import re
+import subprocess
+import tempfile
+import unicodedata
+import xml.etree.ElementTree as xml
+from pathlib import Path
+
+import cv2
+
+import ageing
+from kinds import KINDS
+from paper import Paper
+from words import Words
+
+
+def pdf_words(pdf):
+    """The words of each page as (text, left, top, right, bottom) in points, by printed line."""
+    page = subprocess.run(["pdftotext", "-bbox-layout", pdf, "-"], stdout=subprocess.PIPE, check=True).stdout.decode()
+    page = re.sub(r'xmlns="[^"]*"|<!DOCTYPE[^>]*>|[\x00-\x08\x0b\x0c\x0e-\x1f]', "", page)
+    sides = ("xMin", "yMin", "xMax", "yMax")
+    boxed = lambda word: (unicodedata.normalize("NFC", word.text or ""), *(float(word.get(side)) for side in sides))
+    return [[[boxed(word) for word in line.iter("word")] for line in sheet.iter("line")]
+            for sheet in xml.fromstring(page).iter("page")]
+
+
+def printed_lines(lines):
+    """Lines cut where a gap shows that two columns stand side by side."""
+    found = []
+    for words in lines:
+        part = [words[0]]
+        for before, word in zip(words, words[1:]):
+            if word[1] - before[3] > 0.8 * (word[4] - word[2]):
+                found.append(part)
+                part = []
+            part.append(word)
+        found.append(part)
+    return [{"text": " ".join(word[0] for word in part), "box": outline(part)} for part in found]
+
+
+def outline(words):
+    return [min(w[1] for w in words), min(w[2] for w in words), max(w[3] for w in words), max(w[4] for w in words)]
+
+
+def where(text, lines, near=None):
+    """The box of the printed words most like `text`: the lowest of equals, or the one close to the box `near`."""
+    wanted = "".join(text.split()).lower()
+    count, best = len(text.split()), (0, 0, None)
+    rows = {}
+    for words in lines:
+        for word in words:
+            rows.setdefault(round((word[2] + word[4]) / 8), []).append(word)
+    for key, row in rows.items():
+        row = sorted(row + rows.get(key + 1, []), key=lambda word: word[1])
+        for size in range(max(1, count - 2), count + 2):
+            for start in range(len(row) - size + 1):
+                found = "".join(word[0] for word in row[start:start + size]).lower()
+                if abs(len(found) - len(wanted)) > 0.4 * len(wanted):
+                    continue
+                box = outline(row[start:start + size])
+                like = round(difflib.SequenceMatcher(None, wanted, found, False).ratio(), 2)
+                if like > (0.6 if near else 0.72):
+                    away = math.dist(box, near) / 1500 if near else 0
+                    best = max(best, (like - away, box[3], box))
+    return best[2]
+
+
+def to_pdf(files, folder):
+    """Word files to PDF by LibreOffice, with a profile of its own so that several can run."""
+    with tempfile.TemporaryDirectory() as profile:
+        office = ["soffice", f"-env:UserInstallation=file://{profile}", "--headless"]
+        subprocess.run([*office, "--convert-to", "pdf", "--outdir", folder, *files], stdout=subprocess.DEVNULL,
+                       stderr=subprocess.DEVNULL, check=True)
+
+
+def typeset(names, seed, folder):
+    """Sets every page, and sets those anew with less text that ran over their sheet."""
+    papers, room = {}, {name: random.Random(f"{seed} {name} room").choice([1, 1.5, 2]) for name in names}
+    todo = names
+    while todo:
+        for name in todo:
+            rng = random.Random(f"{seed} {name}")
+            papers[name] = Paper(rng, room[name])
+            KINDS[name.split(".")[1]](papers[name], Words(rng))
+            papers[name].document.save(folder / f"{name}.docx")
+        to_pdf([folder / f"{name}.docx" for name in todo], folder)
+        todo = [name for name in todo if len(pdf_words(folder / f"{name}.pdf")) > 1 and room[name] > 0.2]
+        for name in todo:
+            room[name] *= 0.8
+    return papers
+
+
+def signed(rng, image, dpi, signers, lines):
+    """Puts pen and seal on the signature block; most often the last one who signs has the seal."""
+    last = len(signers) - 1
+    sealed, blocks = rng.choice([last, last, rng.randint(0, max(last, 0))]), []
+    for index, signer in enumerate(signers):
+        office, signer["box"] = where(signer["office"][-1], lines), where(signer["name"], lines)
+        if office and signer["box"]:
+            blocks.append([[side * dpi / 72 for side in box] for box in (office, signer["box"])] + [index == sealed])
+    ageing.sign(rng, image, dpi, blocks)
+
+
+def draw(names, seed, out):
+    """Draws the pages `names`: their ageing by their name."""
+    with tempfile.TemporaryDirectory() as folder:
+        papers = typeset(list(names), seed, Path(folder))
+        for name, age in names.items():
+            rng = random.Random(f"{seed} {name} {age}")
+            pdf, dpi = Path(folder) / f"{name}.pdf", ageing.DPI.get(age, 200)
+            lines, paper = pdf_words(pdf)[0], papers[name]
+            subprocess.run(["pdftoppm", "-r", f"{dpi}", "-singlefile", "-png", pdf, pdf.with_suffix("")], check=True)
+            image = cv2.imread(str(pdf.with_suffix(".png")))
+            signed(rng, image, dpi, paper.signers, lines)
+            image, ending = ageing.aged(age, rng, image)
+            cv2.imwrite(str(out / f"{name}.{age}{ending}"), image,
+                        [cv2.IMWRITE_JPEG_QUALITY, rng.randint(55, 85)] if ending == ".jpg" else [])
+            truth = {"lines": printed_lines(lines), "tables": paper.tables, "signers": paper.signers}
+            (out / f"{name}.{age}.json").write_text(json.dumps(truth, ensure_ascii=False, indent=1))
+
+
+def main():
+    options = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
+    options.add_argument("name")
+    options.add_argument("folder", type=Path)
+    options.add_argument("--pages", type=int, default=2 * len(KINDS))
+    options.add_argument("--kind", help="only this kind, in all ageings by turns")
+    options.add_argument("--threads", type=int, default=3)
+    options = options.parse_args()
+    out = options.folder / options.name
+    out.mkdir(parents=True, exist_ok=True)
+    kinds = [options.kind] if options.kind else random.Random(options.name).sample(sorted(KINDS), len(KINDS))
+    names = {}
+    for index in range(options.pages):
+        turn, place = divmod(index, len(kinds))
+        ages = ageing.HARSH if (place + turn) % 2 else ageing.MILD
+        names[f"{index:02}.{kinds[place]}"] = ages[index // 2 % len(ages)]
+    parts = [dict(list(names.items())[start::options.threads]) for start in range(options.threads)]
+    with concurrent.futures.ProcessPoolExecutor(options.threads) as pool:
+        list(pool.map(draw, parts, [options.name] * len(parts), [out] * len(parts)))
+
+
+if __name__ == "__main__":
+    main()

@@ -1,0 +1,198 @@
+"""A sheet typeset as a Word file, which remembers its tables and who signs it."""
+import re
+
+from docx import Document
+from docx.enum.section import WD_SECTION
+from docx.enum.table import WD_TABLE_ALIGNMENT
+from docx.enum.text import WD_ALIGN_PARAGRAPH, WD_TAB_ALIGNMENT, WD_TAB_LEADER
+from docx.oxml import OxmlElement
+from docx.oxml.ns import qn
+from docx.shared import Cm, Pt
+
+ALIGN = {
+    "left": WD_ALIGN_PARAGRAPH.LEFT, "center": WD_ALIGN_PARAGRAPH.CENTER, "right": WD_ALIGN_PARAGRAPH.RIGHT, "both":
+    WD_ALIGN_PARAGRAPH.JUSTIFY
+}
+RULES = {  # which edges a table has, and of which kind
+    "grid": dict.fromkeys(("top", "left", "bottom", "right", "insideH", "insideV"), "single"),
+    "dotted": dict.fromkeys(("top", "left", "bottom", "right", "insideH", "insideV"), "dotted"),
+    "dots between": {**dict.fromkeys(("top", "left", "bottom", "right", "insideV"), "single"), "insideH": "dotted"},
+    "rows": dict.fromkeys(("top", "bottom", "insideH"), "single"),
+    "columns": dict.fromkeys(("top", "left", "bottom", "right", "insideV"), "single"),
+    "frame": dict.fromkeys(("top", "left", "bottom", "right"), "single"),
+    "none": {},
+}
+
+
+def element(parent, name, **attributes):
+    child = OxmlElement(name)
+    for key, value in attributes.items():
+        child.set(qn(f"w:{key}"), str(value))
+    parent.append(child)
+    return child
+
+
+class Paper:
+    def __init__(self, rng, room):
+        """`room` below 1 asks for a shorter text, since the last try ran over the page."""
+        self.rng, self.room = rng, room
+        self.tables, self.signers = [], []
+        self.document = Document()
+        section = self.document.sections[0]
+        section.page_width, section.page_height = Cm(21), Cm(29.7)
+        section.left_margin, section.right_margin = Cm(rng.uniform(2, 3)), Cm(rng.uniform(1.4, 2))
+        section.top_margin = section.bottom_margin = Cm(rng.uniform(1.4, 2))
+        self.width = (section.page_width - section.left_margin - section.right_margin) / Cm(1)
+        self.font = rng.choice(["Tinos", "Tinos", "Tinos", "Liberation Serif", "Arimo", "Arimo", "Liberation Sans"])
+        self.size = rng.choice([11, 12, 12, 13, 13]) - ("Sans" in self.font or self.font == "Arimo")
+        style = self.document.styles["Normal"]
+        style.font.name, style.font.size = self.font, Pt(self.size)
+        style.element.rPr.rFonts.set(qn("w:eastAsia"), self.font)
+        style.paragraph_format.space_after = Pt(rng.choice([2, 4, 6]))
+        style.paragraph_format.line_spacing = rng.choice([1, 1.05, 1.15])
+        self.place = self.document
+
+    def many(self, low, high):
+        return max(2, round(self.rng.randint(low, high) * self.room))
+
+    def line(self, text="", align="left", **look):
+        self.write(self.place.add_paragraph(), text, align, **look)
+
+    def lines(self, *texts, **look):
+        for text in texts:
+            self.line(text, **look)
+
+    def prose(self, text, indent=1.0):
+        self.line(text, "both", indent=indent)
+
+    def write(self, paragraph, text, align="left", size=0, bold=False, italic=False, under=False, indent=0, left=0,
+              before=None, after=None):
+        """Sets `text` with **bold** and _italic_ parts; a tab ends a line of dots at the right margin."""
+        form = paragraph.paragraph_format
+        paragraph.alignment = ALIGN[align]
+        form.first_line_indent, form.left_indent = Cm(indent), Cm(left)
+        if before is not None:
+            form.space_before = Pt(before)
+        if after is not None:
+            form.space_after = Pt(after)
+        if "\t" in text:
+            stops = text.count("\t")
+            for stop in range(1, stops + 1):
+                form.tab_stops.add_tab_stop(Cm(self.width * stop / stops), WD_TAB_ALIGNMENT.LEFT, WD_TAB_LEADER.DOTS)
+        for part in re.split(r"(\*\*.+?\*\*|\b_.+?_\b)", text):
+            if not part:
+                continue
+            strong, slanted = part.startswith("**"), part.startswith("_") and part.endswith("_") and len(part) > 2
+            run = paragraph.add_run(part.strip("*") if strong else part.strip("_") if slanted else part)
+            run.bold, run.italic, run.underline = bold or strong, italic or slanted, under
+            if size:
+                run.font.size = Pt(size)
+
+    def grid(self, rows, widths, rules):
+        table = self.place.add_table(rows, len(widths))
+        table.autofit = False
+        table.alignment = WD_TABLE_ALIGNMENT.CENTER
+        total = sum(widths)
+        for column, share in enumerate(widths):
+            table.columns[column].width = Cm(self.width * share / total)
+            for cell in table.columns[column].cells:
+                cell.width = Cm(self.width * share / total)
+        edges = element(table._tbl.tblPr, "w:tblBorders")
+        for edge in ("top", "left", "bottom", "right", "insideH", "insideV"):
+            if edge in RULES[rules]:
+                element(edges, f"w:{edge}", val=RULES[rules][edge], sz=self.rng.choice([4, 4, 6, 8]), space=0,
+                        color="000000")
+        return table
+
+    def sides(self, *columns, widths=None):
+        """Texts side by side without rules: each column is a list of (text, look)."""
+        table = self.grid(1, widths or [1] * len(columns), "none")
+        for cell, column in zip(table.rows[0].cells, columns):
+            for index, (text, look) in enumerate(column):
+                paragraph = cell.paragraphs[0] if index == 0 else cell.add_paragraph()
+                self.write(paragraph, text, **{"align": "center", "after": 0, **look})
+        self.gap(4)
+
+    def gap(self, points):
+        self.line("", size=2, after=points)
+
+    def table(self, rows, widths, rules="grid", align="", size=0, head=1, turned=False, pad=0):
+        """`rows` of texts; None goes on the cell to its left, "^" the one above. `align` has l, c or r for each column."""
+        size = size or self.size - 1
+        table = self.grid(len(rows), widths, rules)
+        for r, row in enumerate(rows):
+            for c, text in enumerate(row):
+                if text is None or text == "^":
+                    continue
+                last_column, last_row = c, r
+                while last_column + 1 < len(row) and row[last_column + 1] is None:
+                    last_column += 1
+                while last_row + 1 < len(rows) and rows[last_row + 1][c] == "^":
+                    last_row += 1
+                cell = table.cell(r, c)
+                if (last_row, last_column) != (r, c):
+                    cell = cell.merge(table.cell(last_row, last_column))
+                side = {"l": "left", "c": "center", "r":
+                        "right"}[align[c] if align and r >= head else "c" if r < head else "l"]
+                for index, part in enumerate(text.split("\n")):
+                    paragraph = cell.paragraphs[0] if index == 0 else cell.add_paragraph()
+                    self.write(paragraph, part, side, size=size, bold=r < head, before=pad, after=pad)
+                if r < head:
+                    element(cell._tc.get_or_add_tcPr(), "w:vAlign", val="center")
+                if turned and r < head and len(text) > 5:
+                    element(cell._tc.get_or_add_tcPr(), "w:textDirection", val="btLr")
+            if turned and r < head:
+                table.rows[r].height = Cm(3.2)
+        self.tables.append([["" if text in (None, "^") else re.sub(r"\*\*|\n", " ", text).strip() for text in row]
+                            for row in rows])
+        self.gap(4)
+
+    def box(self, cell):
+        """Rules around one cell of a grid without rules."""
+        edges = element(cell._tc.get_or_add_tcPr(), "w:tcBorders")
+        for edge in ("top", "left", "bottom", "right"):
+            element(edges, f"w:{edge}", val="single", sz=8, space=0, color="000000")
+
+    def columns(self, count):
+        """What follows runs in columns, as in newspapers."""
+        columns = self.document.add_section(WD_SECTION.CONTINUOUS)._sectPr.xpath("./w:cols")[0]
+        columns.set(qn("w:num"), str(count))
+        columns.set(qn("w:space"), "480")
+
+    def state(self, office, number="", over="", place="", date=""):
+        """The letterhead of Vietnamese papers: who writes on the left, the state and its motto on the right."""
+        small = self.size - 1
+        left = [(over.upper(), {"size": small})] if over else []
+        left += [(office.upper(), {"size": small, "bold": True}), ("–––––––––", {"size": 8})]
+        left += [(number, {"size": small})] if number else []
+        right = [("CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", {"size": small - 1, "bold": True}),
+                 ("Độc lập - Tự do - Hạnh phúc", {"size": small, "bold": True, "under": self.rng.random() < 0.5})]
+        if not right[1][1]["under"]:
+            right.append(("––––––––––––––––", {"size": 8}))
+        if date:
+            right.append((f"{place}, {date}", {"size": small, "italic": True}))
+        self.sides(left, right, widths=[4.2, 5.8])
+
+    def title(self, text, below="", size=0):
+        self.line(text, "center", bold=True, size=size or self.size + self.rng.choice([1, 2, 4]), before=6, after=2)
+        if below:
+            self.line(below, "center", bold=self.rng.random() < 0.5, italic=self.rng.random() < 0.3, after=8)
+
+    def signed(self, *signers, recipients=None, room=None):
+        """`signers` are (office, note below it, name); `recipients` stand to their left in small letters."""
+        columns = []
+        if recipients:
+            columns.append([("Nơi nhận:", {"align": "left", "bold": True, "italic": True, "size": self.size - 2})] +
+                           [(f"- {one};", {"align": "left", "size": self.size - 2}) for one in recipients])
+        empty = [("", {})] * (room or self.rng.choice([3, 3, 4]))
+        for office, note, name in signers:
+            column = [(part, {"bold": True, "size": self.size if len(signers) < 4 else self.size - 2})
+                      for part in office.split("\n")]
+            if note:
+                column.append((note, {"italic": True, "size": self.size - 2}))
+            columns.append(column + empty +
+                           [(name, {"bold": True, "size": self.size if len(signers) < 4 else self.size - 2})])
+            self.signers.append({"office": office.split("\n"), "name": name})
+        if len(columns) == 1:
+            columns = [[("", {})], columns[0]]
+        self.sides(*columns)
