@@ -1,5 +1,6 @@
 #pragma once
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/wait.h>
@@ -34,17 +35,8 @@ inline std::string run(const std::string& command) {
 class UpdaterTest : public testing::Test {
   protected:
     void SetUp() override {
-        const std::string name = (folder_ / "port").string();
-        server_ = fork();
-        if (server_ == 0) {
-            if (!std::freopen(name.c_str(), "w", stdout)) _exit(1);
-            execl("/usr/bin/python3", "python3", UPDATER_SOURCE "/test_server.py", folder_.path().c_str(),
-                  nullptr);
-            _exit(1);
-        }
-        for (int i = 0; i < 200 && content_of(name).empty(); ++i) usleep(50'000);
-        address_ = "https://127.0.0.1:" + content_of(name);
-        address_.pop_back();
+        start_server();
+        ASSERT_FALSE(address_.empty()) << "the server did not start";
         setenv("SSL_CERT_FILE", (folder_ / "certificate.pem").c_str(), 1);
 
         run("openssl genpkey -algorithm ed25519 -out " + key().string());
@@ -55,9 +47,29 @@ class UpdaterTest : public testing::Test {
         make_release("0.4.0", "#!/bin/sh\ntrue new\n");
     }
 
+    // Its port comes through a pipe: however slow the machine is, the test waits for it.
+    void start_server() {
+        int ends[2];
+        ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0);
+        server_ = fork();
+        if (server_ == 0) {
+            dup2(ends[1], STDOUT_FILENO);
+            execl("/usr/bin/python3", "python3", UPDATER_SOURCE "/test_server.py", folder_.path().c_str(),
+                  nullptr);
+            _exit(1);
+        }
+        close(ends[1]);
+        std::string port;
+        for (char c; read(ends[0], &c, 1) == 1 && c != '\n';) port += c;
+        close(ends[0]);
+        if (!port.empty()) address_ = "https://127.0.0.1:" + port;
+    }
+
     void TearDown() override {
-        kill(server_, SIGKILL);
-        waitpid(server_, nullptr, 0);
+        if (server_ > 0) {  // other numbers stand for many processes
+            kill(server_, SIGKILL);
+            waitpid(server_, nullptr, 0);
+        }
         unsetenv("SSL_CERT_FILE");
     }
 

@@ -34,7 +34,7 @@ TEST_F(UpdatesTest, GetsTheNewVersionReadyAndInstallsItWhenAsked) {
     updates_.start();
     finish();
     using enum UpdaterState;
-    EXPECT_EQ(seen_, (std::vector{Checking, Downloading, Ready}));
+    ASSERT_EQ(seen_, (std::vector{Checking, Downloading, Ready}));
     EXPECT_EQ(updates_.percent(), 100);
 
     updater::write(updates_.ready().archive, "something else");
