@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <span>
 #include <utility>
 
@@ -170,16 +169,14 @@ class ChainFinder {
     // Where words with "i" and "ị" begin the lines of a text, dots and stems stand below each other like
     // the dashes of a rule, but never at even distances.
     [[nodiscard]] static bool has_uneven_gaps(const Chain& chain) {
-        int least = std::numeric_limits<int>::max(), most = 0;
+        std::vector<int> gaps;
         for (std::size_t i = 1; i < chain.pieces.size(); ++i) {
             const Blob &a = chain.pieces[i - 1], &b = chain.pieces[i];
             const bool crossed = std::ranges::any_of(
                 chain.crossings, [&](const Blob& c) { return c.left >= a.left && c.left < b.left; });
-            if (crossed) continue;
-            least = std::min(least, b.left - a.right);
-            most = std::max(most, b.left - a.right);
+            if (!crossed) gaps.push_back(b.left - a.right);
         }
-        return most > 3 * least + 2;
+        return !gaps.empty() && std::ranges::max(gaps) > 3 * std::ranges::min(gaps) + 2;
     }
 
     [[nodiscard]] bool is_chain(const Found& found) const {
