@@ -90,6 +90,11 @@ bool some_stand_side_by_side(const LineList& left, const LineList& right) {
 
 }  // namespace
 
+bool names_recipients(const LineList& lines) {
+    return std::ranges::any_of(
+        lines, [](const LineView* line) { return !line->indented && opens_recipients(*line); });
+}
+
 bool is_name(const LineView* line) {
     const std::vector<std::string_view> words = split_words(line->text);
     return words.size() >= 2 && words.size() <= 5 && !line->all_capitals &&
@@ -102,7 +107,9 @@ bool is_name(const LineView* line) {
 bool stands_above_names(std::span<const Row> rows, std::size_t i, const BodyContext& body) {
     constexpr std::size_t most_rows = 4;
     const auto is_title = [](const LineView* line) { return line->all_capitals && line->words > 1; };
-    if (rows[i].lines.size() < 2 || !std::ranges::all_of(rows[i].lines, is_title)) return false;
+    if (rows[i].lines.size() < 2 ||
+        (!std::ranges::all_of(rows[i].lines, is_title) && !has_cue(rows[i].lines)))
+        return false;
     const float room = 2.2f * body.text_area.line_height + body.text_area.extra_gap;
     for (std::size_t next = i + 1; next < std::min(rows.size(), i + most_rows); ++next)
         if (rows[next].box().y0 - rows[next - 1].box().y1 > room)
@@ -149,8 +156,9 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     lines.insert(lines.end(), rows[first].lines.begin(), rows[first].lines.end());
     // "Đại diện: Ông Nguyễn Văn Bình      Chức vụ: Giám đốc" below "BÊN A": nobody signs there.
     const auto describes = [](const LineView* line) { return line->text.contains(": "); };
+    stretch.ends_document = names_recipients(lines) || stands_above_names(rows, first, body);
     const auto find_signers = [&](const Row& row, const LineList& cues) {
-        if (in_head(bottom, page.height)) return;
+        if (in_head(bottom, page.height) && !stretch.ends_document) return;
         stretch.is_signed = stretch.is_signed || is_signed_below(row, body) || is_signed_above(row, body) ||
                             stands_above_names(rows, first, body);
         LineList telling = cues;
@@ -159,6 +167,12 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     };
     find_signers(rows[first], lines);
 
+    // Below the names of three who sign, "Đã nhận đủ số tiền: ..."; below "Số: 12  Nợ: 111  Có: 511" the
+    // text.
+    const bool has_several = rows[first].lines.size() > 2;
+    const auto runs_across = [&](const Row& row) {
+        return row.lines.size() == 1 && row.box().width() > page.width / 3;
+    };
     const bool only_describes = std::ranges::all_of(rows[first].lines, describes);
     bool moved = false;
     for (; stretch.next < rows.size() && !rows[stretch.next].is_exam && !rows[stretch.next].is_centered;
@@ -191,7 +205,7 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
             stretch.split_x = usual_split;
             belongs = fits_signature();
         }
-        if (!belongs) break;
+        if (!belongs || (has_several && runs_across(row))) break;
         lines.insert(lines.end(), row.lines.begin(), row.lines.end());
         bottom = std::max(bottom, box.y1);
         // Above the office of the signer there can be the date, beside a number.

@@ -23,9 +23,13 @@ struct Stretch {
     LineList lines;
     float split_x = 0;
     bool is_signature = false;
-    bool is_signed = false;  // whatever its words say: there is ink, or room for it above names
+    bool is_signed = false;      // whatever its words say: there is ink, or room for it above names
+    bool ends_document = false;  // also at the head of a page, where a letterhead would stand
     std::size_t next = 0;
 };
+
+// "Nơi nhận:"
+[[nodiscard]] bool names_recipients(const LineList& lines);
 
 // "Nguyễn Văn An"
 [[nodiscard]] bool is_name(const LineView* line);

@@ -437,6 +437,43 @@ TEST(PageBlocks, ASealHidesTheOfficeOfOneOfSeveralSigners) {
     for (const BlockColumn& column : block.columns) EXPECT_EQ(column.paragraphs.size(), 2u);
 }
 
+TEST(PageBlocks, SeveralSignersStandCloseAboveALineOfText) {
+    const Page source = page_of({
+        text_line("Người lập phiếu", 250, 1500, 580),
+        text_line("Người nhận hàng", 625, 1500, 970),
+        text_line("Thủ kho", 1060, 1500, 1240),
+        text_line("Giám đốc", 1700, 1500, 1900),
+        text_line("Trịnh Thu Hà", 270, 1900, 550),
+        text_line("Bùi Văn Thắng", 640, 1900, 950),
+        text_line("Đỗ Quang Minh", 1010, 1900, 1310),
+        text_line("Lương Xuân Bách", 1640, 1900, 1980),
+        text_line("Đã nhận đủ số tiền (viết bằng chữ): Ba triệu đồng", 250, 1990, 1400),
+    });
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    const auto& block = block_at<TwoColumnBlock>(page, 0);
+    ASSERT_EQ(block.columns.size(), 4u);
+    for (const BlockColumn& column : block.columns) EXPECT_EQ(column.paragraphs.size(), 2u);
+    EXPECT_EQ(page.blocks.size(), 2u);
+}
+
+// The last page of a document may hold little but its signatures.
+TEST(PageBlocks, SignaturesAtTheHeadOfAPageAreNoLetterhead) {
+    const std::vector<std::vector<Line>> cases = {
+        {text_line("Nơi nhận:", 250, 300, 450), text_line("KT. GIÁM ĐỐC", 1500, 300, 1880),
+         text_line("- Như Điều 3;", 250, 360, 500), text_line("PHÓ GIÁM ĐỐC", 1480, 370, 1900),
+         text_line("Đặng Văn Lâm", 1520, 700, 1860)},
+        {text_line("ĐẠI DIỆN BÊN A", 400, 300, 850), text_line("ĐẠI DIỆN BÊN B", 1500, 300, 1950),
+         text_line("Lâm Quốc Bảo", 450, 700, 800), text_line("Tô Văn Tiến", 1560, 700, 1890)},
+        {text_line("GIÁM ĐỐC", 1560, 300, 1880), text_line("Triệu Đình Quý", 1530, 700, 1910)},
+    };
+    for (const std::vector<Line>& lines : cases) {
+        SCOPED_TRACE(lines.front().text);
+        const Page source = page_of(lines);
+        const SynthesizedPage page = synthesize_page_blocks(source);
+        EXPECT_EQ(block_at<TwoColumnBlock>(page, 0).kind, TwoColumnKind::Signature);
+    }
+}
+
 TEST(PageBlocks, RecipientsStandBelowEachOther) {
     struct Case {
         const char* name;

@@ -47,7 +47,7 @@ void keep_hidden_office(BlockColumn& column, float top, const BodyContext& body)
 // None for the usual two columns.
 std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, float top,
                                                     const BodyContext& body) {
-    const std::vector<LineList> signers = split_at_gaps(columns.all, 0.02f * body.page.width);
+    const std::vector<LineList> signers = split_at_gaps(columns.all, 0.4f * body.text_area.line_height);
     const auto whole =
         std::ranges::count_if(signers, [](const LineList& lines) { return lines.size() >= 2; });
     const bool all_sign = whole + 1 >= std::ssize(signers);  // a seal may hide the office of one
@@ -62,11 +62,6 @@ std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, f
 }
 
 }  // namespace
-
-bool names_recipients(const LineList& lines) {
-    return std::ranges::any_of(
-        lines, [](const LineView* line) { return !line->indented && opens_recipients(*line); });
-}
 
 TwoColumnBlock make_signature_block(const TwoColumns& columns, float top, const BodyContext& body) {
     if (auto joint = joint_signature_block(columns, top, body)) return std::move(*joint);
@@ -86,8 +81,7 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
     constexpr float least_room = 1.8f;  // in lines
     const SynthesisContext& area = body.text_area;
     const float axis = rows[first].box().center().x, page_width = body.page.width;
-    if (area.in_column || axis < 0.57f * page_width || in_head(rows[first].box().y0, body.page.height))
-        return first;
+    if (area.in_column || axis < 0.57f * page_width) return first;
 
     LineList lines, beside;
     Box box = rows[first].box();
@@ -115,7 +109,9 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
     if (lines.size() < 2 || !has_room) return first;
     const bool title_and_name = is_name(lines.back()) &&
                                 std::ranges::any_of(lines, [](const LineView* l) { return l->all_capitals; });
-    if (!has_office && !title_and_name) return first;
+    // Date and number of a letter stand there as well, at the head of the page.
+    const bool at_top = in_head(rows[first].box().y0, body.page.height);
+    if (at_top ? !has_office || !is_name(lines.back()) : !has_office && !title_and_name) return first;
 
     body.flush(pending);
     const float width = std::max(area.right_x - area.left_x, 1.0f);

@@ -8,8 +8,6 @@
 
 namespace lumora::layout {
 
-[[nodiscard]] bool names_recipients(const LineList& lines);
-
 // Those who sign beside each other, or one signer beside the list of recipients.
 [[nodiscard]] TwoColumnBlock make_signature_block(const TwoColumns& columns, float top,
                                                   const BodyContext& body);
