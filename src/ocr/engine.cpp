@@ -9,6 +9,7 @@
 
 #include "base/text.h"
 #include "ocr/line_reader.h"
+#include "ocr/missed_rows.h"
 #include "ocr/page_rows.h"
 #include "ocr/row_reading.h"
 #include "ocr/rule_below.h"
@@ -74,7 +75,7 @@ bool holds_number(const RawOcrLine& line) {
 
 // What a cell may hold alone: "+" for a day worked, "(-)" for a finding, "(%)" for a unit, a box to tick.
 bool is_sign(std::u32string_view text) {
-    return text == U"½" || text == U"☐" || text == U"☒" || text == U"(-)" ||
+    return text == U"./." || text == U"½" || text == U"☐" || text == U"☒" || text == U"(-)" ||
            (text.size() <= 5 && text.find_first_of(U"+%") != text.npos &&
             text.find_first_not_of(U"+%-/()") == text.npos);
 }
@@ -118,6 +119,20 @@ bool is_noise(const RawOcrLine& line) {
     const bool long_word = std::ranges::any_of(
         line.words, [](const RawOcrWord& word) { return to_utf32(word.text).size() >= least_long_word; });
     return !long_word && !holds_number(line) && best_confidence(line) < 0.4f && !is_known_word(line.text);
+}
+
+// Whether most of a line is beyond doubt: what had been taken for dirt must prove that it is text.
+bool is_surely_read(const RawOcrLine& line) {
+    constexpr float sure = 0.9f, sure_alone = 0.97f;
+    std::size_t sure_letters = 0, letters = 0;
+    for (const RawOcrWord& word : line.words) {
+        const std::size_t count = count_characters(word.text);
+        letters += count;
+        if (word.confidence >= sure && has_letter(word.text)) sure_letters += count;
+    }
+    if (letters == 1)  // "I" is any stroke
+        return has_letter(line.text) && line.text != "I" && line.words[0].confidence >= sure_alone;
+    return letters > 0 && 3 * sure_letters >= 2 * letters;
 }
 
 // Strokes of a signature or seal that look like huge letters, mostly one or two.
@@ -289,6 +304,31 @@ Result<PageRows> find_rows(const ocr::LineReader& reader, const PagePicture& pic
     return turned;
 }
 
+std::vector<Line> to_lines(std::vector<RawOcrLine> read, std::uint64_t page_index, std::string_view kind) {
+    std::vector<Line> lines;
+    for (RawOcrLine& raw : read) {
+        Line line;
+        line.id = fmt::format("p{}-{}{}", page_index, kind, lines.size());
+        line.polygon = raw.polygon;
+        line.text = line.auto_text = std::move(raw.text);
+        std::vector<float> scores;
+        std::vector<WordRecord> words;
+        for (std::uint64_t i = 0; i < raw.words.size(); ++i) {
+            const RawOcrWord& word = raw.words[i];
+            scores.push_back(word.confidence);
+            words.push_back(
+                {WordSpan{i, word.confidence, word.box.x0, word.box.y0, word.box.x1, word.box.y1, word.text},
+                 WordConfidenceSample{i, word.confidence, word.confidence}});
+        }
+        line.word_count = words.size();
+        put_word_records(line, std::move(words));
+        line.rule_below = raw.rule_below;
+        line.score = min_valid_confidence(scores);
+        lines.push_back(std::move(line));
+    }
+    return lines;
+}
+
 }  // namespace
 
 Result<OneOcrEngine> OneOcrEngine::create() {
@@ -322,28 +362,7 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const PagePicture& pi
 Result<std::vector<Line>> OneOcrEngine::recognize_with_superscripts(const PagePicture& picture,
                                                                     std::uint64_t page_index,
                                                                     const Task& task) const {
-    std::vector<Line> lines;
-    for (RawOcrLine& raw : TRY(run_pipeline(picture, task))) {
-        Line line;
-        line.id = fmt::format("p{}-l{}", page_index, lines.size());
-        line.polygon = raw.polygon;
-        line.text = line.auto_text = std::move(raw.text);
-        std::vector<float> scores;
-        std::vector<WordRecord> words;
-        for (std::uint64_t i = 0; i < raw.words.size(); ++i) {
-            const RawOcrWord& word = raw.words[i];
-            scores.push_back(word.confidence);
-            words.push_back(
-                {WordSpan{i, word.confidence, word.box.x0, word.box.y0, word.box.x1, word.box.y1, word.text},
-                 WordConfidenceSample{i, word.confidence, word.confidence}});
-        }
-        line.word_count = words.size();
-        put_word_records(line, std::move(words));
-        line.rule_below = raw.rule_below;
-        line.score = min_valid_confidence(scores);
-        lines.push_back(std::move(line));
-    }
-    return lines;
+    return to_lines(TRY(run_pipeline(picture, task)), page_index, "l");
 }
 
 Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(const PagePicture& picture,
@@ -353,6 +372,15 @@ Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(const PagePict
     preprocess::tag_sans_lines(picture.color, lines, task);
     preprocess::flag_bold_words(picture.color, lines, task);
     return lines;
+}
+
+Result<std::vector<Line>> OneOcrEngine::read_missed(const PagePicture& picture,
+                                                    std::span<const Polygon> known, std::uint64_t page_index,
+                                                    const Task& task) const {
+    PageRows rows{ocr::find_missed_rows(picture, known)};
+    std::vector<RawOcrLine> lines = TRY(read_all_rows(*reader_, rows, task));
+    std::erase_if(lines, [](const RawOcrLine& line) { return !is_surely_read(line); });
+    return to_lines(std::move(lines), page_index, "missed-l");
 }
 
 }  // namespace lumora

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -56,6 +57,12 @@ class OneOcrEngine {
     [[nodiscard]] Result<std::vector<Line>> recognize_with_typography(const preprocess::PagePicture& picture,
                                                                       std::uint64_t page_index = 0,
                                                                       const Task& task = {}) const;
+
+    // The print that stands in none of the known places, such as the lines read before and the pictures.
+    [[nodiscard]] Result<std::vector<Line>> read_missed(const preprocess::PagePicture& picture,
+                                                        std::span<const Polygon> known,
+                                                        std::uint64_t page_index,
+                                                        const Task& task = {}) const;
 
   private:
     explicit OneOcrEngine(std::shared_ptr<const ocr::LineReader> reader) : reader_(std::move(reader)) {}

@@ -275,6 +275,21 @@ TEST(OneOcrEngine, ReadsTheNamesInBoxes) {
     EXPECT_EQ(read(page.image), (Texts{"Sales", "Sales", "Sales", "Sales", "The shops share one store"}));
 }
 
+TEST(OneOcrEngine, ReadsWhatWasMissedOnly) {
+    Drawing page(1200, 800);
+    page.write("Contract number 25", 60, 80);
+    page.write("Part", 520, 300);
+    for (const int y : {262, 312}) page.rule(510, y, 610, y);
+    for (const int x : {510, 610}) page.rule(x, 262, x, 312);
+    for (int x = 0; x < 60; ++x) page.speck(100 + 17 * x, 400 + 13 * (x * x % 23));
+    cv::ellipse(preprocess::mat_view(page.image), {900, 300}, {40, 18}, 20, 0, 320, {}, 3);  // of a pen
+    const std::vector<Polygon> known = {box_polygon({50, 50, 500, 95})};
+    const auto lines = OneOcrEngine::create()->read_missed(page.image.clone(), known, 0);
+    ASSERT_TRUE(lines);
+    ASSERT_EQ(lines->size(), 1u);
+    EXPECT_EQ(lines->front().text, "Part");
+}
+
 TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {
     Drawing page(1200, 800);
     const char* const entries[][2] = {{"Name", ": Long"}, {"Office", ": Hanoi"}, {"Phone", ": 3815 2290"}};

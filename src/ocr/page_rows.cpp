@@ -25,41 +25,6 @@ namespace {
 constexpr int small_letter = 20;  // pixels; lower letters are enlarged
 constexpr int least_page = 400;   // pixels a side; less is a cell or a cut-out
 
-// Height of the page's usual letters, small ones for prose, in pixels. `page` is the length of its longer
-// side.
-int usual_height(const std::vector<Blob>& blobs, int page) {
-    constexpr int large = 40;  // no more such letters fit one above the other: some 30 points on A4
-    std::vector<int> heights, dots;
-    for (const Blob& b : blobs) {
-        const bool dash = b.height() > 2 * b.width() && b.area * 10 > 9 * b.width() * b.height();
-        const bool frame = b.area * 10 < b.width() * b.height();
-        if (b.height() < 8 || b.height() >= 150 || b.width() >= 3 * b.height() || dash || frame) continue;
-        const bool dot = b.area * 10 > 7 * b.width() * b.height() && 2 * b.width() < 3 * b.height();
-        (dot ? dots : heights).push_back(b.height());
-    }
-    const auto middle_of_ink = [](std::vector<int>& sorted) {
-        std::ranges::sort(sorted);
-        double all = 0, below = 0;
-        for (const int height : sorted) all += height * height;
-        for (const int height : sorted)
-            if ((below += height * height) * 2 >= all) return height;
-        return 0;
-    };
-    // A poster's title has more ink than the lines below it, but these have more letters.
-    for (int title = middle_of_ink(heights); title * large > page; title = middle_of_ink(heights)) {
-        const auto end = std::ranges::partition_point(heights, [&](int h) { return h * 5 < title * 2; });
-        if (end - heights.begin() < heights.end() - end + 3) break;
-        heights.erase(end, heights.end());
-        std::erase_if(dots, [&](int height) { return height * 5 >= title * 2; });
-    }
-    // A form can hold more dots than letters, so the height that half of the ink belongs to
-    // tells first what is a dot.
-    heights.insert(heights.end(), dots.begin(), dots.end());
-    const int middle = middle_of_ink(heights);
-    std::erase_if(heights, [&](int height) { return height * 5 < middle * 2; });
-    return std::max(10, percentile(std::move(heights), 0.5));
-}
-
 // A cell may hold nothing but "-" or "III", which say little of how high its letters are.
 int cell_letter_height(const std::vector<Blob>& blobs, int page) {
     int height = usual_height(blobs, page);
@@ -239,6 +204,39 @@ class RowFinder {
 };
 
 }  // namespace
+
+int usual_height(const std::vector<Blob>& blobs, int page) {
+    constexpr int large = 40;  // no more such letters fit one above the other: some 30 points on A4
+    std::vector<int> heights, dots;
+    for (const Blob& b : blobs) {
+        const bool dash = b.height() > 2 * b.width() && b.area * 10 > 9 * b.width() * b.height();
+        const bool frame = b.area * 10 < b.width() * b.height();
+        if (b.height() < 8 || b.height() >= 150 || b.width() >= 3 * b.height() || dash || frame) continue;
+        const bool dot = b.area * 10 > 7 * b.width() * b.height() && 2 * b.width() < 3 * b.height();
+        (dot ? dots : heights).push_back(b.height());
+    }
+    const auto middle_of_ink = [](std::vector<int>& sorted) {
+        std::ranges::sort(sorted);
+        double all = 0, below = 0;
+        for (const int height : sorted) all += height * height;
+        for (const int height : sorted)
+            if ((below += height * height) * 2 >= all) return height;
+        return 0;
+    };
+    // A poster's title has more ink than the lines below it, but these have more letters.
+    for (int title = middle_of_ink(heights); title * large > page; title = middle_of_ink(heights)) {
+        const auto end = std::ranges::partition_point(heights, [&](int h) { return h * 5 < title * 2; });
+        if (end - heights.begin() < heights.end() - end + 3) break;
+        heights.erase(end, heights.end());
+        std::erase_if(dots, [&](int height) { return height * 5 >= title * 2; });
+    }
+    // A form can hold more dots than letters, so the height that half of the ink belongs to
+    // tells first what is a dot.
+    heights.insert(heights.end(), dots.begin(), dots.end());
+    const int middle = middle_of_ink(heights);
+    std::erase_if(heights, [&](int height) { return height * 5 < middle * 2; });
+    return std::max(10, percentile(std::move(heights), 0.5));
+}
 
 Extent measure_near(const Row& row, const std::vector<Blob>& blobs, int x) {
     std::vector<int> tops, bottoms;

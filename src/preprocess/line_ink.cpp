@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "base/numbers.h"
+#include "base/text.h"
 #include "postprocess/seal_text.h"
 #include "preprocess/red_seal.h"
 
@@ -13,12 +14,14 @@ namespace lumora::preprocess {
 namespace {
 
 constexpr int ink_contrast = 42;   // grey levels between a line's ink and its ground
+constexpr int pale_contrast = 18;  // the same, where the text was read without doubt
 constexpr int enough_pixels = 24;  // a smaller line is no evidence
 constexpr float no_ink = 0.012f;   // share of the line's pixels
 constexpr float thin_ink = 0.03f;  // the same
 constexpr float slanted = 8;       // degrees
 constexpr float seal_margin = 8;   // pixels around the box of a seal
 constexpr float doubtful_score = 0.5f;
+constexpr float sure_score = 0.9f;
 constexpr float doubtful_seal_score = 0.72f;
 
 struct Ink {
@@ -46,7 +49,10 @@ std::pair<float, float> part_of_row(const Polygon& polygon, float y) {
 enum class Count { AllInk, InkThatIsNotRed };
 
 // Light text on a dark ground counts as ink like dark text on paper.
-Ink measure_ink(const RgbImage& image, const Polygon& polygon, Count count) {
+Ink measure_ink(const RgbImage& image, const Line& line, Count count) {
+    const bool surely_read = line.score >= sure_score && count_letters(line.text) > 0;
+    const int contrast = surely_read ? pale_contrast : ink_contrast;
+    const Polygon& polygon = line.polygon;
     const PixelRect box = pixels_of(polygon_box(polygon), image.width(), image.height());
     std::array<int, 256> levels{}, counted{};
     Ink ink;
@@ -66,7 +72,7 @@ Ink measure_ink(const RgbImage& image, const Polygon& polygon, Count count) {
     int ground = 0;  // the level that four fifths of the pixels don't exceed
     for (int below = levels[0]; 5 * below < 4 * ink.sampled && ground < 255;) below += levels[++ground];
     for (int level = 0; level < 256; ++level)
-        if (std::abs(level - ground) >= ink_contrast) ink.found += counted[level];
+        if (std::abs(level - ground) >= contrast) ink.found += counted[level];
     return ink;
 }
 
@@ -93,9 +99,8 @@ void retain_lines_with_ink(std::vector<Line>& lines, const RgbImage& processed, 
                            std::span<const LayoutRegion> regions, float page_width, float page_height) {
     std::erase_if(lines, [&](const Line& line) {
         if (line.status != TextStatus::Auto) return false;
-        Ink ink = measure_ink(processed, line.polygon, Count::AllInk);
-        if (ink.missing() && oriented_raw)
-            ink = measure_ink(*oriented_raw, line.polygon, Count::InkThatIsNotRed);
+        Ink ink = measure_ink(processed, line, Count::AllInk);
+        if (ink.missing() && oriented_raw) ink = measure_ink(*oriented_raw, line, Count::InkThatIsNotRed);
         if (ink.missing()) return true;
 
         const bool thin = ink.sampled >= enough_pixels && ink.share() < thin_ink;

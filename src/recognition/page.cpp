@@ -184,6 +184,19 @@ void drop_sides_of_boxes(std::vector<Line>& lines) {
     });
 }
 
+// Whatever step has dropped print by mistake, its text comes back here.
+Result<> add_missed_lines(PageWork& work) {
+    std::vector<Polygon> known;
+    for (const Line& line : work.lines) known.push_back(line.polygon);
+    for (const LayoutRegion& region : work.regions)
+        if (region.role == LayoutRole::Figure || region.role == LayoutRole::Seal)
+            known.push_back(region.polygon);
+    const OneOcrEngine engine = TRY(work.models.engine());
+    std::ranges::move(TRY(engine.read_missed(work.prepared.picture, known, work.request.index, work.task)),
+                      std::back_inserter(work.lines));
+    return {};
+}
+
 Result<> find_structure(PageWork& work) {
     TRY(work.stamps.lift_straight(work.models, work.prepared.picture, work.lines, work.request.index,
                                   work.task));
@@ -192,6 +205,7 @@ Result<> find_structure(PageWork& work) {
         preprocess::retain_lines_with_ink(work.lines, work.prepared.picture.color,
                                           &work.prepared.picture.uncleaned(), work.regions, work.width(),
                                           work.height());
+    if (!pale) TRY(add_missed_lines(work));
     merge_line_fragments(work.lines);
     // Without any text, straight edges belong to a picture.
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work);

@@ -1,0 +1,96 @@
+#include "ocr/missed_rows.h"
+
+#include <algorithm>
+#include <iterator>
+#include <opencv2/imgproc.hpp>
+
+#include "ocr/blob_index.h"
+#include "ocr/clean_page.h"
+#include "ocr/columns.h"
+#include "ocr/dust.h"
+#include "ocr/row_grouping.h"
+#include "ocr/text_rows.h"
+#include "preprocess/opencv_view.h"
+
+namespace lumora::ocr {
+namespace {
+
+using preprocess::mat_view;
+
+constexpr std::size_t most_rows = 100;  // so many are a photograph or a drawing
+
+// Tells quickly whether a piece of ink stands in one of many places.
+class KnownPlaces {
+  public:
+    KnownPlaces(std::span<const Polygon> places, const GrayImage& page)
+        : map_(cv::Mat::zeros(static_cast<int>(page.height()) / shrink + 1,
+                              static_cast<int>(page.width()) / shrink + 1, CV_8U)) {
+        for (const Polygon& place : places) {
+            std::vector<cv::Point> corners;
+            for (const Point& p : place) corners.emplace_back(cvRound(p.x / shrink), cvRound(p.y / shrink));
+            cv::fillConvexPoly(map_, corners, cv::Scalar(255));
+        }
+    }
+    [[nodiscard]] bool hold(const Blob& b) const {
+        return map_.at<uchar>((b.top + b.bottom) / 2 / shrink, (b.left + b.right) / 2 / shrink) != 0;
+    }
+
+  private:
+    static constexpr int shrink = 4;
+    cv::Mat map_;
+};
+
+bool may_be_print(const Blob& b, int letter) {
+    return b.height() <= 4 * letter && b.width() <= 15 * letter && b.width() < 12 * b.height() &&
+           b.height() < 12 * b.width() && b.area * 10 > b.width() * b.height();
+}
+
+// Whether text stands in a piece: it is drawn around it.
+bool is_frame(const Blob& b, const BlobIndex& pieces, int letter) {
+    return b.height() > letter && b.area * 5 < 2 * b.width() * b.height() &&
+           pieces.any_near(b.left, b.top, b.right, b.bottom, [&](const Blob& inner) {
+               return 2 * inner.height() > letter && inner.left > b.left && inner.right < b.right &&
+                      inner.top > b.top && inner.bottom < b.bottom;
+           });
+}
+
+// Leaves nothing but some pieces on a page.
+void isolate(Page& page) {
+    GrayImage rest = page.ink.clone(), unused = page.grey.clone();
+    for (const Blob& b : page.blobs) erase(unused, rest, b, page.paper);
+    cv::Mat ink = mat_view(page.ink), around;
+    ink.setTo(0, mat_view(rest));
+    cv::dilate(ink, around, cv::Mat::ones(5, 5, CV_8U));
+    mat_view(page.grey).setTo(page.paper, around == 0);
+}
+
+}  // namespace
+
+Page find_missed_rows(const preprocess::PagePicture& picture, std::span<const Polygon> known) {
+    Page page;
+    page.ink = find_ink(picture.gray);
+    page.blobs = find_blobs(page.ink);
+    page.letter = usual_height(page.blobs, static_cast<int>(std::max(page.ink.width(), page.ink.height())));
+    const KnownPlaces places(known, page.ink);
+    std::erase_if(page.blobs, [&](const Blob& b) { return places.hold(b) || !may_be_print(b, page.letter); });
+    std::vector<Blob> print;
+    const BlobIndex index(page.blobs);
+    std::ranges::copy_if(page.blobs, std::back_inserter(print),
+                         [&](const Blob& b) { return !is_frame(b, index, page.letter); });
+    page.blobs = std::move(print);
+    const bool has_letters =
+        std::ranges::any_of(page.blobs, [&](const Blob& b) { return 2 * b.height() > page.letter; });
+    if (!has_letters) return page;
+    page.grey = picture.gray.clone();
+    page.paper = paper_level(page.grey);
+    isolate(page);
+    page.rows = group_rows(page.blobs, {}, page.letter);
+    erase_dust(page);
+    cut_columns(page);
+    std::erase_if(page.rows, [&](const Row& row) { return 2 * row.height < page.letter; });
+    if (page.rows.size() > most_rows) page.rows.clear();
+    settle_rows(page);
+    return page;
+}
+
+}  // namespace lumora::ocr
