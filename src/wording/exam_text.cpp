@@ -62,37 +62,31 @@ bool is_exam_prompt_text(std::string_view text) {
                                 " CÂU "});
 }
 
-bool is_exam_or_official_masthead(std::string_view folded_text) {
-    return contains_any(folded_text, {"SỞ GIÁO DỤC",
-                                      "SỞ GD&ĐT",
-                                      "SỞ GDĐT",
-                                      "PHÒNG GIÁO DỤC",
-                                      "PHÒNG GD&ĐT",
-                                      "BỘ GIÁO DỤC",
-                                      "TRƯỜNG THPT",
-                                      "TRƯỜNG THCS",
-                                      "ĐỀ THI",
-                                      "ĐỀ KIỂM TRA",
-                                      "ĐỀ CHÍNH THỨC",
-                                      "ĐỀ MINH HỌA",
-                                      "KỲ THI",
-                                      "KIỂM TRA HỌC KỲ",
-                                      "MÔN: TIẾNG ANH",
-                                      "MÔN THI",
-                                      "MÃ ĐỀ",
-                                      "THỜI GIAN LÀM BÀI",
-                                      "SỐ BÁO DANH",
-                                      "HỌ, TÊN THÍ SINH",
-                                      "HỌ VÀ TÊN THÍ SINH",
-                                      "CỘNG HÒA XÃ HỘI",
-                                      "ĐỘC LẬP - TỰ DO",
-                                      "EXAMINATION",
-                                      "MIDTERM TEST",
-                                      "FINAL TEST",
-                                      "ENGLISH TEST",
-                                      "STUDENT NAME",
-                                      "STUDENT'S NAME",
-                                      "TIME ALLOWED"});
+bool is_exam_or_official_masthead(std::string_view text) {
+    return contains_any(text, {"SỞ GIÁO DỤC", "SỞ GD&ĐT", "SỞ GDĐT", "PHÒNG GIÁO DỤC", "PHÒNG GD&ĐT",
+                               "BỘ GIÁO DỤC", "TRƯỜNG THPT", "TRƯỜNG THCS"}) ||
+           contains_any(folded(text), {"ĐỀ THI",
+                                       "ĐỀ KIỂM TRA",
+                                       "ĐỀ CHÍNH THỨC",
+                                       "ĐỀ MINH HỌA",
+                                       "KỲ THI",
+                                       "KIỂM TRA HỌC KỲ",
+                                       "MÔN: TIẾNG ANH",
+                                       "MÔN THI",
+                                       "MÃ ĐỀ",
+                                       "THỜI GIAN LÀM BÀI",
+                                       "SỐ BÁO DANH",
+                                       "HỌ, TÊN THÍ SINH",
+                                       "HỌ VÀ TÊN THÍ SINH",
+                                       "CỘNG HÒA XÃ HỘI",
+                                       "ĐỘC LẬP - TỰ DO",
+                                       "EXAMINATION",
+                                       "MIDTERM TEST",
+                                       "FINAL TEST",
+                                       "ENGLISH TEST",
+                                       "STUDENT NAME",
+                                       "STUDENT'S NAME",
+                                       "TIME ALLOWED"});
 }
 
 std::optional<QuestionPrefix> parse_question_prefix(std::string_view text) {

@@ -14,8 +14,8 @@ namespace lumora::wording {
 [[nodiscard]] bool is_exam_prompt_text(std::string_view text);
 
 // Whether a text holds a phrase from the head of an exam paper or an official letter.
-// The text must be folded already.
-[[nodiscard]] bool is_exam_or_official_masthead(std::string_view folded_text);
+// Offices stand there in capitals, unlike in a list of them.
+[[nodiscard]] bool is_exam_or_official_masthead(std::string_view text);
 
 struct QuestionPrefix {
     std::string_view number;

@@ -121,9 +121,9 @@ bool starts_new_item(std::string_view text) {
 }
 
 bool has_signature_role(std::string_view text) {
-    return contains_any(folded(text),
-                        {"NGƯỜI LẬP", "NGƯỜI SOÁT XÉT", "NGƯỜI DUYỆT", "KẾ TOÁN TRƯỞNG", "TỔNG GIÁM ĐỐC",
-                         "TÔNG GIÁM ĐỐC", "GIÁM ĐỐC ĐIỀU HÀNH", "ĐĂNG KÝ HÀNH NGHỀ", "KIỂM TOÁN VIÊN"});
+    return contains_any(folded(text), {"NGƯỜI LẬP", "NGƯỜI SOÁT XÉT", "NGƯỜI DUYỆT", "KẾ TOÁN TRƯỞNG",
+                                       "TỔNG GIÁM ĐỐC", "TÔNG GIÁM ĐỐC", "GIÁM ĐỐC ĐIỀU HÀNH",
+                                       "ĐĂNG KÝ HÀNH NGHỀ", "KIỂM TOÁN VIÊN", "ĐẠI DIỆN BÊN"});
 }
 
 bool has_written_date(std::string_view text) {

@@ -52,7 +52,7 @@ CellTraits describe_cell(const TableCell& cell, std::string_view text) {
     traits.lowercase = is_lowercase(next_character(text, position));
     traits.value = is_data_value_text(text);
     const std::string folded = wording::folded(text);
-    traits.masthead = wording::is_exam_or_official_masthead(folded);
+    traits.masthead = wording::is_exam_or_official_masthead(text);
     traits.heading = cell.row_idx <= 2 && traits.words <= 5 && wording::names_data_column(folded);
     return traits;
 }

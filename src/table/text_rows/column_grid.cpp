@@ -33,6 +33,7 @@ class ColumnParting {
                     gaps_.push_back({(*row)[i - 1].box.x1, box.x0, weight});
             }
         }
+        for (std::size_t i = 1; i < block.size(); ++i) add_gaps_between(block[i - 1], block[i]);
         left_ = std::ranges::min(texts_, {}, &Gap::x0).x0;
         right_ = std::ranges::max(texts_, {}, &Gap::x1).x1;
     }
@@ -70,6 +71,22 @@ class ColumnParting {
 
   private:
     static constexpr float step = 2;
+
+    // Where a row fills one of two columns only, as "Nợ" or "Có", the next row may fill the other.
+    void add_gaps_between(const TokenRow& above, const TokenRow& below) {
+        constexpr float weight = 0.5f;
+        const auto has_between = [](const TokenRow& row, float x0, float x1) {
+            return std::ranges::any_of(
+                row, [&](const Token& token) { return token.box.x1 > x0 && token.box.x0 < x1; });
+        };
+        const auto add = [&](const Box& left, const Box& right) {
+            if (left.x1 < right.x0 && !has_between(above, left.x1, right.x0) &&
+                !has_between(below, left.x1, right.x0))
+                gaps_.push_back({left.x1, right.x0, weight});
+        };
+        for (const Token& a : above)
+            for (const Token& b : below) add(a.box, b.box), add(b.box, a.box);
+    }
 
     [[nodiscard]] float place(std::size_t i) const { return left_ + step * static_cast<float>(i); }
 

@@ -40,8 +40,50 @@ class RowParting {
         measure_pitch();
     }
 
-    // The cheapest way to part the lines into rows.
+    // The cheapest way to part the lines into rows. All cells of a table keep to the top, to the middle or to
+    // the foot of their rows.
     [[nodiscard]] std::vector<std::size_t> starts() const {
+        Parting cheapest = part({1, 0});
+        for (const Anchor anchor : {Anchor{0.5f, 0.5f}, Anchor{0, 1}})
+            if (Parting other = part(anchor); other.cost < cheapest.cost) cheapest = std::move(other);
+        return cheapest.starts;
+    }
+
+    // Whether the last line is nothing but further lines of cells above it.
+    [[nodiscard]] bool last_goes_on() const {
+        constexpr float sure = -2;
+        Row row(columns_.count());
+        const std::vector<std::size_t> rows = starts();
+        if (rows.back() + 1 == lines_.size()) return false;
+        for (std::size_t i = rows.back(); i + 1 < lines_.size(); ++i) add_to_row(row, i, false);
+        const Cells& last = lines_.back();
+        for (std::size_t c = 0; c < last.size(); ++c)
+            if (last[c] && (!row[c].last || !last[c]->whole)) return false;
+        return !ruled_[lines_.size() - 2] && add_to_row(row, lines_.size() - 1, false) < sure;
+    }
+
+  private:
+    using Cells = std::vector<std::optional<Text>>;  // one a column
+
+    // The lines that a row has in one column so far.
+    struct Lines {
+        const Text* first = nullptr;
+        const Text* last = nullptr;
+    };
+    using Row = std::vector<Lines>;
+
+    // What of the cells in a row lies at one height, by the shares of their first and last lines.
+    struct Anchor {
+        float first = 0;
+        float last = 0;
+    };
+
+    struct Parting {
+        std::vector<std::size_t> starts;
+        float cost = 0;
+    };
+
+    [[nodiscard]] Parting part(Anchor anchor) const {
         struct Best {
             float cost = std::numeric_limits<float>::max();
             std::size_t start = 0;  // of the row that ends here
@@ -49,37 +91,22 @@ class RowParting {
         std::vector<Best> best(lines_.size() + 1);
         best.front().cost = 0;
         for (std::size_t start = 0; start < lines_.size(); ++start) {
-            std::vector<const Text*> row(columns_.count());
+            Row row(columns_.count());
             float inner = 0;
             const std::size_t last = std::min(lines_.size(), start + most_lines);
             for (std::size_t i = start; i < last && (i == start || !ruled_[i - 1]); ++i) {
                 inner += add_to_row(row, i, i > start);
-                const float cost = best[start].cost + inner + cost_of_gaps(row);
-                if (cost < best[i + 1].cost) best[i + 1] = {cost, start};
+                const float cost =
+                    best[start].cost + inner + cost_of_gaps(row) + cost_of_uneven_cells(row, anchor);
+                if (cost <= best[i + 1].cost) best[i + 1] = {cost, start};
             }
         }
-        std::vector<std::size_t> starts;
+        Parting result{.cost = best.back().cost};
         for (std::size_t end = lines_.size(); end > 0; end = best[end].start)
-            starts.push_back(best[end].start);
-        std::ranges::reverse(starts);
-        return starts;
+            result.starts.push_back(best[end].start);
+        std::ranges::reverse(result.starts);
+        return result;
     }
-
-    // Whether the last line is nothing but further lines of cells above it.
-    [[nodiscard]] bool last_goes_on() const {
-        constexpr float sure = -2;
-        std::vector<const Text*> row(columns_.count());
-        const std::vector<std::size_t> rows = starts();
-        if (rows.back() + 1 == lines_.size()) return false;
-        for (std::size_t i = rows.back(); i + 1 < lines_.size(); ++i) add_to_row(row, i, false);
-        const Cells& last = lines_.back();
-        for (std::size_t c = 0; c < last.size(); ++c)
-            if (last[c] && (!row[c] || !last[c]->whole)) return false;
-        return !ruled_[lines_.size() - 2] && add_to_row(row, lines_.size() - 1, false) < sure;
-    }
-
-  private:
-    using Cells = std::vector<std::optional<Text>>;  // one a column
 
     void add_line(const TokenRow& line) {
         Cells cells(columns_.count());
@@ -165,36 +192,49 @@ class RowParting {
     }
 
     // Puts the texts of a line below those of the row.
-    float add_to_row(std::vector<const Text*>& row, std::size_t line, bool goes_on) const {
+    float add_to_row(Row& row, std::size_t line, bool goes_on) const {
         float cost = goes_on && parted_by_rules_ ? -4 : 0;
         bool is_later = false;           // some columns begin here only
         float distance = 0, surest = 0;  // columns that go on together say it once
         for (std::size_t c = 0; c < row.size(); ++c) {
             const auto& text = lines_[line][c];
             if (!text) continue;
-            if (row[c]) {
-                if (heads_several(*row[c], line)) cost += 6;
-                const float own = cost_of_going_on(*row[c], *text, c);
+            if (const Text* above = row[c].last) {
+                if (heads_several(*above, line)) cost += 6;
+                const float own = cost_of_going_on(*above, *text, c);
                 cost += std::max(own, 0.0f);
                 surest = std::min(surest, own);
                 // Few texts are broken before a capital, and hardly several beside each other.
-                if (!wording::starts_with_lowercase(text->text)) cost += 1.25f;
-                if (const float d = cost_of_distance(*row[c], *text); std::abs(d) > std::abs(distance))
+                if (!wording::starts_with_lowercase(text->text)) cost += 1.5f;
+                if (const float d = cost_of_distance(*above, *text); std::abs(d) > std::abs(distance))
                     distance = d;
             }
-            is_later |= goes_on && !row[c];
-            row[c] = &*text;
+            is_later |= goes_on && !row[c].last;
+            row[c] = {row[c].first ? row[c].first : &*text, &*text};
         }
         if (is_later) cost += 0.5f;
         return cost + surest + distance;
     }
 
     // Most rows have something in the columns that are mostly full.
-    [[nodiscard]] float cost_of_gaps(const std::vector<const Text*>& row) const {
+    [[nodiscard]] float cost_of_gaps(const Row& row) const {
         float cost = 0;
         for (std::size_t c = 0; c < row.size(); ++c)
-            if (!row[c]) cost += static_cast<float>(filled_[c]) / static_cast<float>(lines_.size());
+            if (!row[c].last) cost += static_cast<float>(filled_[c]) / static_cast<float>(lines_.size());
         return cost;
+    }
+
+    [[nodiscard]] float cost_of_uneven_cells(const Row& row, Anchor anchor) const {
+        constexpr float slack = 0.25f, weight = 8;
+        float least = std::numeric_limits<float>::max(), most = std::numeric_limits<float>::lowest();
+        for (const Lines& cell : row) {
+            if (!cell.last) continue;
+            const float at =
+                anchor.first * cell.first->box.center().y + anchor.last * cell.last->box.center().y;
+            least = std::min(least, at);
+            most = std::max(most, at);
+        }
+        return weight * std::max((most - least) / pitch_ - slack, 0.0f);
     }
 
     const ColumnGrid& columns_;

@@ -133,10 +133,16 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
     return result;
 }
 
+// Spots, and what is left of rules: "....", "|".
+bool is_dirt(std::string_view text) {
+    return std::ranges::all_of(to_utf32(text),
+                               [](char32_t c) { return std::u32string_view(U"._|,:;'` ▪■").contains(c); });
+}
+
 void add_tokens(const Line& line, float page_width, float page_height, std::vector<Token>& tokens) {
     const std::string_view text = trim(line.text);
     const Box box = polygon_box(line.polygon);
-    const bool usable = !text.empty() && box.width() >= 2 && box.height() >= 6 &&
+    const bool usable = !is_dirt(text) && box.width() >= 2 && box.height() >= 6 &&
                         box.height() <= 0.15f * page_height && !is_margin_mark(text, box, page_width);
     if (!usable) return;
     const auto add = [&](std::string_view part, float x0, float x1) {
@@ -270,8 +276,7 @@ std::vector<TokenRow> collect_token_rows(std::span<const Line> lines, const Box&
     for (const Line& line : lines) {
         const Box box = polygon_box(line.polygon);
         const std::string_view text = trim(line.text);
-        const bool is_dirt = count_letters_and_digits(text) == 0 && !wording::is_dash(text);
-        if (!is_dirt && area.contains(box.center()))
+        if (!is_dirt(text) && area.contains(box.center()))
             tokens.push_back({std::string(text), line.score, box, box.center().y});
     }
     return cut_into_rows(std::move(tokens));

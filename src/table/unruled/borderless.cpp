@@ -119,6 +119,39 @@ bool has_ruled_head(const std::vector<float>& rules, const Grid& grid, std::size
     return between(top - 2 * reach, top + reach) && between(head - reach, head + reach);
 }
 
+// Headings in the middle of columns whose texts begin at one place each: neither prose nor particulars nor
+// those who sign are set so.
+bool has_centred_head(std::span<const TokenRow> rows, const ColumnGrid& columns) {
+    constexpr std::size_t fewest_rows = 4;
+    if (rows.size() < fewest_rows) return false;
+    std::size_t gaps = 0, broken = 0, centred = 0;
+    for (std::size_t c = 0; c < columns.count(); ++c) {
+        std::vector<float> starts;
+        const float height = rows.front().front().box.height();
+        for (const TokenRow& row : rows) {
+            const auto in_column = [&](const Token& token) {
+                return columns.column_at(token.box.center().x) == c;
+            };
+            const auto text = std::ranges::find_if(row, in_column);
+            if (text == row.end()) {
+                ++gaps;
+                continue;
+            }
+            starts.push_back(text->box.x0);
+            broken += wording::starts_with_lowercase(text->text);
+        }
+        if (starts.size() < fewest_rows) return false;
+        const float head = starts.front();
+        starts.erase(starts.begin());
+        std::ranges::sort(starts);
+        const float usual = starts[starts.size() / 2];
+        const auto aligned =
+            std::ranges::count_if(starts, [&](float x) { return std::abs(x - usual) < height / 2; });
+        centred += 5 * aligned >= 4 * std::ssize(starts) && head > usual + height;
+    }
+    return centred > 0 && 6 * gaps <= rows.size() && 6 * broken <= rows.size();
+}
+
 bool is_table(const Grid& grid, std::size_t first_body_row) {
     std::size_t texts = 0;
     std::size_t leaders = 0;
@@ -293,8 +326,8 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
     Grid grid = build_grid(block, columns, page.height);
     const std::size_t first_body_row = merge_header_rows(grid);
     drop_covered_rows(grid);
-    const bool is_sure =
-        has_ruled_head(rules, grid, first_body_row) && has_whole_header(grid, first_body_row);
+    const bool is_sure = has_whole_header(grid, first_body_row) &&
+                         (has_ruled_head(rules, grid, first_body_row) || has_centred_head(block, columns));
     if (!is_sure && !is_table(grid, first_body_row)) return std::nullopt;
 
     const Box box{grid.column_bounds.front(), grid.row_bounds.front(), grid.column_bounds.back(),

@@ -15,8 +15,9 @@ namespace {
 // Text that stands above a statement and never belongs to its table.
 bool is_caption(const RowTraits& row) {
     const std::string_view text = row.folded_text;
-    if (wording::is_statement_caption(text) || wording::is_exam_or_official_masthead(text)) return true;
-    return row.tokens == 1 && (wording::opens_period(text) || wording::starts_with_organisation(text));
+    if (wording::is_statement_caption(text) || wording::is_exam_or_official_masthead(row.text)) return true;
+    return row.tokens == 1 && !wording::starts_with_lowercase(row.text) &&
+           (wording::opens_period(text) || wording::starts_with_organisation(text));
 }
 
 // "BẢNG CÂN ĐỐI KẾ TOÁN"
@@ -213,7 +214,9 @@ std::size_t BlockFinder::climb_header(std::size_t first, std::size_t lowest) con
         if (rows_[first].box.y0 - row.box.y1 > limits_.climb_gap || row.signature || is_caption(row) ||
             is_title(row))
             break;
-        if (row.one_text) {
+        // A heading over several columns stands half a line above those of single ones.
+        const bool is_beside = row.box.y1 > rows_[first].box.y0;
+        if (row.one_text && !is_beside) {
             const std::size_t characters = count_characters(text);
             // "Đơn vị tính: VND" and "Kính gửi: ..." stand above a header, not in it.
             const bool sentence = text.contains(':') || (characters > 14 && text.ends_with('.'));

@@ -292,6 +292,62 @@ TEST(BorderlessTables, HeadingsOverSeveralColumns) {
     EXPECT_EQ(row_texts(tables[0], 1), (Texts{"Kế hoạch", "Thực hiện", "Kế hoạch", "Thực hiện"}));
 }
 
+// Each row fills one of the two columns below the common heading.
+TEST(BorderlessTables, DebitOrCredit) {
+    PageText page;
+    page.left(210, 510, "Ngày").center(900, 510, "Diễn giải").center(1850, 510, "Số tiền (Nợ hoặc Có)");
+    for (int i = 0; i < 6; ++i) {
+        const float y = 620 + 70 * static_cast<float>(i);
+        page.left(200, y, "08/06").left(500, y, "Nộp tiền vào tài khoản");
+        page.right(i % 2 == 0 ? 1800 : 2200, y, "6.200.000");
+    }
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(row_texts(tables[0], 1), (Texts{"08/06", "Nộp tiền vào tài khoản", "6.200.000", ""}));
+    EXPECT_EQ(row_texts(tables[0], 2), (Texts{"08/06", "Nộp tiền vào tài khoản", "", "6.200.000"}));
+}
+
+// Short texts stand in the middle of rows whose long ones have two lines.
+TEST(BorderlessTables, CellsInTheMiddleOfTheirRows) {
+    PageText page;
+    page.left(200, 500, "TT").center(800, 500, "Tên hàng").center(1500, 500, "ĐVT");
+    page.right(2200, 500, "Đơn giá");
+    const std::array<const char*, 2> items[] = {{"Máy chiếu", "Độ phân giải Full HD, kèm màn chiếu"},
+                                                {"Camera ngoài trời", "Hồng ngoại 30 m"},
+                                                {"Quạt thông gió", "Đường kính cánh 25 cm"}};
+    float y = 600;
+    for (const auto& [name, details] : items) {
+        page.left(400, y, name).left(400, y + 50, details);
+        page.left(210, y + 25, "1").center(1500, y + 25, "Cái").right(2200, y + 25, "6.200.000");
+        y += 120;
+    }
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    ASSERT_EQ(tables[0].rows, 4u);
+    EXPECT_EQ(row_texts(tables[0], 2), (Texts{"1", "Camera ngoài trời Hồng ngoại 30 m", "Cái", "6.200.000"}));
+}
+
+TEST(BorderlessTables, TwoColumnsOfWords) {
+    const std::array<const char*, 2> rows[] = {{"Rà soát danh sách", "Phòng Giáo dục và Đào tạo"},
+                                               {"Đón tiếp đại biểu", "Văn phòng Ủy ban"},
+                                               {"Kiểm tra hồ sơ dự thầu", "Trạm Khuyến nông"},
+                                               {"Bàn giao mặt bằng", "Phòng Nội vụ"}};
+    for (const bool has_head : {true, false}) {
+        PageText page;
+        if (has_head) page.center(550, 500, "Công việc").center(1750, 500, "Đơn vị");
+        float y = 500;
+        for (const auto& [work, unit] : rows) {
+            y += 60;
+            page.left(200, y, work).left(1400, y, unit);
+        }
+        page.center(600, y + 100, "ĐẠI DIỆN BÊN A").center(1700, y + 100, "ĐẠI DIỆN BÊN B");
+        page.center(600, y + 400, "Ngô Thị Lan").center(1700, y + 400, "Bùi Ngọc Quân");
+        const auto tables = page.tables();
+        ASSERT_EQ(tables.size(), has_head ? 1u : 0u);
+        for (const Table& table : tables) EXPECT_EQ(table.rows, 5u);
+    }
+}
+
 // Texts that fill their columns are read as one line; the same words in every row are one text.
 TEST(BorderlessTables, TextsReadAcrossColumns) {
     PageText page;
