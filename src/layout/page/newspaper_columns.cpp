@@ -73,9 +73,17 @@ std::span<const Item> without_signatures(std::span<const Item> items) {
             std::find_if(last.base(), items.end(), [](const Item& item) { return item.is_signature; })};
 }
 
+// The heading of the text below.
+std::span<const Item> without_heading(std::span<const Item> items, float line_height) {
+    const bool is_heading = !items.empty() && !items.back().is_prose && !items.back().is_question &&
+                            items.back().box.height() > 1.2f * line_height &&
+                            items.back().box.height() < 3 * line_height;
+    return items.first(items.size() - is_heading);
+}
+
 std::optional<NewspaperColumns> as_columns(std::span<const Item> items, float split, float page_width,
                                            float line_height) {
-    items = without_signatures(from_common_top(items, split, line_height));
+    items = without_heading(without_signatures(from_common_top(items, split, line_height)), line_height);
     const Column left = measure_column(items, split, true), right = measure_column(items, split, false);
     for (const Column& column : {left, right})
         if (!column.is_text() || column.box.width() < 0.25f * page_width) return std::nullopt;

@@ -74,9 +74,19 @@ bool is_written_on_to_the_margin(const ParagraphFlow& flow, const LineView& line
            line.box.x1 > flow.right_x - 1.5f * flow.measures.line_height;
 }
 
+// Indented, and full: "Điều 1. Thành lập Hội đồng chấm thi cấp tỉnh năm học" goes on below.
+bool begins_full_paragraph(const ParagraphFlow& flow, std::size_t i) {
+    const ParagraphMeasures& m = flow.measures;
+    const Box& line = flow.line(i).box;
+    const LineView* next = flow.line_after(i);
+    return next && line.x0 - m.left > m.indent_step() && m.right - line.x1 < 0.5f * m.line_height &&
+           line.width() > 0.75f * (flow.right_x - m.left) &&
+           std::fabs(next->box.x0 - m.left) < 0.5f * m.line_height;
+}
+
 bool is_centered_heading(const ParagraphFlow& flow, std::size_t i, const SynthesisContext& context) {
     const LineView& line = flow.line(i);
-    if (is_written_on_to_the_margin(flow, line)) return false;
+    if (is_written_on_to_the_margin(flow, line) || begins_full_paragraph(flow, i)) return false;
     const std::optional<LayoutRole> role = flow.lines[i].place.role;
     const float width = line.box.width();
     if (context.in_column) {

@@ -168,11 +168,17 @@ bool is_entry(const LineView& line) {
            count_words(line.text.substr(0, colon)) <= most_words;
 }
 
-// "... theo quy định tại" and then "Điều 5 của Luật này": the article is only mentioned.
+// "... theo quy định tại" and then "Điều 5 của Luật này": the article is only mentioned. "... lớp KT -" and
+// then "QTKD": a sentence ends in capitals.
 bool mentions_section(const ParagraphFlow& flow, const Run& run, const PlacedLine& line) {
     const ParagraphMeasures& m = flow.measures;
     return !run.ends_sentence() && run.last().box.x1 >= m.justified_from && !line.place.role &&
-           line.view->has_lower && line.view->box.x0 - m.left <= m.indent_step();
+           (line.view->has_lower || line.view->words == 1) && line.view->box.x0 - m.left <= m.indent_step();
+}
+
+bool begins_section(const ParagraphFlow& flow, const Run& run, const PlacedLine& line) {
+    return (run.ends_sentence() || !line.view->begins_lower) &&
+           is_section_heading(*line.view, line.place.role) && !mentions_section(flow, run, line);
 }
 
 bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine& first, std::size_t i) {
@@ -184,12 +190,9 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
         stops_short(flow, run.last(), line) || run.turns_bold(line))
         return false;
 
-    if (is_entry(line) && is_entry(*run.lines().front())) return false;
-
     const bool ends = run.ends_sentence();
-    if ((ends || !line.begins_lower) && is_section_heading(line, place.role) &&
-        !mentions_section(flow, run, flow.lines[i]))
-        return false;
+    if (is_entry(line) && (ends || is_entry(*run.lines().front()))) return false;
+    if (begins_section(flow, run, flow.lines[i])) return false;
     const auto stands_alone = [&] {
         return is_date_line(line, flow.page_width) ||
                (is_standalone_heading_line(line, flow.line_after(i), flow.page_width) &&
@@ -213,13 +216,13 @@ bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
     const LineView& line = flow.line(i);
     if (run.is_same_row(line)) return true;
     if (!run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
-        stops_short(flow, run.last(), line) || run.turns_bold(line))
+        stops_short(flow, run.last(), line) || run.turns_bold(line) ||
+        begins_section(flow, run, flow.lines[i]))
         return false;
 
     const float gap = run.gap_above(line), indent = line.box.x0 - m.left;
     const bool indented = indent > m.indent_step();
-    if (run.ends_sentence() && ((indented && indent < m.indent_limit()) || gap > 1.1f * m.line_height ||
-                                is_section_heading(line, flow.lines[i].place.role)))
+    if (run.ends_sentence() && ((indented && indent < m.indent_limit()) || gap > 1.1f * m.line_height))
         return false;
     if (run.ends_sentence() && line.begins_capital && run.stands_off(line)) return false;
     const bool under_item = line.box.x0 >= run.lines().front()->box.x0 - 0.5f * m.line_height;

@@ -24,6 +24,8 @@ std::vector<std::string> texts(const std::vector<ParagraphBlock>& paragraphs) {
 
 using Texts = std::vector<std::string>;
 
+const std::vector<std::string> bold = {"bold"};
+
 }  // namespace
 
 TEST(Paragraphs, JoinLinesThatGoOn) {
@@ -69,6 +71,30 @@ TEST(Paragraphs, TellArticlesFromHeadings) {
     EXPECT_EQ(paragraphs[2].heading_level, 1u);
     EXPECT_EQ(paragraphs[3].line_count, 1u);  // the next article is no part of the item
     EXPECT_EQ(paragraphs[4].heading_level, 1u);
+}
+
+// The first line of an article lies nearly in the middle of the page, and "2024" is no lower-case letter.
+TEST(Paragraphs, AFullIndentedLineIsNoCentredHeading) {
+    const auto paragraphs = build(
+        {
+            text_line("Điều 1. Thành lập Hội đồng chấm thi giáo viên dạy giỏi năm học", 450, 800, 2240),
+            text_line("2024 - 2025 gồm 25 ông, bà có tên trong danh sách kèm theo.", 300, 870, 1800),
+            text_line("Điều 2. Hội đồng có nhiệm vụ tổ chức chấm thi đúng quy chế và", 450, 1010, 2245),
+            text_line("tự giải thể sau khi hoàn thành nhiệm vụ.", 300, 1080, 1000),
+        },
+        a4, {{"", "doc_title", LayoutRole::Title, box_polygon({440, 790, 2250, 860}), 0.9f}});
+    ASSERT_EQ(paragraphs.size(), 2u);
+    EXPECT_EQ(paragraphs[0].line_count, 2u);
+}
+
+TEST(Paragraphs, AFormBeginsAnewAfterAFullLine) {
+    const std::string full = "Trình độ chuyên môn: Cử nhân kế toán, Trường Đại học Thương mại Hà Nội";
+    const auto count = [&](const std::string& first, const std::string& next) {
+        return build({text_line(first, 300, 800, 2200), text_line(next, 300, 870, 1400, bold)}).size();
+    };
+    EXPECT_EQ(count("8. " + full, "II. QUÁ TRÌNH HỌC TẬP VÀ LÀM VIỆC"), 2u);
+    EXPECT_EQ(count(full + ".", "Lý do: Về quê giải quyết việc gia đình."), 2u);
+    EXPECT_EQ(count("8. " + full + " -", "QTKD;"), 1u);
 }
 
 TEST(Paragraphs, BeginAnewAfterAShortLine) {

@@ -31,6 +31,37 @@ std::vector<LineList> split_at_gaps(LineList lines, float least_gap) {
     return groups;
 }
 
+std::vector<LineList> split_into_columns(const LineList& lines, float least_gap) {
+    constexpr std::size_t lines_for_each_stray = 40;
+    const std::ptrdiff_t most_strays = std::ssize(lines) / std::ptrdiff_t{lines_for_each_stray};
+    std::vector<std::pair<float, int>> edges;
+    for (const LineView* line : lines) {
+        edges.emplace_back(line->box.x0, 1);
+        edges.emplace_back(line->box.x1, -1);
+    }
+    std::ranges::sort(edges);
+    std::vector<float> ends;  // of the columns, each in the middle of a gap
+    std::ptrdiff_t covering = 0;
+    float emptied = edges.empty() ? 0 : edges.front().first;
+    bool inside = false;
+    for (const auto& [x, change] : edges) {
+        covering += change;
+        if (inside && covering <= most_strays) {
+            emptied = x;
+            inside = false;
+        } else if (!inside && covering > most_strays) {
+            if (x - emptied > least_gap) ends.push_back((x + emptied) / 2);
+            inside = true;
+        }
+    }
+    std::vector<LineList> columns(ends.size() + 1);
+    for (const LineView* line : lines)
+        columns[static_cast<std::size_t>(std::ranges::upper_bound(ends, line->center_x()) - ends.begin())]
+            .push_back(line);
+    std::erase_if(columns, [](const LineList& column) { return column.empty(); });
+    return columns;
+}
+
 std::vector<Row> build_rows(LineList lines) {
     std::vector<Row> rows;
     const auto box_of = [](const LineView* line) -> const Box& { return line->box; };

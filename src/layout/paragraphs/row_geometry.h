@@ -30,6 +30,10 @@ struct Row {
 // Groups of lines from left to right, between which a strip of this width is empty.
 [[nodiscard]] std::vector<LineList> split_at_gaps(LineList lines, float least_gap);
 
+// The same for the columns of a long text: what a few lines in a hundred cover is empty as well, since dirt
+// can be read as the beginning of a line.
+[[nodiscard]] std::vector<LineList> split_into_columns(const LineList& lines, float least_gap);
+
 // The visual lines of a page from top to bottom.
 [[nodiscard]] std::vector<Row> build_rows(LineList lines);
 
