@@ -19,25 +19,31 @@ std::vector<std::uint8_t> transposed(const std::vector<std::uint8_t>& plane, int
     return result;
 }
 
-// The picture for finding broken rules down its columns. Solid ones along its rows are taken out: between
-// them the figures of a column stand so close that they look like a rule in pieces.
-InkMaskImage without_row_rules(const InkMaskImage& mask, int min_length) {
-    InkMaskImage bare = mask;
-    const std::ptrdiff_t w = mask.width, thickest = std::max(mask.width, mask.height) / 440 + 1;
-    for (std::ptrdiff_t y = thickest; y + thickest < mask.height; ++y) {
-        const auto end = mask.ink.begin() + (y + 1) * w;
-        for (auto from = std::find(end - w, end, 1); from != end;) {
-            const auto to = std::find(from, end, 0);
-            if (to - from >= min_length)
-                for (std::ptrdiff_t i = from - mask.ink.begin(); i < to - mask.ink.begin(); ++i) {
-                    const std::ptrdiff_t above = i - thickest * w, below = i + thickest * w;
-                    bare.grey[i] = std::max(mask.grey[above], mask.grey[below]);
-                    bare.ink[i] = mask.ink[above] & mask.ink[below];
-                }
-            from = std::find(to, end, 1);
+// A picture whose columns are rows.
+struct TurnedPicture {
+    std::vector<std::uint8_t> grey, ink;
+};
+
+// For finding broken rules down the columns. Between solid ones along the rows the figures of a column stand
+// so close that they look like a rule in pieces.
+void take_out_row_rules(const InkMaskImage& mask, int min_length, TurnedPicture& turned) {
+    const std::ptrdiff_t w = mask.width, h = mask.height, thickest = std::max(w, h) / 440 + 1;
+    for (std::ptrdiff_t y = thickest; y + thickest < h; ++y) {
+        const std::uint8_t* const row = mask.ink.data() + y * w;
+        // A run that is long enough covers one of the pixels looked at, whatever lies between these.
+        for (std::ptrdiff_t x = min_length - 1; x < w; x += min_length) {
+            if (!row[x]) continue;
+            std::ptrdiff_t from = x;
+            while (from > 0 && row[from - 1]) --from;
+            while (x < w && row[x]) ++x;
+            if (x - from < min_length) continue;
+            for (; from < x; ++from) {
+                const std::ptrdiff_t above = (y - thickest) * w + from, below = (y + thickest) * w + from;
+                turned.grey[from * h + y] = std::max(mask.grey[above], mask.grey[below]);
+                turned.ink[from * h + y] = mask.ink[above] & mask.ink[below];
+            }
         }
     }
-    return bare;
 }
 
 // The last dots of a rule may be lost or hidden by letters: it goes on to the next rule that crosses it.
@@ -59,18 +65,18 @@ void close_corners(std::vector<RuleSegment>& rules, const std::vector<RuleSegmen
 DrawnRules find_drawn_rules(InkMaskImage mask) {
     const int w = mask.width, h = mask.height;
     const int min_horizontal = std::max(60, w / 25), min_vertical = std::max(50, h / 35);
-    const std::vector<std::uint8_t> turned = transposed(mask.ink, w, h);
+    TurnedPicture turned{.grey = {}, .ink = transposed(mask.ink, w, h)};
     const std::vector<RuleSegment> long_vertical =
-        merge_rule_pieces(find_rules_in_rows(turned, h, w, min_vertical), 6, false);
+        merge_rule_pieces(find_rules_in_rows(turned.ink, h, w, min_vertical), 6, false);
     std::vector<RuleSegment> horizontal = find_rules_in_rows(mask.ink, w, h, min_horizontal, long_vertical);
     find_broken_rules({mask.grey, mask.ink, w, h}, min_horizontal, horizontal);
     std::ranges::copy(find_shade_edges(mask.grey, w, h), std::back_inserter(horizontal));
     horizontal = join_leaning_pieces(merge_rule_pieces(std::move(horizontal), 8, true));
     drop_doubles(horizontal);
-    std::vector<RuleSegment> vertical = find_rules_in_rows(turned, h, w, min_vertical, horizontal);
-    const InkMaskImage bare = without_row_rules(mask, min_horizontal);
-    find_broken_rules({transposed(bare.grey, w, h), transposed(bare.ink, w, h), h, w}, min_vertical,
-                      vertical);
+    std::vector<RuleSegment> vertical = find_rules_in_rows(turned.ink, h, w, min_vertical, horizontal);
+    turned.grey = transposed(mask.grey, w, h);
+    take_out_row_rules(mask, min_horizontal, turned);
+    find_broken_rules({turned.grey, turned.ink, h, w}, min_vertical, vertical);
     vertical = join_leaning_pieces(merge_rule_pieces(std::move(vertical), 6, false));
     drop_doubles(vertical);
     const int reach = std::max(w, h) / 230;
