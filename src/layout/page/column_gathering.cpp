@@ -43,6 +43,24 @@ bool begins_text(const LineView& line, const LineList& above, const BodyContext&
            line.height() > 1.5f * tallest;
 }
 
+// "PHIẾU THU" beside "Số: 12", below the head of a form and in larger letters.
+bool holds_title(const Row& row, const LineList& above, const BodyContext& body) {
+    const float tallest = std::ranges::max(above, {}, &LineView::height)->height();
+    return in_letterhead(row.box().y0, body.page.height) && row.lines.size() > 1 &&
+           std::ranges::any_of(row.lines, [&](const LineView* line) {
+               return line->all_capitals && line->height() > 1.25f * tallest;
+           });
+}
+
+// Several lines from the margin on with nothing beside them: the text below a head, as of a receipt.
+bool begins_body(std::span<const Row> rows, const BodyContext& body) {
+    constexpr std::size_t fewest = 3;
+    const SynthesisContext& area = body.text_area;
+    return rows.size() >= fewest && std::ranges::all_of(rows.first(fewest), [&](const Row& row) {
+               return row.lines.size() == 1 && row.box().x0 - area.left_x < 0.8f * area.line_height;
+           });
+}
+
 bool ends_text(const LineView& line, float page_width) {
     return is_centered(line.center_x(), page_width) && wording::parts_texts(line.text);
 }
@@ -183,6 +201,9 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
             break;
         if (!stretch.is_signature && only_describes &&
             std::ranges::all_of(row.lines, &LineView::all_capitals))
+            break;
+        if (!stretch.is_signature &&
+            (begins_body(rows.subspan(stretch.next), body) || holds_title(row, lines, body)))
             break;
         const Box box = row.box();
         const float gap = box.y0 - bottom;

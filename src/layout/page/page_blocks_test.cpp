@@ -459,6 +459,29 @@ TEST(PageBlocks, SeveralSignersStandCloseAboveALineOfText) {
     EXPECT_EQ(page.blocks.size(), 2u);
 }
 
+// Of a receipt: a head, the title beside the numbers, then the text, above which nothing stands at the right.
+TEST(PageBlocks, TheHeadOfAReceiptEndsAboveItsText) {
+    const Page source = page_of({
+        text_line("CÔNG TY TNHH XÂY LẮP AN KHÁNH", 200, 200, 1150),
+        text_line("Mẫu số 01 - TT", 1750, 200, 2050),
+        text_line("Số 15 Trần Phú, phường 3", 200, 270, 900),
+        text_line("(Ban hành theo Thông tư số 200/2014/TT-BTC)", 1500, 270, 2300),
+        text_line("PHIẾU THU", {900, 400, 1300, 475}),
+        text_line("Số: PT0231", 1600, 400, 1850),
+        text_line("Ngày 14 tháng 5 năm 2025", 800, 490, 1400),
+        text_line("Nợ: 1111", 1600, 470, 1800),
+        text_line("Họ và tên người nộp tiền: Đinh Thị Thanh Nhàn", 200, 650, 1200),
+        text_line("Địa chỉ: Tổ 7, phường 5, thành phố Tân Lập", 200, 750, 1100),
+        text_line("Lý do nộp: Thu tiền thi công đợt 2 theo hợp đồng", 200, 850, 1350),
+        text_line("Ngày 14 tháng 5 năm 2025", 1700, 950, 2300),
+    });
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    ASSERT_EQ(page.blocks.size(), 6u);
+    EXPECT_EQ(block_at<TwoColumnBlock>(page, 0).columns.at(0).paragraphs.size(), 2u);
+    EXPECT_EQ(block_at<TwoColumnBlock>(page, 1).columns.at(0).paragraphs.at(0).text, "PHIẾU THU");
+    EXPECT_EQ(block_at<ParagraphEntry>(page, 2).paragraph.line_count, 1u);
+}
+
 // The last page of a document may hold little but its signatures.
 TEST(PageBlocks, SignaturesAtTheHeadOfAPageAreNoLetterhead) {
     const std::vector<std::vector<Line>> cases = {
