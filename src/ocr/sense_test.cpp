@@ -31,6 +31,8 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"thẩm quyể/ền giải quyết", 0.1f, "thẩm quyền giải quyết"},
         {"chú/ủ ý", 0.3f, "chú ý"},
         {"bà Nguyễn Thị Diế/ễm", 1e-5f, "bà Nguyễn Thị Diếm"},  // clear ink tells names
+        {"Phan Chu Tri/ình, đồng chi/í sai", 0.001f, "Phan Chu Trinh, đồng chi sai"},
+        {"Độc lâ/ập", 0.0002f, "Độc lập"},  // its dot is lost in the line below
         {"Đố/ổ Tiến Lợi", 0.3f, "Đỗ Tiến Lợi"},
         {"Vu/ụ Pháp Chế", 0.6f, "Vụ Pháp Chế"},
         {"ngày 2O tháng C2 năm 2O25", 0, "ngày 20 tháng 02 năm 2025"},
