@@ -1,6 +1,7 @@
 #include "ocr/doubt.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <unordered_set>
 
@@ -39,22 +40,34 @@ bool is_vowel(char32_t c) {
     return std::u32string_view(U"aăâeêioôơuưy").contains(c);
 }
 
+// "1.250.000" has the groups 1, 3, 3 and the marks "..".
+struct Number {
+    std::vector<std::size_t> groups{0};
+    std::string marks;  // between the groups
+};
+
+std::optional<Number> parse_number(std::string_view text) {
+    Number number;
+    for (const char c : text) {
+        if (c >= '0' && c <= '9') {
+            ++number.groups.back();
+        } else if (c == '.' || c == ',' || c == ':') {
+            number.marks += c;
+            number.groups.push_back(0);
+        } else {
+            return std::nullopt;
+        }
+    }
+    if (!number.marks.empty() && number.groups.back() == 0) number.marks.pop_back(), number.groups.pop_back();
+    return number;
+}
+
 // Whether a number is meant to stand in groups of three digits but doesn't, or has two kinds of mark
 // between them.
 bool is_odd_number(std::string_view text) {
-    std::vector<std::size_t> groups(1);
-    std::string marks;
-    for (const char c : text) {
-        if (c >= '0' && c <= '9') {
-            ++groups.back();
-        } else if (c == '.' || c == ',' || c == ':') {
-            marks += c;
-            groups.push_back(0);
-        } else {
-            return false;
-        }
-    }
-    if (!marks.empty() && groups.back() == 0) marks.pop_back(), groups.pop_back();
+    const auto number = parse_number(text);
+    if (!number) return false;
+    const auto& [groups, marks] = *number;
     if (groups.size() < 3 || std::ranges::count(groups, 3u) == 0 || std::ranges::max(groups) > 3)
         return false;
     const bool mixed = std::any_of(marks.begin(), marks.end() - 1, [&](char c) { return c != marks[0]; }) ||
@@ -66,6 +79,16 @@ std::string_view without_signs(std::string_view word) {
     constexpr std::string_view signs = ".,;:!?()[]{}\"'/-+*";
     const std::size_t start = word.find_first_not_of(signs);
     return start == word.npos ? "" : word.substr(start, word.find_last_not_of(signs) - start + 1);
+}
+
+// "16.307 955": two words that would be one amount, but for a stop that a copy has lost.
+bool is_broken_number(std::string_view word, std::string_view next) {
+    const auto begin = parse_number(without_signs(word)), end = parse_number(without_signs(next));
+    if (!begin || !end || begin->marks.size() + end->marks.size() == 0) return false;
+    const auto is_three = [](std::size_t digits) { return digits == 3; };
+    return begin->groups.front() > 0 && begin->groups.front() <= 3 && !without_signs(word).starts_with('0') &&
+           std::all_of(begin->groups.begin() + 1, begin->groups.end(), is_three) &&
+           std::ranges::all_of(end->groups, is_three);
 }
 
 // A stop that small letters follow is mostly dust.
@@ -105,6 +128,11 @@ bool is_spelt_well(std::string_view word) {
     return !stopped || tone == U'\u0301' || tone == U'\u0323';
 }
 
+void doubt(RawOcrWord& word, float most) {
+    word.confidence = std::min(word.confidence, most);
+    word.again = 0;
+}
+
 void doubt_odd_words(std::vector<RawOcrWord>& words) {
     for (std::size_t i = 0; i < words.size(); ++i) {
         RawOcrWord& word = words[i];
@@ -113,7 +141,9 @@ void doubt_odd_words(std::vector<RawOcrWord>& words) {
         const bool is_word = !letters.empty() && std::ranges::all_of(letters, is_alphabetic);
         const std::string_view next = i + 1 < words.size() ? std::string_view(words[i + 1].text) : "";
         if ((is_word && !is_spelt_well(core)) || is_odd_number(word.text) || has_odd_stop(word.text, next))
-            word.confidence *= doubtful;
+            doubt(word, doubtful * word.confidence);
+        if (is_broken_number(word.text, next))
+            for (RawOcrWord* part : {&word, &words[i + 1]}) doubt(*part, doubtful * part->confidence);
     }
 }
 

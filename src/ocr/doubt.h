@@ -11,8 +11,11 @@ namespace lumora::ocr {
 // Vietnamese letters may be foreign, and those in capitals short forms: they pass.
 [[nodiscard]] bool is_spelt_well(std::string_view word);
 
+// Makes a word no surer than `most`, whatever a second look at it says.
+void doubt(RawOcrWord& word, float most);
+
 // Makes words of a line less sure than any that need no review where what was read cannot be meant:
-// impossible syllables, "2,419.078.022", a full stop before a small letter.
+// impossible syllables, "2,419.078.022", "16.307 955", a full stop before a small letter.
 void doubt_odd_words(std::vector<RawOcrWord>& words);
 
 }  // namespace lumora::ocr

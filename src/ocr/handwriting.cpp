@@ -272,7 +272,7 @@ void read_handwritten_numbers(std::vector<Letter>& letters, const Page& page, co
         std::vector<Letter> written;
         const auto add = [&](char32_t character, int start, int stop, float chance) {
             const float middle = static_cast<float>(start + stop) / 2;
-            written.push_back({character, static_cast<float>(from - left) + middle, chance, {}});
+            written.push_back({character, static_cast<float>(from - left) + middle, chance, {}, true});
         };
         const cv::Rect &first = digits.front().box, &last = digits.back().box;
         add(U' ', 0, first.x, 1);

@@ -20,6 +20,7 @@ struct Letter {
     float x = 0;              // its middle, in pixels of the picture
     float confidence = 0;     // 0 to 1, as the model sees it
     std::vector<Form> forms;  // the same letter with other marks, where it may be that
+    bool by_hand = false;     // a digit that was filled in
 };
 
 // Turns the picture of one line into letters, blanks among them.

@@ -143,6 +143,7 @@ class RowReading {
         last.text += word.text;
         last.right = std::max(last.right, word.right);
         last.confidence = std::min(last.confidence, word.confidence);
+        last.again = std::min(last.again, word.again);
     }
 
     // "../../20..." is one word. After a letter dots are a field, whose style tells nothing of the word.
@@ -276,15 +277,15 @@ Result<RawOcrLine> read_row(const LineReader& reader, const Page& page, const Ro
         if (!line.text.empty()) line.text += ' ';
         const std::string text = to_nfc(word.text);
         line.text += text;
-        line.words.push_back(
-            {text, polygon_box(frame(word.left, word.right)), spread_confidence(word.confidence)});
+        line.words.push_back({text, polygon_box(frame(word.left, word.right)),
+                              spread_confidence(word.confidence), spread_confidence(word.again)});
     }
     doubt_odd_words(line.words);
     for (std::size_t i = 0; i < words.size(); ++i) {
         const Box inked{static_cast<float>(words[i].left), static_cast<float>(top),
                         static_cast<float>(words[i].right), static_cast<float>(bottom)};
         if (is_covered(page.paint, line.words[i].box) || is_covered(page.strokes, inked))
-            line.words[i].confidence = std::min(line.words[i].confidence, most_covered);
+            doubt(line.words[i], most_covered);
     }
     return line;
 }

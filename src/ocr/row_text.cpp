@@ -172,6 +172,37 @@ Result<std::vector<Letter>> read_letters(const LineReader& reader, const Page& p
     return best;
 }
 
+// Their size tells some capitals from small letters, and a word alone shows less of it.
+char32_t without_size(char32_t letter) {
+    Letter result{letter};
+    if (looks_like_small(letter)) make_small(result);
+    return result.character;
+}
+
+// Reads a doubtful word once more, by itself and a little smaller. Gives how sure that reading is of the
+// same letters: what fools the model in one picture seldom does so in the other.
+Result<float> look_again(const Word& word, const LineReader& reader, const Page& page, const Row& row) {
+    constexpr float sure = 0.98f, hopeless = 0.7f;
+    constexpr double other_size = 1.06;
+    constexpr float doubt_of_number = 10;  // nothing around a number would show its fault
+    if (word.confidence >= sure || word.confidence < hopeless || word.by_hand) return 0;
+    Row other = row;
+    other.height = static_cast<int>(std::lround(row.height * other_size));
+    PixelRect alone = crop_of(page, other);
+    const int end = std::min(alone.x + alone.width, word.right + side_pixels);
+    alone.x = std::max(alone.x, word.left - side_pixels);
+    alone.width = end - alone.x;
+    if (alone.width <= 0) return 0;
+    const std::vector<Letter> again = TRY(reader.read(page.grey, alone, page.paper));
+    const std::u32string text = to_utf32(word.text);
+    if (!std::ranges::equal(text, again, {}, without_size,
+                            [](const Letter& letter) { return without_size(letter.character); }))
+        return 0;
+    const float doubt = 1 - std::ranges::min(again, {}, &Letter::confidence).confidence;
+    const bool number = std::ranges::any_of(text, is_ascii_digit);
+    return std::max(0.0f, 1 - (number ? doubt_of_number : 1) * doubt);
+}
+
 // The model loses count of the strokes in "III"; the ink has one piece for each letter.
 void count_strokes(Word& word, const Page& page, const Row& row) {
     const std::size_t letters = word.text.find_last_not_of('.') + 1;
@@ -256,11 +287,13 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
         open = true;
         append_utf8(words.back().text, letter.character);
         words.back().confidence = std::min(words.back().confidence, letter.confidence);
+        words.back().by_hand |= letter.by_hand;
     }
     if (!words.empty() && words.back().text.empty()) words.pop_back();
     if (!words.empty()) words.back().right = edge_of_text(page, row, crop.x + last, true);
     for (Word& word : words) {
         word.right = std::max(word.right, word.left + 1);
+        word.again = TRY(look_again(word, reader, page, row));
         count_strokes(word, page, row);
     }
     return words;

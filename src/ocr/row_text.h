@@ -13,6 +13,8 @@ struct Word {
     std::string text;
     int left = 0, right = 0;
     float confidence = 1;
+    float again = 0;  // how sure a second look at a doubtful word is of the same text
+    bool by_hand = false;
 };
 
 // What the model is shown of a row.
