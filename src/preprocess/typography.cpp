@@ -252,33 +252,40 @@ std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<cons
     return words;
 }
 
+void flag_words(Line& line, const std::vector<Word>& words) {
+    for (const Word& word : words) {
+        if (!word.index) continue;
+        WordRecord& record = line.words[*word.index];
+        if (word.bold) record.bold = word.text;
+        if (word.italic) record.italic = word.text;
+    }
+}
+
+void tag_line(Line& line, const std::vector<Word>& words) {
+    std::size_t all = 0, bold = 0, italic = 0;
+    for (const Word& word : words) {
+        const std::size_t letters = count_characters(word.text);
+        all += letters;
+        bold += word.bold ? letters : 0;
+        italic += word.italic ? letters : 0;
+    }
+    if (all == 0) return;
+    if (20 * bold >= 19 * all) add_flag(line, flag::bold);
+    if (20 * italic >= 19 * all) add_flag(line, flag::italic);
+}
+
 }  // namespace
 
 void flag_bold_words(const RgbImage& image, std::span<Line> lines, const Task& task) {
     const std::vector<std::vector<Word>> words = judge_lines(image, lines, task);
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-        for (const Word& word : words[i]) {
-            if (!word.index) continue;
-            WordRecord& record = lines[i].words[*word.index];
-            if (word.bold) record.bold = word.text;
-            if (word.italic) record.italic = word.text;
-        }
-    }
+    for (std::size_t i = 0; i < lines.size(); ++i) flag_words(lines[i], words[i]);
 }
 
-void tag_line_styles(const RgbImage& image, std::span<Line> lines, const Task& task) {
+void tag_styles(const RgbImage& image, std::span<Line> lines, const Task& task) {
     const std::vector<std::vector<Word>> words = judge_lines(image, lines, task);
     for (std::size_t i = 0; i < lines.size(); ++i) {
-        std::size_t all = 0, bold = 0, italic = 0;
-        for (const Word& word : words[i]) {
-            const std::size_t letters = count_characters(word.text);
-            all += letters;
-            bold += word.bold ? letters : 0;
-            italic += word.italic ? letters : 0;
-        }
-        if (all == 0) continue;
-        if (20 * bold >= 19 * all) add_flag(lines[i], flag::bold);
-        if (20 * italic >= 19 * all) add_flag(lines[i], flag::italic);
+        flag_words(lines[i], words[i]);
+        tag_line(lines[i], words[i]);
     }
 }
 

@@ -13,7 +13,7 @@ namespace lumora::preprocess {
 // records.
 void flag_bold_words(const RgbImage& image, std::span<Line> lines, const Task& task = {});
 
-// Marks whole lines as `bold` or `italic`, once each.
-void tag_line_styles(const RgbImage& image, std::span<Line> lines, const Task& task = {});
+// The same, and marks whole lines as `bold` or `italic`, once each.
+void tag_styles(const RgbImage& image, std::span<Line> lines, const Task& task = {});
 
 }  // namespace lumora::preprocess

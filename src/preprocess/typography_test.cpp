@@ -51,9 +51,8 @@ TEST(Typography, MarksBoldWordsAndLines) {
         write_line(page, 300, {{"Quyet", 100, 110, 8}, {"dinh", 230, 80, 8}, {"nay", 330, 70, 8}}),
         {.polygon = box_polygon({100, 400, 500, 440}), .text = "nothing there"},
     };
-    flag_bold_words(page, lines);
-    tag_line_styles(page, lines);
-    tag_line_styles(page, lines);
+    tag_styles(page, lines);
+    tag_styles(page, lines);
     EXPECT_EQ(stored_flags(lines[0]).size(), 3u);
     EXPECT_EQ(stored_flags(lines[1]).size(), 7u);
     EXPECT_EQ(lines[1].words[1].bold, "dinh");
@@ -105,7 +104,7 @@ TEST(Typography, HeavyPageIsNotAllBold) {
                                         {"lap", 550, 60, stroke}}));
         }
         if (blur > 0) cv::GaussianBlur(mat_view(page), mat_view(page), {}, blur);
-        tag_line_styles(page, lines);
+        tag_styles(page, lines);
         for (std::size_t i = 0; i < lines.size(); ++i) EXPECT_EQ(has_flag(lines[i], flag::bold), i < 2) << i;
     }
 }

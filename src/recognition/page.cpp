@@ -16,6 +16,7 @@
 #include "preprocess/photograph.h"
 #include "preprocess/prepare_page.h"
 #include "preprocess/transform.h"
+#include "preprocess/typeface.h"
 #include "preprocess/typography.h"
 #include "recognition/stamps.h"
 #include "recognition/tables.h"
@@ -91,9 +92,10 @@ Result<> prepare(PageWork& work, preprocess::PageSketch sketch, std::optional<in
 Result<> read_lines(PageWork& work, const char* message) {
     TRY(work.task.go_on());
     const OneOcrEngine engine = TRY(work.models.engine());
-    auto lines = engine.recognize_with_typography(work.prepared.picture, work.request.index, work.task);
+    auto lines = engine.recognize_with_superscripts(work.prepared.picture, work.request.index, work.task);
     if (!lines) return fail(message, lines.error());
     work.lines = std::move(*lines);
+    preprocess::tag_sans_lines(work.prepared.picture.color, work.lines, work.task);
     return {};
 }
 
@@ -216,7 +218,7 @@ Result<> find_structure(PageWork& work) {
 
 void finish_texts(PageWork& work) {
     table::sort_lines_into_rows(work.lines, row_tolerance);
-    preprocess::tag_line_styles(work.prepared.picture.color, work.lines, work.task);
+    preprocess::tag_styles(work.prepared.picture.color, work.lines, work.task);
     const float threshold = work.request.options.confidence_threshold;
     for (Line& line : work.lines) clean_ocr_lines(work.models.cleaner(), line, threshold);
     table::clean_auto_cell_texts(work.models.cleaner(), work.request.index, work.tables, threshold);
