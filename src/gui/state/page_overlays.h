@@ -63,7 +63,6 @@ class PageOverlays {
     bool begin_text_markup(TextMarkKind kind);
     [[nodiscard]] TextMarkKind markup_kind() const { return markup_kind_; }
     [[nodiscard]] RgbColor markup_color() const;
-    [[nodiscard]] RgbColor highlight_color() const { return highlight_color_; }
     void set_highlight_color(RgbColor color);  // also of the selected mark
 
     // Takes up the tool that draws covered areas by hand.

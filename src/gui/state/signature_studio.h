@@ -50,7 +50,6 @@ class SignatureStudio {
     bool insert_signature_image();
     bool insert_saved_signature(std::size_t index);
     bool insert_stamp(VectorStampKind stamp);
-    bool insert_date_frame() { return insert_stamp(DateFrame{stamp_text, stamp_color}); }
 
     // --- Kept signatures.
     [[nodiscard]] const std::vector<pdf_ops::SavedSignatureItem>& saved() const { return vault_.items; }
