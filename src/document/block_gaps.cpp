@@ -61,6 +61,9 @@ struct BlockExtent {
         for (const layout::BlockColumn& column : block.columns) {
             const Extent own = extent_of(column.paragraphs, print);
             all = {std::min(all.top, own.top - margin), std::max(all.bottom, own.bottom + margin)};
+            if (!column.picture) continue;
+            const Extent picture = (*this)(*column.picture);
+            all = {std::min(all.top, picture.top), std::max(all.bottom, picture.bottom)};
         }
         return all;
     }

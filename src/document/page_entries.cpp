@@ -177,13 +177,12 @@ std::int32_t learnt_margin(const std::vector<float>& samples, std::uint32_t side
 // The fullest page shows how far down text may go. With less than a line more no page ends later
 // than on paper, and slight differences do not push a line over, nor two of a paragraph.
 std::int32_t bottom_of_full_pages(const MarginSamples& samples, std::uint32_t height) {
-    constexpr float table_slack = 60, text_slack = 130, wide_slack = 200, some_lines = 900;
+    constexpr float table_slack = 60, text_slack = 200, some_lines = 900;
     const float fullest = std::ranges::min(samples.bottom) * static_cast<float>(height);
     // What does not fit on a last page would get one of its own.
     const bool last_is_full = samples.last_bottom * static_cast<float>(height) < fullest + some_lines;
-    return to_integer<std::int32_t>(std::round(fullest - (last_is_full            ? wide_slack
-                                                          : samples.ends_in_table ? table_slack
-                                                                                  : text_slack)));
+    const float slack = samples.ends_in_table && !last_is_full ? table_slack : text_slack;
+    return to_integer<std::int32_t>(std::round(fullest - slack));
 }
 
 Margins learn_margins(const MarginSamples& samples, const PageGeometry& paper) {

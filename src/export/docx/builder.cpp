@@ -358,6 +358,7 @@ class BodyBuilder {
             if (column.picture)
                 if (auto picture = cut_picture(*column.picture, width)) {
                     picture->align = i == 0 ? Align::Left : Align::Right;
+                    picture->spacing = Spacing{};
                     cell.paragraphs.push_back(std::move(*picture));
                 }
             table.width += cell.width;
