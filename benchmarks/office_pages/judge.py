@@ -196,7 +196,7 @@ def run_page(program, picture, result):
     done = subprocess.run([program, "ocr", picture, "-o", folder, "-f", "txt,docx,json"], stdout=subprocess.PIPE,
                           stderr=subprocess.STDOUT)
     if done.returncode:
-        print(f"{picture.stem}: {done.stdout.decode()[-300:]}", file=sys.stderr)
+        print(f"{picture.stem}: {done.stdout.decode().strip().splitlines()[-1]}", file=sys.stderr)
     return time.monotonic() - start
 
 

@@ -53,13 +53,25 @@ Cutout cut_out(const cv::Mat& ink, const PixelRect& letter) {
     return cutout;
 }
 
+// A letter in a cell of its own tells little: a P is a d when upside down, a 9 is a 6.
+bool stands_in_a_word(const PixelRect& letter, std::span<const PixelRect> letters) {
+    const int gap = std::max(letter.width, letter.height) / 2;
+    return std::ranges::any_of(letters, [&](const PixelRect& other) {
+        return &other != &letter && other.x - gap < letter.x + letter.width &&
+               letter.x - gap < other.x + other.width && other.y - gap < letter.y + letter.height &&
+               letter.y - gap < other.y + other.height;
+    });
+}
+
 }  // namespace
 
 int detect_page_rotation(const GrayImage& ink, std::span<const PixelRect> letters) {
     const std::size_t step = letters.size() / most_letters + 1;
     std::array<float, 4> chances{};  // logarithms, by clockwise quarter turns that the page needs
     std::size_t seen = 0;
-    for (std::size_t i = 0; i < letters.size(); i += step, ++seen) {
+    for (std::size_t i = 0; i < letters.size(); i += step) {
+        if (!stands_in_a_word(letters[i], letters)) continue;
+        ++seen;
         Cutout cutout = cut_out(mat_view(ink), letters[i]);
         std::array<float, 4> scores{};
         for (float& score : scores) {

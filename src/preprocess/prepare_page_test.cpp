@@ -38,6 +38,17 @@ TEST(PreparePage, StraightensTurnedAndTiltedPages) {
     }
 }
 
+TEST(PreparePage, LoneLettersInCellsDontTurnThePage) {
+    RgbImage page = white_page();
+    write_prose(page, 150, 300);
+    for (int row = 0; row <= 12; ++row) fill(page, 100, 400 + 40 * row, 1000, 2);
+    for (int column = 0; column <= 20; ++column) fill(page, 100 + 50 * column, 400, 2, 480);
+    for (int row = 0; row < 12; ++row)
+        for (int column = 0; column < 20; column += 2)
+            write(page, "P", 118 + 50 * column, 428 + 40 * row, 20);
+    EXPECT_EQ(detect_page_rotation(page), 0);
+}
+
 TEST(PreparePage, GivenAnglesWin) {
     RgbImage page = white_page();
     write_prose(page);
