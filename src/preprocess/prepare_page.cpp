@@ -1,7 +1,9 @@
 #include "preprocess/prepare_page.h"
 
+#include <algorithm>
 #include <cmath>
 #include <exception>
+#include <iterator>
 #include <vector>
 
 #include "base/gray.h"
@@ -94,12 +96,16 @@ struct MendedPixels {
 
 MendedPixels mend_pixels(MendedPicture& mended, bool destripe) {
     MendedPixels pixels{.gray = to_gray(mended.get())};
+    const auto mend = [&](const Streaks& found) {
+        if (found.upright.empty() && found.level.empty()) return;
+        mend_streaks(mended.change(), found);
+        pixels.gray = to_gray(mended.get());
+        std::ranges::copy(found.upright, std::back_inserter(pixels.streaks.upright));
+        std::ranges::copy(found.level, std::back_inserter(pixels.streaks.level));
+    };
     if (destripe) {
-        pixels.streaks = find_streaks(pixels.gray);
-        if (!pixels.streaks.upright.empty() || !pixels.streaks.level.empty()) {
-            mend_streaks(mended.change(), pixels.streaks);
-            pixels.gray = to_gray(mended.get());
-        }
+        mend(find_folds(pixels.gray));  // the middle of their shadows would pass for a streak
+        mend(find_streaks(pixels.gray));
         keep_step_picture(mended.get(), "streaks");
     }
     pixels.colored = !is_gray(mended.get());

@@ -13,6 +13,7 @@ struct Streak {
     float first = 0;
     float last = 0;
     float width = 0;
+    bool is_shadow = false;  // of a fold: text shows through it
     [[nodiscard]] float middle(float share) const { return first + (last - first) * share; }
 };
 
@@ -25,5 +26,8 @@ struct Streaks {
 // edges of the sheet, and lean where the page was straightened. Drawn rules and frames end
 // before the edges, or hold the rows of a table that was cut out.
 [[nodiscard]] Streaks find_streaks(const GrayImage& picture);
+
+// Shadows that the folds of a letter throw across the whole sheet.
+[[nodiscard]] Streaks find_folds(const GrayImage& picture);
 
 }  // namespace lumora::preprocess
