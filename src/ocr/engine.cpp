@@ -119,21 +119,22 @@ bool is_noise(const RawOcrLine& line) {
     // A word is as sure as its worst letter, so a long one may be right but for that.
     const bool long_word = std::ranges::any_of(
         line.words, [](const RawOcrWord& word) { return to_utf32(word.text).size() >= least_long_word; });
-    return !long_word && !holds_number(line) && best_confidence(line) < 0.4f && !is_known_word(line.text);
+    // Any stroke looks like a letter, but "x" is a tick.
+    const bool alone = count_letters_and_digits(line.text) == 1 && to_lower(line.text) != "x";
+    const float doubtful = alone ? fair_reading : 0.4f;
+    return !long_word && !holds_number(line) && best_confidence(line) < doubtful && !is_known_word(line.text);
 }
 
-// Whether most of a line is beyond doubt: what had been taken for dirt must prove that it is text.
+// What had been taken for dirt must prove that it is text: most of all a lone letter, and "I" is any stroke.
 bool is_surely_read(const RawOcrLine& line) {
-    constexpr float sure = 0.9f, sure_alone = 0.97f;
-    std::size_t sure_letters = 0, letters = 0;
+    constexpr float sure = 0.75f, sure_alone = 0.95f;
+    float sum = 0, characters = 0;
     for (const RawOcrWord& word : line.words) {
-        const std::size_t count = count_characters(word.text);
-        letters += count;
-        if (word.confidence >= sure && has_letter(word.text)) sure_letters += count;
+        const auto count = static_cast<float>(count_characters(word.text));
+        characters += count, sum += count * word.confidence;
     }
-    if (letters == 1)  // "I" is any stroke
-        return has_letter(line.text) && line.text != "I" && line.words[0].confidence >= sure_alone;
-    return letters > 0 && 3 * sure_letters >= 2 * letters;
+    const std::size_t letters = count_letters_and_digits(line.text);
+    return letters > 0 && line.text != "I" && sum >= (letters > 1 ? sure : sure_alone) * characters;
 }
 
 // Strokes of a signature or seal that look like huge letters, mostly one or two.

@@ -126,13 +126,14 @@ bool may_hold_strokes(const Blob& blob, int letter) {
            std::int64_t{blob.area} * 2 < std::int64_t{w} * h;
 }
 
-// The frame of a stamp, also a slanting one: it parts the stamp from the lines beside it.
+// The frame of a stamp or of a few words, also a slanting one: it parts them from the lines beside it.
 bool is_frame(const cv::Mat& ink, int letter) {
     std::vector<cv::Point> points;
     cv::findNonZero(ink, points);
     const cv::RotatedRect box = cv::minAreaRect(points);
-    if (std::min(box.size.width, box.size.height) < 4 * letter) return false;
-    const double angle = box.angle * CV_PI / 180, reach = letter / 2.0;
+    const double low = std::min(box.size.width, box.size.height);
+    if (low * 2 < 3 * letter) return false;
+    const double angle = box.angle * CV_PI / 180, reach = std::min(letter / 2.0, low / 8);
     const auto lies_on_it = [&](const cv::Point& p) {
         const double x = p.x - box.center.x, y = p.y - box.center.y;
         const double along = std::abs(x * std::cos(angle) + y * std::sin(angle));

@@ -37,11 +37,12 @@ TEST(LiftStrokes, LeavesLargeTitlesAlone) {
     EXPECT_TRUE(std::ranges::equal(page.ink.bytes(), before.bytes()));
 }
 
-TEST(LiftStrokes, LeavesTheSlantingFrameOfAStampAlone) {
+TEST(LiftStrokes, LeavesFramesAlone) {
     Drawn page;
-    const cv::Point corners[] = {{100, 60}, {420, 78}, {412, 228}, {92, 210}};
     cv::Mat ink = preprocess::mat_view(page.ink), grey = preprocess::mat_view(page.grey);
-    cv::polylines(ink, std::vector(std::begin(corners), std::end(corners)), true, 255, 4);
+    const std::vector<cv::Point> slanting = {{100, 60}, {420, 78}, {412, 228}, {92, 210}};  // of a stamp
+    cv::polylines(ink, slanting, true, 255, 4);
+    cv::rectangle(ink, {500, 300, 80, 38}, 255, 3);  // around a short word
     grey.setTo(0, ink);
     const GrayImage before = page.ink.clone();
     ASSERT_TRUE(lift_strokes(page.grey, page.ink, letter, 255));

@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "postprocess/seal_text.h"
+#include "postprocess/word_records.h"
 #include "preprocess/red_seal.h"
 
 namespace lumora::preprocess {
@@ -21,7 +22,6 @@ constexpr float thin_ink = 0.03f;  // the same
 constexpr float slanted = 8;       // degrees
 constexpr float seal_margin = 8;   // pixels around the box of a seal
 constexpr float doubtful_score = 0.5f;
-constexpr float sure_score = 0.9f;
 constexpr float doubtful_seal_score = 0.72f;
 
 struct Ink {
@@ -48,10 +48,20 @@ std::pair<float, float> part_of_row(const Polygon& polygon, float y) {
 
 enum class Count { AllInk, InkThatIsNotRed };
 
+// The rest of a rule reads as a letter or two, and surely so.
+bool is_surely_read(const Line& line) {
+    constexpr std::size_t least_letters = 4;
+    constexpr float sure = 0.85f;
+    double sum = 0;
+    const std::vector<WordConfidenceSample> words = collect_word_scores(line);
+    for (const WordConfidenceSample& word : words) sum += word.adjusted_score;
+    return !words.empty() && count_letters(line.text) >= least_letters &&
+           sum >= sure * static_cast<double>(words.size());
+}
+
 // Light text on a dark ground counts as ink like dark text on paper.
 Ink measure_ink(const RgbImage& image, const Line& line, Count count) {
-    const bool surely_read = line.score >= sure_score && count_letters(line.text) > 0;
-    const int contrast = surely_read ? pale_contrast : ink_contrast;
+    const int contrast = is_surely_read(line) ? pale_contrast : ink_contrast;
     const Polygon& polygon = line.polygon;
     const PixelRect box = pixels_of(polygon_box(polygon), image.width(), image.height());
     std::array<int, 256> levels{}, counted{};

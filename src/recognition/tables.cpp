@@ -80,7 +80,7 @@ std::vector<Line> read_cells(const TablePage& page, Table& table, std::span<cons
     if (table::is_cell_ocr_eligible(table))
         std::ranges::move(
             table::gather_cell_ocr_lines(table, page.seal_removed ? picture : page.picture.uncleaned(),
-                                         engine, page.index, task),
+                                         engine, page.index, lines, task),
             std::back_inserter(own));
     return own;
 }

@@ -133,12 +133,17 @@ void take_lines(std::vector<Line> lines, std::string_view prefix, TableCell& cel
     cell.score = std::isfinite(score) ? score : 0;
 }
 
+// Lines lower than `least_height` are dust, which looks like "+" where nothing shows how high letters are.
 std::vector<Line> read_cells(std::string_view table_id, std::span<TableCell* const> cells,
                              const RgbImage& page_image, const OneOcrEngine& engine, std::uint64_t page_index,
-                             const Task& task) {
+                             float least_height, const Task& task) {
     std::vector<Result<std::vector<Line>>> read(cells.size());
     task.for_each(cells.size(),
                   [&](std::size_t i) { read[i] = read_cell(*cells[i], page_image, engine, page_index); });
+    for (auto& lines : read)
+        if (lines)
+            std::erase_if(
+                *lines, [&](const Line& line) { return polygon_box(line.polygon).height() < least_height; });
     lower_lone_letters(read);
     std::vector<Line> result;
     for (std::size_t i = 0; i < cells.size(); ++i) {
@@ -160,15 +165,20 @@ std::vector<Line> ocr_table_cells(std::string_view table_id, std::span<TableCell
                                   std::uint64_t page_index, const Task& task) {
     std::vector<TableCell*> all;
     for (TableCell& cell : cells) all.push_back(&cell);
-    return read_cells(table_id, all, page_image, engine, page_index, task);
+    return read_cells(table_id, all, page_image, engine, page_index, 0, task);
 }
 
 std::vector<Line> gather_cell_ocr_lines(Table& table, const RgbImage& page_image, const OneOcrEngine& engine,
-                                        std::uint64_t page_index, const Task& task) {
+                                        std::uint64_t page_index, std::span<const Line> page_lines,
+                                        const Task& task) {
+    constexpr float least_share = 0.35f;
+    std::vector<float> heights;
+    for (const Line& line : page_lines) heights.push_back(polygon_box(line.polygon).height());
+    const float least_height = heights.empty() ? 0 : least_share * percentile(std::move(heights), 0.5);
     std::vector<TableCell*> empty;
     for (TableCell& cell : table.cells)
         if (is_blank(cell.text)) empty.push_back(&cell);
-    return read_cells(table.id, empty, page_image, engine, page_index, task);
+    return read_cells(table.id, empty, page_image, engine, page_index, least_height, task);
 }
 
 }  // namespace lumora::table

@@ -22,9 +22,10 @@ namespace lumora::table {
                                                 const RgbImage& page_image, const OneOcrEngine& engine,
                                                 std::uint64_t page_index, const Task& task = {});
 
-// Reads the cells without text only.
+// Reads the cells without text only. `page_lines` show how high the page's text is.
 [[nodiscard]] std::vector<Line> gather_cell_ocr_lines(Table& table, const RgbImage& page_image,
                                                       const OneOcrEngine& engine, std::uint64_t page_index,
+                                                      std::span<const Line> page_lines,
                                                       const Task& task = {});
 
 }  // namespace lumora::table

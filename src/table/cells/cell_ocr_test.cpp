@@ -79,9 +79,21 @@ TEST(CellOcr, SeveralThreadsReadLikeOne) {
     EXPECT_EQ(one.table, two.table);
     for (const TableCell& cell : one.table.cells)
         EXPECT_EQ(cell.text, number_at(static_cast<int>(cell.row_idx), static_cast<int>(cell.col_idx)));
+}
 
-    one.table.cells[7].text = " ";
-    EXPECT_EQ(gather_cell_ocr_lines(one.table, one.image, *engine, 0).size(), 1u);
+TEST(CellOcr, ReadsCellsWithoutTextButNoDust) {
+    const auto engine = OneOcrEngine::create();
+    ASSERT_TRUE(engine);
+    Page page = page_with_table(1, 3);
+    page.table.cells[0].text = "1000";
+    cv::Mat pixels = preprocess::mat_view(page.image);
+    cv::rectangle(pixels, {410, 50, 160, 45}, {255, 255, 255}, cv::FILLED);
+    cv::putText(pixels, "4", {480, 75}, cv::FONT_HERSHEY_COMPLEX, 0.35, {}, 1, cv::LINE_AA);
+    const Line usual = {.polygon = box_polygon({60, 50, 160, 92}), .text = "1000"};
+    const auto lines = gather_cell_ocr_lines(page.table, page.image, *engine, 0, {&usual, 1});
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_EQ(lines[0].text, number_at(0, 1));
+    EXPECT_EQ(page.table.cells[2].text, "");
 }
 
 }  // namespace
