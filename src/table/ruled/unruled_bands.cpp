@@ -45,11 +45,19 @@ Row describe_row(std::span<const TokenRow> lines, const ColumnGrid& columns) {
     return row;
 }
 
+// Whether each of two rows has all that the other has, and figures in several columns: one rule between two
+// rows was lost.
+bool are_two_rows(const Row& a, const Row& b) {
+    std::size_t figures = 0;
+    for (std::size_t c = 0; c < a.filled.size(); ++c) figures += a.figures[c] && b.figures[c];
+    return a.filled == b.filled && figures >= 2 && a.broken + b.broken == 0;
+}
+
 // Whether the texts stand in rows: beside each other in two columns of figures, or in the first and most
 // other columns. The paragraphs of a single row don't.
 bool are_rows(const std::vector<Row>& rows) {
-    constexpr std::size_t fewest_rows = 3;
-    if (rows.size() < fewest_rows) return false;
+    if (rows.size() < 2) return false;
+    if (rows.size() == 2) return are_two_rows(rows.front(), rows.back());
     std::size_t used = 0, full = 0, figures = 0, sentences = 0, broken = 0;
     bool first_is_full = false;
     for (std::size_t c = 0; c < rows.front().filled.size(); ++c) {
@@ -66,7 +74,31 @@ bool are_rows(const std::vector<Row>& rows) {
     return figures >= 2 || (first_is_full && full >= 2 && 3 * full >= 2 * used);
 }
 
+// Whether texts stand on both sides of the line in most rows.
+bool parts_texts(float line, std::span<const TokenRow> rows) {
+    constexpr std::size_t fewest_rows = 4;
+    std::size_t parted = 0;
+    for (const TokenRow& row : rows) parted += row.front().box.x1 < line && line < row.back().box.x0;
+    return parted >= fewest_rows && 4 * parted >= 3 * rows.size();
+}
+
 }  // namespace
+
+void part_columns_by_text(WiredGrid& grid, std::span<const Line> lines) {
+    std::vector<int> added;
+    for (std::size_t c = 0; c + 1 < grid.columns.size(); ++c) {
+        const Box strip{static_cast<float>(grid.columns[c]), static_cast<float>(grid.rows.front()),
+                        static_cast<float>(grid.columns[c + 1]), static_cast<float>(grid.rows.back())};
+        const std::vector<TokenRow> rows = collect_token_rows(lines, strip);
+        if (rows.empty()) continue;
+        const ColumnGrid columns = find_columns(rows, strip.x1);
+        for (std::size_t i = 1; i < columns.count(); ++i)
+            if (parts_texts(columns.bounds[i], rows)) added.push_back(static_cast<int>(columns.bounds[i]));
+    }
+    std::ranges::copy(added, std::back_inserter(grid.sure_columns));
+    std::ranges::copy(added, std::back_inserter(grid.columns));
+    std::ranges::sort(grid.columns);
+}
 
 void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines) {
     const ColumnGrid columns = columns_of(grid);

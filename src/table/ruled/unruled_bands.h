@@ -7,6 +7,10 @@
 
 namespace lumora::table {
 
+// A bad copy can have lost the rules between two columns: there the texts part them, which stand beside each
+// other in most rows.
+void part_columns_by_text(WiredGrid& grid, std::span<const Line> lines);
+
 // Many ledgers and bills have rules between their columns only: there the texts, which stand beside
 // each other in most columns, part the rows.
 void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines);

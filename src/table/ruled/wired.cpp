@@ -337,7 +337,9 @@ std::optional<WiredGrid> find_grid(const RuleGroup& group, const WiredRules& pag
     if (box.width() < 180 || box.height() < 50) return std::nullopt;
     if (is_page_furniture(box, rows, cols, page.width, page.height)) return std::nullopt;
     if (cols == 1 && !is_framed_text(grid, lines)) return std::nullopt;
-    if (cols >= 2) part_rows_by_text(grid, lines);
+    if (cols < 2) return grid;
+    part_columns_by_text(grid, lines);
+    part_rows_by_text(grid, lines);
     return grid;
 }
 

@@ -204,6 +204,8 @@ class CellBuilder {
         const int x = grid_.columns[c], top = grid_.rows[r0], bottom = grid_.rows[r1 + 1];
         const int height = bottom - top;
         if (height < 10) return true;
+        if (std::ranges::find(grid_.sure_columns, x) != grid_.sure_columns.end())
+            return !text_runs_across(x, top, bottom);
         const bool found = covered(vertical_, x, 7, top, bottom) * 100 >= height * 72;
         // A letter on the line can close the gap that a merged cell leaves in it.
         if (is_dotted_down(x, top, bottom)) return true;
