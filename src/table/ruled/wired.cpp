@@ -40,6 +40,25 @@ std::size_t find_group_root(std::vector<std::size_t>& parent, std::size_t node) 
     return root;
 }
 
+// The verticals that run from one horizontal to another. A bad copy can have lost the piece of a horizontal
+// that one of them ends at: those beside it, as long and as high, tell that it was there.
+std::vector<RuleSegment> find_column_rules(const std::vector<RuleSegment>& vertical,
+                                           const std::vector<RuleSegment>& horizontal) {
+    constexpr int reach = 6;
+    std::vector<RuleSegment> whole;
+    for (const RuleSegment& v : vertical)
+        if (count_crossing_tracks(v, horizontal, false) >= 2) whole.push_back(v);
+    std::vector<RuleSegment> rules;
+    std::ranges::copy_if(vertical, std::back_inserter(rules), [&](const RuleSegment& v) {
+        const auto tracks = count_crossing_tracks(v, horizontal, false);
+        return tracks >= 2 ||
+               (tracks == 1 && v.is_drawn() && std::ranges::any_of(whole, [&](const RuleSegment& other) {
+                    return std::abs(other.start - v.start) <= reach && std::abs(other.end - v.end) <= reach;
+                }));
+    });
+    return rules;
+}
+
 // Groups from top to bottom, by their first horizontal.
 std::vector<RuleGroup> group_crossing_rules(const std::vector<RuleSegment>& horizontal,
                                             const std::vector<RuleSegment>& vertical) {
@@ -388,8 +407,7 @@ WiredTableResult detect_wired_tables(const DrawnRules& drawn, std::uint64_t page
     std::vector<RuleSegment> free;
     for (const RuleSegment& h : page.horizontal)
         (count_crossing_tracks(h, page.vertical, true) >= 2 ? crossing.horizontal : free).push_back(h);
-    for (const RuleSegment& v : page.vertical)
-        if (count_crossing_tracks(v, crossing.horizontal, false) >= 2) crossing.vertical.push_back(v);
+    crossing.vertical = find_column_rules(page.vertical, crossing.horizontal);
     add_long_rules(free, std::max(page.width / 6, 120), result.free_horizontal_rules);
     if (crossing.horizontal.size() < 2 || crossing.vertical.size() < 2) return result;
 
