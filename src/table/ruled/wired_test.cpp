@@ -368,6 +368,31 @@ TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
     EXPECT_EQ(tables[0].cells.size(), 5u);
 }
 
+// A copy of a copy: every other rule between the rows, the one beside the numbers and the end of the last are
+// gone.
+TEST(WiredTables, TextsPartWhatABadCopyLostTheRulesOf) {
+    PageDrawer page(1650, 2340);
+    for (const int y : {300, 360, 460, 560}) page.horizontal(y, 150, 1500);
+    page.horizontal(660, 150, 1000);
+    for (const int x : {150, 800, 1100, 1500}) page.vertical(x, 300, 660);
+    page.text("STT", {165, 316, 215, 344})
+        .text("Tên hàng", {400, 316, 520, 344})
+        .text("Số lượng", {880, 316, 1000, 344})
+        .text("Thành tiền", {1220, 316, 1360, 344});
+    for (int i = 0; i < 6; ++i) {
+        const float top = 371 + 50.f * i;
+        page.text(std::to_string(i + 1), {180, top, 195, top + 28})
+            .text("Giấy in", {260, top, 360, top + 28})
+            .text("52", {1040, top, 1080, top + 28})
+            .text("30.000", {1390, top, 1480, top + 28});
+    }
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().rows, 7u);
+    EXPECT_EQ(tables.front().cols, 4u);
+    EXPECT_EQ(tables.front().cells.size(), 28u);
+}
+
 TEST(WiredTables, TheRestOfABrokenGridIsNoTable) {
     constexpr RuleKind broken = RuleKind::Broken;
     const DrawnRules rules{
