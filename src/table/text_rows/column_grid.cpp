@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <utility>
 
@@ -126,6 +127,27 @@ std::size_t ColumnGrid::column_at(float x) const {
     return static_cast<std::size_t>(right - bounds.begin()) - 1;
 }
 
+bool ColumnGrid::is_aligned(const Box& text, std::size_t column) const {
+    const auto is_near = [&](float a, float b) { return std::abs(a - b) < 0.6f * text.height(); };
+    return is_near(text.x0, lefts[column]) || is_near(text.center().x, centers[column]);
+}
+
+ColumnSpan ColumnGrid::headed_by(const Box& heading, const TokenRow& below) const {
+    const std::size_t own = column_at(heading.center().x);
+    ColumnSpan span{own, own + 1};
+    for (std::size_t i = 0; i < below.size(); ++i) {
+        const std::size_t c = column_at(below[i].box.center().x);
+        if (shared_length(heading.x0, heading.x1, bounds[c], bounds[c + 1]) > 0.25f * heading.height())
+            span = {std::min(span.first, c), std::max(span.end, c + 1)};
+        if (i == 0 || is_figure(below[i].text)) continue;
+        const std::size_t before = column_at(below[i - 1].box.center().x);
+        const float middle = (below[i - 1].box.x0 + below[i].box.x1) / 2;
+        if (before <= own && own <= c && std::abs(heading.center().x - middle) < heading.height() / 2)
+            span = {std::min(span.first, before), std::max(span.end, c + 1)};
+    }
+    return span;
+}
+
 ColumnGrid find_columns(std::span<const TokenRow> block, float page_width) {
     constexpr float margin = 6;
     const ColumnParting parting(block);
@@ -135,16 +157,18 @@ ColumnGrid find_columns(std::span<const TokenRow> block, float page_width) {
     grid.bounds.push_back(std::max(0.0f, parting.left() - margin));
     grid.bounds.insert(grid.bounds.end(), lines.begin(), lines.end());
     grid.bounds.push_back(std::min(page_width, parting.right() + margin));
-    std::vector<std::vector<float>> centers(grid.bounds.size() - 1);
+    std::vector<std::vector<Box>> texts(grid.bounds.size() - 1);
     for (const TokenRow& row : block)
-        for (const Token& token : row) {
-            const float center = token.box.center().x;
-            centers[grid.column_at(center)].push_back(center);
-        }
-    for (std::size_t c = 0; c < centers.size(); ++c) {
-        std::ranges::sort(centers[c]);
-        grid.centers.push_back(centers[c].empty() ? (grid.bounds[c] + grid.bounds[c + 1]) / 2
-                                                  : centers[c][centers[c].size() / 2]);
+        for (const Token& token : row) texts[grid.column_at(token.box.center().x)].push_back(token.box);
+    for (std::size_t c = 0; c < texts.size(); ++c) {
+        const auto add_usual = [&](std::vector<float>& places, float empty, auto place) {
+            const auto middle = texts[c].begin() + std::ssize(texts[c]) / 2;
+            std::ranges::nth_element(texts[c], middle, {}, place);
+            places.push_back(texts[c].empty() ? empty : std::invoke(place, *middle));
+        };
+        const float left = grid.bounds[c], right = grid.bounds[c + 1];
+        add_usual(grid.centers, (left + right) / 2, [](const Box& box) { return box.center().x; });
+        add_usual(grid.lefts, left, &Box::x0);
     }
     return grid;
 }

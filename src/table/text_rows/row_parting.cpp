@@ -28,7 +28,11 @@ bool is_capitals(std::string_view text) {
 class RowParting {
   public:
     RowParting(std::span<const TokenRow> lines, const ColumnGrid& columns, std::span<const float> rules)
-        : columns_(columns), widest_(columns.count()), filled_(columns.count()), figures_(columns.count()) {
+        : tokens_(lines),
+          columns_(columns),
+          widest_(columns.count()),
+          filled_(columns.count()),
+          figures_(columns.count()) {
         for (const TokenRow& line : lines) add_line(line);
         for (std::size_t i = 1; i < lines.size(); ++i) {
             const float above = row_box(lines[i - 1]).center().y, below = row_box(lines[i]).center().y;
@@ -182,15 +186,6 @@ class RowParting {
         return loose_ && pitch < 1.15f ? -2 : 0;
     }
 
-    // Whether a heading stands above the texts of several columns.
-    [[nodiscard]] bool heads_several(const Text& heading, std::size_t line) const {
-        std::size_t headed = 0;
-        for (std::size_t c = 0; c < columns_.count() && !heading.whole; ++c)
-            headed += lines_[line][c] && shared_length(heading.box.x0, heading.box.x1, columns_.bounds[c],
-                                                       columns_.bounds[c + 1]) > 0.25f * heading.box.height();
-        return headed > 1;
-    }
-
     // Puts the texts of a line below those of the row.
     float add_to_row(Row& row, std::size_t line, bool goes_on) const {
         float cost = goes_on && parted_by_rules_ ? -4 : 0;
@@ -200,7 +195,7 @@ class RowParting {
             const auto& text = lines_[line][c];
             if (!text) continue;
             if (const Text* above = row[c].last) {
-                if (heads_several(*above, line)) cost += 6;
+                if (columns_.headed_by(above->box, tokens_[line]).size() > 1) cost += 6;
                 const float own = cost_of_going_on(*above, *text, c);
                 cost += std::max(own, 0.0f);
                 surest = std::min(surest, own);
@@ -237,6 +232,7 @@ class RowParting {
         return weight * std::max((most - least) / pitch_ - slack, 0.0f);
     }
 
+    std::span<const TokenRow> tokens_;
     const ColumnGrid& columns_;
     std::vector<Cells> lines_;
     std::vector<bool> ruled_;  // whether a rule lies below the line
@@ -249,15 +245,6 @@ class RowParting {
 };
 
 }  // namespace
-
-bool is_figure(std::string_view text) {
-    text = trim(text);
-    if (wording::is_dash(text)) return true;
-    const auto digits = std::ranges::count_if(text, is_ascii_digit);
-    if (digits == 0) return false;
-    const bool code = !text.contains(' ') && (is_ascii_digit(text.front()) || 2 * digits >= std::ssize(text));
-    return code || text.find_first_not_of("0123456789.,-/:%() ") == text.npos;
-}
 
 std::vector<std::size_t> find_row_starts(std::span<const TokenRow> lines, const ColumnGrid& columns,
                                          std::span<const float> rules) {

@@ -2,16 +2,12 @@
 
 #include <cstddef>
 #include <span>
-#include <string_view>
 #include <vector>
 
 #include "table/text_rows/column_grid.h"
 #include "table/text_rows/token_rows.h"
 
 namespace lumora::table {
-
-// A number, a date or a code: no text is broken between two of them.
-[[nodiscard]] bool is_figure(std::string_view text);
 
 // Which lines of text begin a row of the table; the others go on with the cells above them.
 //

@@ -259,6 +259,15 @@ std::vector<PlacedWord> place_words(const Token& token) {
     return words;
 }
 
+bool is_figure(std::string_view text) {
+    text = trim(text);
+    if (wording::is_dash(text)) return true;
+    const auto digits = std::ranges::count_if(text, is_ascii_digit);
+    if (digits == 0) return false;
+    const bool code = !text.contains(' ') && (is_ascii_digit(text.front()) || 2 * digits >= std::ssize(text));
+    return code || text.find_first_not_of("0123456789.,-/:%() ") == text.npos;
+}
+
 Box row_box(const TokenRow& row) {
     Box box = row.front().box;
     for (const Token& token : row) box = united(box, token.box);

@@ -32,6 +32,9 @@ struct TokenRows {
 // The texts whose middle lies in the area, as they are read.
 [[nodiscard]] std::vector<TokenRow> collect_token_rows(std::span<const Line> lines, const Box& area);
 
+// A number, a date or a code: no text is broken between two of them.
+[[nodiscard]] bool is_figure(std::string_view text);
+
 [[nodiscard]] Box row_box(const TokenRow& row);
 [[nodiscard]] std::string row_text(const TokenRow& row);
 

@@ -179,28 +179,45 @@ GridCell join_pieces(std::vector<Piece> pieces) {
     return cell;
 }
 
-struct Span {
-    std::size_t first = 0;
-    std::size_t end = 0;
-};
-
 // The empty columns that a text over several of them stands in. It may be centred over more than it
 // covers.
-Span find_span(const Box& text, const ColumnGrid& columns, Span covered, Span free) {
-    const auto offset = [&](Span span) {
+ColumnSpan find_span(const Box& text, const ColumnGrid& columns, ColumnSpan covered, ColumnSpan free) {
+    const auto offset = [&](ColumnSpan span) {
         const float left = columns.bounds[span.first], right = columns.bounds[span.end];
         return std::min({text.x0 - left, right - text.x1, std::abs(text.center().x - (left + right) / 2)});
     };
-    Span best = covered;
-    if (covered.end - covered.first < 2) return best;
+    ColumnSpan best = covered;
+    if (covered.size() < 2) return best;
     for (std::size_t first = free.first; first <= covered.first; ++first)
         for (std::size_t end = covered.end; end <= free.end; ++end)
             if (offset({first, end}) < offset(best) - text.height()) best = {first, end};
     return best;
 }
 
-// Text that reaches into empty columns beside its own takes them in.
-GridRow build_row(const TokenRow& tokens, const ColumnGrid& columns) {
+// "Tổng cộng" before the sums, set across the columns in front of them.
+bool names_sums(const Box& label, std::size_t column, const std::vector<Slot>& slots,
+                const ColumnGrid& columns) {
+    const auto is_filled = [](const Slot& slot) { return !slot.pieces.empty(); };
+    const auto own = slots.begin() + static_cast<std::ptrdiff_t>(column);
+    return column > 0 && std::none_of(slots.begin(), own, is_filled) && !columns.is_aligned(label, column) &&
+           std::any_of(own + 1, slots.end(), [](const Slot& slot) {
+               return !slot.pieces.empty() && is_figure(slot.pieces.front().text);
+           });
+}
+
+// The columns that a text stands above, by the next row with a text in its column.
+ColumnSpan find_headed(const Box& heading, std::size_t column, std::span<const TokenRow> below,
+                       const ColumnGrid& columns) {
+    const auto is_in_column = [&](const Token& token) {
+        return columns.column_at(token.box.center().x) == column;
+    };
+    const auto next = std::ranges::find_if(
+        below, [&](const TokenRow& row) { return std::ranges::any_of(row, is_in_column); });
+    return next == below.end() ? ColumnSpan{column, column + 1} : columns.headed_by(heading, *next);
+}
+
+// Text that reaches into empty columns beside its own takes them in, and so does the heading of several.
+GridRow build_row(const TokenRow& tokens, std::span<const TokenRow> below, const ColumnGrid& columns) {
     constexpr float reach = 8;
     std::vector<Slot> slots = place_tokens(tokens, columns);
     std::vector<std::size_t> spans(slots.size(), 1);  // 0: taken in by a neighbour
@@ -208,16 +225,23 @@ GridRow build_row(const TokenRow& tokens, const ColumnGrid& columns) {
     for (std::size_t c = 0; c < slots.size(); ++c) {
         const auto extent = slots[c].extent;
         if (!extent) continue;
-        Span covered{c, c + 1}, free{c, c + 1};
+        ColumnSpan covered{c, c + 1}, free{c, c + 1};
         while (free.first > 0 && is_free(free.first - 1)) --free.first;
         while (free.end < slots.size() && is_free(free.end)) ++free.end;
         while (covered.first > free.first && extent->x0 < columns.bounds[covered.first] - reach)
             --covered.first;
         while (covered.end < free.end && extent->x1 > columns.bounds[covered.end] + reach) ++covered.end;
-        const Span span = find_span(*extent, columns, covered, free);
+        if (covered.size() == 1) {
+            const ColumnSpan headed = find_headed(*extent, c, below, columns);
+            if (names_sums(*extent, c, slots, columns))
+                covered.first = 0;
+            else if (headed.first >= free.first && headed.end <= free.end)
+                covered = headed;
+        }
+        const ColumnSpan span = find_span(*extent, columns, covered, free);
         std::swap(slots[span.first], slots[c]);
-        std::fill_n(spans.begin() + static_cast<std::ptrdiff_t>(span.first), span.end - span.first, 0);
-        spans[span.first] = span.end - span.first;
+        std::fill_n(spans.begin() + static_cast<std::ptrdiff_t>(span.first), span.size(), 0);
+        spans[span.first] = span.size();
     }
     GridRow row(slots.size());
     for (std::size_t c = 0; c < slots.size(); ++c) {
@@ -342,7 +366,8 @@ std::vector<TokenRow> part_headings(std::span<const TokenRow> lines, const Colum
 
 Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, float page_height) {
     Grid grid{.column_bounds = columns.bounds, .row_bounds = find_row_bounds(block, page_height)};
-    for (const TokenRow& row : block) grid.rows.push_back(build_row(row, columns));
+    for (std::size_t r = 0; r < block.size(); ++r)
+        grid.rows.push_back(build_row(block[r], block.subspan(r + 1), columns));
     return grid;
 }
 

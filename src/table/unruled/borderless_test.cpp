@@ -295,7 +295,8 @@ TEST(BorderlessTables, HeadingsOverSeveralColumns) {
 // Each row fills one of the two columns below the common heading.
 TEST(BorderlessTables, DebitOrCredit) {
     PageText page;
-    page.left(210, 510, "Ngày").center(900, 510, "Diễn giải").center(1850, 510, "Số tiền (Nợ hoặc Có)");
+    page.center(1850, 480, "Số tiền").left(210, 510, "Ngày").center(900, 510, "Diễn giải");
+    page.center(1650, 540, "Nợ").center(2050, 540, "Có");
     for (int i = 0; i < 6; ++i) {
         const float y = 620 + 70 * static_cast<float>(i);
         page.left(200, y, "08/06").left(500, y, "Nộp tiền vào tài khoản");
@@ -303,8 +304,10 @@ TEST(BorderlessTables, DebitOrCredit) {
     }
     const auto tables = page.tables();
     ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(row_texts(tables[0], 1), (Texts{"08/06", "Nộp tiền vào tài khoản", "6.200.000", ""}));
-    EXPECT_EQ(row_texts(tables[0], 2), (Texts{"08/06", "Nộp tiền vào tài khoản", "", "6.200.000"}));
+    EXPECT_EQ(row_texts(tables[0], 0), (Texts{"Ngày", "Diễn giải", "Số tiền"}));
+    EXPECT_EQ(row_texts(tables[0], 1), (Texts{"Nợ", "Có"}));
+    EXPECT_EQ(row_texts(tables[0], 2), (Texts{"08/06", "Nộp tiền vào tài khoản", "6.200.000", ""}));
+    EXPECT_EQ(row_texts(tables[0], 3), (Texts{"08/06", "Nộp tiền vào tài khoản", "", "6.200.000"}));
 }
 
 // Short texts stand in the middle of rows whose long ones have two lines.
