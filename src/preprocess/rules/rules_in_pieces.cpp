@@ -102,13 +102,34 @@ bool is_crossed(const InkPlane& plane, int y, int start, int end) {
     return false;
 }
 
-// Crossed pieces are no parts of a rule but signs, such as a column of "+".
-void mark_crosses(const InkPlane& plane, int y, std::span<std::uint8_t> marks) {
-    constexpr int smallest = 7, largest = 44;
+// Whether strokes go off from both ends of the piece, to one side: the side of a box to tick.
+bool is_bent(const InkPlane& plane, int y, int start, int end) {
+    constexpr int corner = 3, contrast = 20;
+    const int near = half_width + 1 + (end - start) / 6, far = 2 * near;
+    if (y < far || y + far >= plane.height) return false;
+    const auto goes_off = [&](int x0, int side) {
+        const auto grey = [&](int x, int away) {
+            return plane.grey[std::size_t(y + side * away) * plane.width + x];
+        };
+        const int paper = grey((start + end) / 2, near) - contrast;
+        for (int x = x0; x < x0 + corner; ++x)
+            if (grey(x, near) < paper && grey(x, far) < paper) return true;
+        return false;
+    };
+    return (goes_off(start, 1) && goes_off(end - corner, 1)) ||
+           (goes_off(start, -1) && goes_off(end - corner, -1));
+}
+
+// Crossed and bent pieces are no parts of a rule but signs, such as a column of "+" or "☐".
+void mark_signs(const InkPlane& plane, int y, std::span<std::uint8_t> marks) {
+    constexpr int smallest = 7, largest = 44, widest_gap = 3;
     for (int x = 0, end = 0; x < std::ssize(marks); x = end + 1) {
-        for (end = x; end < std::ssize(marks) && marks[end] == Dot; ++end) {
-        }
-        if (end - x >= smallest && end - x <= largest && is_crossed(plane, y, x, end))
+        end = x;
+        if (marks[x] != Dot) continue;
+        for (int at = x; at < std::ssize(marks) && at - end <= widest_gap; ++at)
+            if (marks[at] == Dot) end = at + 1;
+        if (end - x >= smallest && end - x <= largest &&
+            (is_crossed(plane, y, x, end) || is_bent(plane, y, x, end)))
             std::fill(marks.begin() + x, marks.begin() + end, std::uint8_t{Letter});
     }
 }
@@ -143,7 +164,7 @@ void find_broken_rules(const InkPlane& plane, int min_length, std::vector<RuleSe
     std::vector<std::uint8_t> marks(plane.width);
     for (int y = margin; y + margin < plane.height; ++y)
         if (streaks.mark(y, marks.data()) >= min_length) {
-            mark_crosses(plane, y, marks);
+            mark_signs(plane, y, marks);
             add_rules(marks, y, min_length, widest_blank, found);
         }
 }

@@ -80,6 +80,12 @@ TEST(RulesInPieces, SignsInARowAreNone) {
         }
         EXPECT_TRUE(page.find().empty()) << size;
     }
+    Page page;  // of boxes to tick
+    for (int x = 100; x < 700; x += 40) {
+        for (const int y : {108, 130}) page.fill(x, y, x + 24, y + 2, 150);
+        for (const int side : {x, x + 22}) page.fill(side, 108, side + 2, 132, 150);
+    }
+    EXPECT_TRUE(page.find().empty());
 }
 
 }  // namespace
