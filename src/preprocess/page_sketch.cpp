@@ -4,6 +4,7 @@
 #include <cmath>
 #include <opencv2/imgproc.hpp>
 
+#include "preprocess/local_ink.h"
 #include "preprocess/opencv_view.h"
 
 namespace lumora::preprocess {
@@ -47,8 +48,7 @@ GrayImage find_ink(const GrayImage& gray, double contrast) {
     if (!ink) return {};
     const int window = static_cast<int>(std::max({gray.width() / 50, gray.height() / 50, 25U})) | 1;
     cv::Mat out = mat_view(*ink);
-    cv::adaptiveThreshold(calmed(gray), out, 255, cv::ADAPTIVE_THRESH_MEAN_C, cv::THRESH_BINARY_INV, window,
-                          contrast);
+    mark_local_ink(calmed(gray), window, contrast, out);
     return std::move(*ink);
 }
 
