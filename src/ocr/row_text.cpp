@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <optional>
 
 #include "base/numbers.h"
 #include "base/text.h"
 #include "ocr/handwriting.h"
 #include "ocr/letter_ink.h"
+#include "ocr/readings.h"
 #include "ocr/sense.h"
 
 namespace lumora::ocr {
@@ -97,31 +97,6 @@ void add_blanks(std::vector<Letter>& letters, const std::vector<Gap>& gaps, int 
     }
 }
 
-// The marks of small print come out one way at one height and another at the next: each letter
-// gets those that most readings see, and is as sure as they agree.
-void vote_on_marks(std::vector<Letter>& best, const std::vector<std::vector<Letter>>& readings) {
-    for (std::size_t i = 0; i < best.size(); ++i) {
-        if (!is_alphabetic(best[i].character)) continue;
-        const char32_t base = base_letter(best[i].character);
-        std::map<char32_t, float> sums;
-        float count = 0;
-        for (const std::vector<Letter>& reading : readings) {
-            if (reading.size() != best.size()) continue;
-            const Letter& letter = reading[i];
-            if (!is_alphabetic(letter.character) || base_letter(letter.character) != base) continue;
-            sums[letter.character] += letter.confidence;
-            for (const Form& form : letter.forms) sums[form.character] += form.chance;
-            ++count;
-        }
-        const auto most = std::ranges::max_element(sums, {}, [](const auto& sum) { return sum.second; });
-        best[i].character = most->first;
-        best[i].confidence = most->second / count;
-        best[i].forms.clear();
-        for (const auto& [character, sum] : sums)
-            if (character != most->first) best[i].forms.push_back({character, sum / count});
-    }
-}
-
 // How many letters a reading lacks at the least: each high piece of ink is one, unless it is several.
 // A doubtful letter that is passed over would leave a reading that seems sure: "mg/" for "mg/l".
 std::ptrdiff_t count_missing(const std::vector<Letter>& letters, const Page& page, const Row& row) {
@@ -168,7 +143,7 @@ Result<std::vector<Letter>> read_letters(const LineReader& reader, const Page& p
             count_missing(readings.back(), page, row) <= missing)
             best = readings.back();
     }
-    vote_on_marks(best, readings);
+    settle_by_readings(best, readings);
     return best;
 }
 
