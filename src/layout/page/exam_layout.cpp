@@ -149,6 +149,25 @@ std::size_t find_question(const ExamLine& line, const std::vector<ExamLine>& que
     return ends_question || next_option ? number + 1 : number;
 }
 
+// "A. Hoàng Hoa     B. Lê Lợi" and "Thám" below A: an answer that takes two lines. Puts them behind the
+// answers above them; false when they are none.
+bool end_answers(Row& above, const OptionRow& source, float line_height) {
+    if (source.letter || source.has_question || std::ranges::count_if(above.lines, is_option) < 2)
+        return false;
+    LineList lines = above.lines;
+    for (const ExamLine& end : source.lines) {
+        const auto begins_above = [&](const LineView* line) {
+            const float indent = end.view->box.x0 - line->box.x0;
+            return is_option(line) && indent > -0.5f * line_height && indent < 2 * line_height;
+        };
+        const auto answer = std::ranges::find_if(lines, begins_above);
+        if (answer == lines.end()) return false;
+        lines.insert(std::find_if(answer + 1, lines.end(), is_option), end.view);
+    }
+    above.lines = std::move(lines);
+    return true;
+}
+
 Row make_row(const OptionRow& source) {
     Row row;
     for (const ExamLine& line : source.lines) row.lines.push_back(line.view);
@@ -220,8 +239,11 @@ std::vector<Row> build_exam_rows(const LineList& lines, const BodyContext& body)
             const bool goes_on = !source.letter && !source.has_question && !ends_exam && !opens_part &&
                                  source.y - above < 2.5f * line_height &&
                                  right > body.text_area.right_x - 0.12f * body.page.width;
+            const bool is_near = source.y - above < 1.7f * line_height;
             right = source.right;
             above = source.y;
+            if (is_near && !ends_exam && !opens_part && end_answers(rows.back(), source, line_height))
+                continue;
             Row row = make_row(source);
             if (goes_on) {
                 std::ranges::move(row.lines, std::back_inserter(rows.back().lines));

@@ -546,6 +546,22 @@ TEST(PageBlocks, AnEntryEndsWithItsAmount) {
               2u);
 }
 
+TEST(PageBlocks, AnswersOfTwoLinesStayWhole) {
+    const Page source = page_of({
+        text_line("Câu 1. Trường nằm trên đường nào?", 350, 900, 1500),
+        text_line("A. Hoàng Hoa", 370, 970, 680),
+        text_line("B. Nguyễn Thị", 850, 970, 1160),
+        text_line("C. Lê Lợi", 1330, 970, 1530),
+        text_line("D. Hai Bà Trưng", 1810, 970, 2170),
+        text_line("Thám", 370, 1030, 500),
+        text_line("Minh Khai", 850, 1030, 1070),
+        text_line("Câu 2. Trường có bao nhiêu lớp?", 350, 1150, 1500),
+    });
+    const Texts texts = describe(synthesize_page_blocks(source));
+    ASSERT_EQ(texts.size(), 3u);
+    EXPECT_EQ(texts[1], "A. Hoàng Hoa Thám B. Nguyễn Thị Minh Khai C. Lê Lợi D. Hai Bà Trưng");
+}
+
 TEST(PageBlocks, TheEndOfAnExamIsNoAnswer) {
     const Page source = page_of({
         text_line("Câu 1. Thủ đô của nước ta là thành phố nào sau đây?", 300, 900, 1500),

@@ -15,6 +15,7 @@
 #include "layout/paragraphs/row_tabs.h"
 #include "layout/paragraphs/text_runs.h"
 #include "wording/leader_line.h"
+#include "wording/official_text.h"
 
 namespace lumora::layout {
 namespace {
@@ -31,10 +32,12 @@ ParagraphBlock single_line(const ParagraphFlow& flow, const PlacedLine& line,
 
 // A running header or footer, or a page number.
 bool is_margin_line(const PlacedLine& line, const PageFrame& page, bool in_column) {
+    constexpr float head = 0.12f;  // of the page's height: what looks like one below is text
     const LineView& view = *line.view;
     // No running head stands within a column: what looks like one is its first paragraph.
-    if ((line.place.role == LayoutRole::Header && !in_column) || line.place.role == LayoutRole::Footer)
-        return !is_date_line(view, page.width);
+    const bool at_head =
+        line.place.role == LayoutRole::Header && !in_column && view.box.y0 < head * page.height;
+    if (at_head || line.place.role == LayoutRole::Footer) return !is_date_line(view, page.width);
     const bool number = std::ranges::all_of(view.text, is_ascii_digit);
     return !in_column && number && (view.box.y0 > 0.89f * page.height || view.box.y1 < 0.08f * page.height);
 }
@@ -106,7 +109,7 @@ ParagraphBlock centered_heading(const ParagraphFlow& flow, const PlacedLine& lin
     const bool in_brackets = line.view->text.starts_with('(') && line.view->text.ends_with(')');
     ParagraphBlock paragraph = single_line(flow, line, role || in_brackets ? role : LayoutRole::Heading);
     const bool title = role == LayoutRole::Title || paragraph.font_size >= 28;
-    if (!in_brackets) paragraph.heading_level = title ? 0 : 1;
+    if (!in_brackets && !opens_salutation(*line.view)) paragraph.heading_level = title ? 0 : 1;
     paragraph.space_before = in_brackets ? 40 : title ? 180 : 120;
     paragraph.space_after = 100;
     paragraph.keep_with_next = true;

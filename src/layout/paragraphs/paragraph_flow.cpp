@@ -47,10 +47,13 @@ class Run {
         return gap_above(line) - percentile(gaps_, 0.5) > 0.2f * height ||
                std::fabs(line.box.x0 - last().box.x0) > 0.4f * height;
     }
-    // "... của người bệnh." and then "IV. Kiến nghị" in bold: a heading, however full the line above is.
-    [[nodiscard]] bool turns_bold(const LineView& line) const {
-        return has_flag(*line.line, flag::bold) && !has_flag(*last().line, flag::bold) && ends_sentence() &&
-               line.begins_capital;
+    // "... của người bệnh." and then "IV. Kiến nghị" in bold, or a remark in italics: something new, however
+    // full the line above is.
+    [[nodiscard]] bool changes_style(const LineView& line) const {
+        const auto begins = [&](std::string_view style) {
+            return has_flag(*line.line, style) && !has_flag(*last().line, style);
+        };
+        return (begins(flag::bold) || begins(flag::italic)) && ends_sentence() && line.begins_capital;
     }
     void take(const LineView& line) {
         if (!is_same_row(line)) {
@@ -187,7 +190,7 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
     const TextRegions::Place& place = flow.lines[i].place;
     if (run.is_same_row(line)) return true;
     if (!run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
-        stops_short(flow, run.last(), line) || run.turns_bold(line))
+        stops_short(flow, run.last(), line) || run.changes_style(line))
         return false;
 
     const bool ends = run.ends_sentence();
@@ -216,7 +219,7 @@ bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
     const LineView& line = flow.line(i);
     if (run.is_same_row(line)) return true;
     if (!run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
-        stops_short(flow, run.last(), line) || run.turns_bold(line) ||
+        stops_short(flow, run.last(), line) || run.changes_style(line) ||
         begins_section(flow, run, flow.lines[i]))
         return false;
 

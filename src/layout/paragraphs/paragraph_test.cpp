@@ -97,6 +97,21 @@ TEST(Paragraphs, AFormBeginsAnewAfterAFullLine) {
     EXPECT_EQ(count("8. " + full + " -", "QTKD;"), 1u);
 }
 
+// The layout model takes the first lines of a short letter for a running head.
+TEST(Paragraphs, WhatStandsBelowTheHeadOfAPageIsText) {
+    const auto paragraphs = build(
+        {
+            text_line("Chức vụ: Nhân viên", 300, 700, 750),
+            text_line("Được cử đến: Số 428 đường Lý Thường Kiệt, phường Cẩm Giàng.", 300, 800, 2170),
+            text_line("Đề nghị Quý cơ quan tạo điều kiện để ông bà hoàn thành nhiệm vụ.", 420, 900, 2100),
+            text_line("Giấy này có giá trị đến hết ngày 18/02/2024.", 300, 970, 1500, {"italic"}),
+        },
+        a4, {{"", "header", LayoutRole::Header, box_polygon({290, 690, 2200, 860}), 0.9f}});
+    ASSERT_EQ(paragraphs.size(), 4u);
+    EXPECT_EQ(paragraphs[1].alignment, Alignment::Left);
+    EXPECT_FALSE(paragraphs[1].in_margin);
+}
+
 TEST(Paragraphs, BeginAnewAfterAShortLine) {
     const auto paragraphs = build({
         text_line("Hôm nay, ngày 12 tháng 4 năm 2024, tại trụ sở Công ty Cổ phần Thương mại Hoàng", 354, 800,
