@@ -11,6 +11,11 @@ namespace lumora::layout {
 // builder.
 void mark_centered_rows(std::span<Row> rows, const BodyContext& body);
 
+// Lines of different length around one axis.
+[[nodiscard]] bool share_an_axis(const LineList& lines, float line_height);
+
+void set_centered(std::span<ParagraphBlock> paragraphs);
+
 // Writes the marked rows from `first` on and gives the first row behind them. Lines of one
 // look become one paragraph.
 [[nodiscard]] std::size_t add_centered_rows(std::span<const Row> rows, std::size_t first,

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "layout/lines/standalone_line.h"
 #include "layout/model/page_zones.h"
+#include "layout/page/centered_rows.h"
 #include "layout/page/column_gathering.h"
 #include "layout/page/header_block.h"
 #include "layout/page/signature_block.h"
@@ -45,6 +46,15 @@ TwoColumnBlock text_columns(const TwoColumns& columns, float top, const BodyCont
         columns.right, body.page,
         column_context(area, columns.split_x + margin, std::max(area.right_x, columns.split_x + min_width),
                        right.width_twips));
+    const auto center = [&](BlockColumn& column, const LineList& lines) {
+        if (!share_an_axis(lines, area.line_height)) return;
+        column.paragraphs.clear();
+        for (const LineView* line : in_column_order(lines))
+            column.paragraphs.push_back(line_paragraph({&line, 1}));
+        set_centered(column.paragraphs);
+    };
+    center(left, columns.left);
+    center(right, columns.right);
     return block;
 }
 

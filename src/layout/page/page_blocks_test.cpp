@@ -546,6 +546,24 @@ TEST(PageBlocks, AnEntryEndsWithItsAmount) {
               2u);
 }
 
+TEST(PageBlocks, NamesCentredInTwoColumnsStayBelowEachOther) {
+    const Page source = page_of({
+        text_line("Mừng lễ thành hôn của hai con chúng tôi", 750, 1500, 1730),
+        text_line("NHÀ TRAI", 500, 1700, 740),
+        text_line("NHÀ GÁI", 1720, 1700, 1940),
+        text_line("Ông Lê Văn Tám", 440, 1770, 800),
+        text_line("Ông Vũ Đình Chiến", 1620, 1770, 2040),
+        text_line("Bà Trần Thị Bảy", 430, 1840, 810),
+        text_line("Bà Ngô Thị Thắm", 1640, 1840, 2020),
+    });
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    for (const BlockColumn& column : block_at<TwoColumnBlock>(page, 1).columns) {
+        ASSERT_EQ(column.paragraphs.size(), 3u);
+        for (const ParagraphBlock& paragraph : column.paragraphs)
+            EXPECT_EQ(paragraph.alignment, Alignment::Center);
+    }
+}
+
 TEST(PageBlocks, AnswersOfTwoLinesStayWhole) {
     const Page source = page_of({
         text_line("Câu 1. Trường nằm trên đường nào?", 350, 900, 1500),

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "layout/page/centered_rows.h"
 #include "layout/paragraphs/row_geometry.h"
 #include "wording/official_text.h"
 
@@ -38,16 +39,6 @@ Box box_of(const LineList& lines) {
     Box box = lines.front()->box;
     for (const LineView* line : lines) box = united(box, line->box);
     return box;
-}
-
-// Lines of different length around one axis.
-bool is_centered(const LineList& lines, float line_height) {
-    const Box text = box_of(lines);
-    const auto on_axis = [&](const LineView* line) {
-        return std::fabs(line->center_x() - text.center().x) < 0.3f * line_height;
-    };
-    const auto indented = [&](const LineView* line) { return line->box.x0 - text.x0 > 0.5f * line_height; };
-    return std::ranges::all_of(lines, on_axis) && std::ranges::any_of(lines, indented);
 }
 
 // A name, an address, the number of an invoice: lines that each begin anew.
@@ -87,11 +78,7 @@ TwoColumnBlock make_block(const ImageBlock& picture, const LineList& lines, cons
             column.paragraphs =
                 text_paragraphs(parts[i].lines, page,
                                 column_context(area, text.x0, std::max(text.x1, right), column.width_twips));
-            if (is_centered(parts[i].lines, area.line_height))
-                for (ParagraphBlock& paragraph : column.paragraphs) {
-                    paragraph.alignment = Alignment::Center;
-                    paragraph.left_indent = paragraph.first_line_indent = 0;
-                }
+            if (share_an_axis(parts[i].lines, area.line_height)) set_centered(column.paragraphs);
         }
         block.columns.push_back(std::move(column));
         left = right;
