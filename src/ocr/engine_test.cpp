@@ -257,7 +257,9 @@ TEST(OneOcrEngine, FindsTickBoxes) {
     page.box(60, 218);
     page.line(67, 225, 77, 235), page.line(67, 235, 77, 225);
     page.write("No", 100, 240);
-    EXPECT_EQ(read(page.image), (Texts{"The parties have agreed", "☐ Yes", "☒ No"}));
+    page.box(60, 298), page.box(62, 300);  // with the wide sides of a blurred scan
+    page.write("Maybe", 100, 320);
+    EXPECT_EQ(read(page.image), (Texts{"The parties have agreed", "☐ Yes", "☒ No", "☐ Maybe"}));
 }
 
 // The boxes are higher than all letters and have more ink than most.

@@ -30,10 +30,13 @@ TickBox find_tick_box(const GrayImage& ink, const Blob& piece) {
     for (const int x : {0, width - rim})
         for (const int y : {0, height - rim})
             if (2 * count(x, y, x + rim, y + rim) < rim * rim) return TickBox::None;
-    const int inside = count(rim, rim, width - rim, height - rim);
-    const int all = (width - 2 * rim) * (height - 2 * rim);
-    if (inside * 2 > all) return TickBox::None;  // a bullet
-    return inside * 12 > all ? TickBox::Ticked : TickBox::Empty;
+    const auto is_inked = [&](int inset, int share) {
+        const int all = (width - 2 * inset) * (height - 2 * inset);
+        return count(inset, inset, width - inset, height - inset) * share > all;
+    };
+    if (is_inked(rim, 2)) return TickBox::None;  // a bullet
+    // The sides of a slanted or blurred box are wider than its rim; a tick runs through the middle.
+    return is_inked(2 * rim, 12) ? TickBox::Ticked : TickBox::Empty;
 }
 
 }  // namespace lumora::ocr
