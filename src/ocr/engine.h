@@ -32,6 +32,7 @@ struct RawOcrLine {
     Polygon polygon;  // the first two points run along the reading direction, whatever way up the page is
     std::vector<RawOcrWord> words;
     bool begins_with_signs = false;  // dots, dashes or stars that were told by their shape
+    bool is_covered_print = false;   // letters on one baseline below a seal or a pen's strokes
     std::optional<Box> rule_below;   // a short one that stands alone, as below the name of an office
 };
 

@@ -295,6 +295,19 @@ TEST(OneOcrEngine, ReadsWhatWasMissedOnly) {
     EXPECT_EQ(lines->back().text, "Delivered in March");
 }
 
+// Letters that a seal has made unreadable are still print: somebody must look at them.
+TEST(OneOcrEngine, KeepsAnUnreadableNameBelowASeal) {
+    Drawing page(1200, 900);
+    page.write("The contract ends in May", 60, 80);
+    page.write("Nguyen Van Binh", 500, 500);
+    cv::Mat pixels = preprocess::mat_view(page.image);
+    for (int x = 500; x < 800; x += 12) cv::line(pixels, {x, 470}, {x + 4, 505}, {255, 255, 255}, 3);
+    for (const int radius : {170, 110}) cv::circle(pixels, {640, 560}, radius, {}, 3, cv::LINE_AA);
+    const Texts texts = read(page.image);
+    ASSERT_EQ(texts.size(), 2u);
+    EXPECT_EQ(texts[0], "The contract ends in May");
+}
+
 TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {
     Drawing page(1200, 800);
     const char* const entries[][2] = {{"Name", ": Long"}, {"Office", ": Hanoi"}, {"Phone", ": 3815 2290"}};

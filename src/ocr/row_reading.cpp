@@ -255,6 +255,19 @@ bool is_covered(const GrayImage& paint, const Box& box) {
     return static_cast<double>(hidden) > covered_share * static_cast<double>(all);
 }
 
+// Whether most of a row's pieces stand on one baseline, as print does. What a seal or a pen leaves does not.
+bool stands_on_line(const Page& page, const Row& row) {
+    constexpr int fewest = 5;
+    int letters = 0, on_line = 0;
+    for (const int i : row.blobs) {
+        const Blob& b = page.blobs[i];
+        if (2 * b.height() < row.height) continue;
+        ++letters;
+        on_line += 8 * std::abs(b.bottom - row.bottom) <= row.height;
+    }
+    return on_line >= fewest && 5 * on_line >= 3 * letters;
+}
+
 }  // namespace
 
 Result<RawOcrLine> read_row(const LineReader& reader, const Page& page, const Row& row) {
@@ -284,9 +297,11 @@ Result<RawOcrLine> read_row(const LineReader& reader, const Page& page, const Ro
     for (std::size_t i = 0; i < words.size(); ++i) {
         const Box inked{static_cast<float>(words[i].left), static_cast<float>(top),
                         static_cast<float>(words[i].right), static_cast<float>(bottom)};
-        if (is_covered(page.paint, line.words[i].box) || is_covered(page.strokes, inked))
-            doubt(line.words[i], most_covered);
+        const bool below_strokes = is_covered(page.strokes, inked);
+        if (below_strokes || is_covered(page.paint, line.words[i].box)) doubt(line.words[i], most_covered);
+        line.is_covered_print = line.is_covered_print || below_strokes;
     }
+    line.is_covered_print = line.is_covered_print && stands_on_line(page, row);
     return line;
 }
 

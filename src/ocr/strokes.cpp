@@ -182,6 +182,33 @@ void join_overlapping(std::vector<cv::Rect>& areas) {
             }
 }
 
+// Strokes with the letters that they cut.
+cv::Rect with_margin(const cv::Rect& strokes, const GrayImage& page, int letter) {
+    const int margin = 2 * letter;
+    return (strokes + cv::Size(2 * margin, 2 * margin) - cv::Point(margin, margin)) &
+           cv::Rect(0, 0, static_cast<int>(page.width()), static_cast<int>(page.height()));
+}
+
+// The chance of all ink in and around these areas to be print. What lies between two of them is seen best
+// from the one that it is part of.
+Result<GrayImage> find_print(const GrayImage& grey, const std::vector<cv::Rect>& areas, int letter,
+                             int paper) {
+    const auto finder = TRY(PrintFinder::shared());
+    GrayImage result = TRY(GrayImage::create(grey.width(), grey.height()));
+    cv::Mat all = preprocess::mat_view(result);
+    std::vector<GrayImage> found;
+    for (const cv::Rect& strokes : areas) {
+        const cv::Rect area = with_margin(strokes, grey, letter);
+        found.push_back(TRY(finder->find(grey, {area.x, area.y, area.width, area.height}, letter, paper)));
+        preprocess::mat_view(found.back()).copyTo(all(area));
+    }
+    for (std::size_t i = 0; i < areas.size(); ++i) {
+        const cv::Point corner = with_margin(areas[i], grey, letter).tl();
+        preprocess::mat_view(found[i])(areas[i] - corner).copyTo(all(areas[i]));
+    }
+    return result;
+}
+
 // The ink of one area that is no print.
 class StrokeInk {
   public:
@@ -213,7 +240,7 @@ class StrokeInk {
             for (int x = 0; x < piece.width; ++x)
                 if (const cv::Point at(x + piece.left - area_.x, y + piece.top - area_.y);
                     piece.ink[std::size_t(y) * piece.width + x] && cv::Rect({}, area_.size()).contains(at))
-                    act(at, print_.row(at.y)[at.x]);
+                    act(at, print_.row(at.y + area_.y)[at.x + area_.x]);
     }
 
     [[nodiscard]] bool is_print(const Piece& piece, const Blob& blob) const {
@@ -235,7 +262,7 @@ class StrokeInk {
         for (int y = column.y; y < column.br().y; ++y)
             for (int x = column.x; x < column.br().x; ++x)
                 if (!own.contains({x, y}) && ink_.row(y + area_.y)[x + area_.x])
-                    sum += print_.row(y)[x], ++count;
+                    sum += print_.row(y + area_.y)[x + area_.x], ++count;
         return count > 0 && sum > likely * count;
     }
 
@@ -269,26 +296,25 @@ Result<GrayImage> lift_strokes(GrayImage& grey, GrayImage& ink, int letter, int 
                 areas.push_back(strokes);
     if (areas.empty()) return {};
     join_overlapping(areas);
-    const auto finder = TRY(PrintFinder::shared());
+    GrayImage print = TRY(find_print(grey, areas, letter, paper));
     GrayImage lifted = TRY(GrayImage::create(ink.width(), ink.height()));
     cv::Mat all_ink = preprocess::mat_view(ink), all_grey = preprocess::mat_view(grey);
     cv::Mat all_lifted = preprocess::mat_view(lifted);
     all_lifted.setTo(0);
     for (const cv::Rect& strokes : areas) {
-        const int margin = 2 * letter;  // the letters that they cut are seen whole
-        const cv::Rect area = cv::Rect(strokes.x - margin, strokes.y - margin, strokes.width + 2 * margin,
-                                       strokes.height + 2 * margin) &
-                              cv::Rect({}, all_ink.size());
-        const GrayImage print =
-            TRY(finder->find(grey, {area.x, area.y, area.width, area.height}, letter, paper));
-        const cv::Mat chosen = StrokeInk(ink, print, area, letter).choose(blobs);
-        all_lifted(area) |= chosen;
-        all_ink(area).setTo(0, chosen);
+        const cv::Rect area = with_margin(strokes, ink, letter);
+        all_lifted(area) |= StrokeInk(ink, print, area, letter).choose(blobs);
+    }
+    all_ink.setTo(0, all_lifted);
+    for (const cv::Rect& strokes : areas) {
+        const cv::Rect area = with_margin(strokes, ink, letter);
         // Their blurred rim goes too, but not that of print.
         cv::Mat rim, kept;
-        cv::dilate(chosen, rim, cv::Mat::ones(5, 5, CV_8U));
+        cv::dilate(all_lifted(area), rim, cv::Mat::ones(5, 5, CV_8U));
         cv::dilate(all_ink(area), kept, cv::Mat::ones(3, 3, CV_8U));
-        fade(all_grey(area), rim & ~kept, preprocess::mat_view(print), paper);
+        cv::Mat chances = preprocess::mat_view(print)(area);
+        fade(all_grey(area), rim & ~kept, chances, paper);
+        chances.setTo(255);  // what lies in two areas fades once
     }
     return lifted;
 }

@@ -49,5 +49,13 @@ TEST(LiftStrokes, LeavesFramesAlone) {
     EXPECT_TRUE(std::ranges::equal(page.ink.bytes(), before.bytes()));
 }
 
+TEST(LiftStrokes, TakesASealWholeThatBeginsCloseBelowAnother) {
+    Drawn page;
+    page.ring(200, 100, 80);
+    page.ring(200, 290, 85);
+    ASSERT_TRUE(lift_strokes(page.grey, page.ink, letter, 255));
+    EXPECT_EQ(cv::countNonZero(preprocess::mat_view(page.ink)), 0);
+}
+
 }  // namespace
 }  // namespace lumora::ocr
