@@ -183,10 +183,10 @@ TEST(OneOcrEngine, KeepsBulletsBeforeATabAndLinesBesideTheHolesOfABinder) {
     Drawing page(1200, 800);
     const cv::Mat pixels = preprocess::mat_view(page.image);
     cv::circle(pixels, {60, 195}, 38, {}, cv::FILLED);
-    page.write("Open on Monday", 220, 190);
+    page.write("Library hours", 220, 190);
     page.write("Closed on Sunday", 220, 240);
     for (const int y : {178, 228}) cv::circle(pixels, {165, y}, 6, {}, cv::FILLED);
-    EXPECT_EQ(read(page.image), (Texts{"• Open on Monday", "• Closed on Sunday"}));
+    EXPECT_EQ(read(page.image), (Texts{"• Library hours", "• Closed on Sunday"}));
 }
 
 TEST(OneOcrEngine, ReadsNothingInBlackBoxesAndTheTextBehindThem) {

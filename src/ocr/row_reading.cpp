@@ -26,6 +26,11 @@ bool is_dash(const Page& page, const Row& row) {
     return bar || (b.height() * 3 < b.width() * 2 && b.height() * 2 < page.letter);
 }
 
+// A solid disc.
+bool is_bullet(const Blob& b) {
+    return b.area * 100 > 70 * b.width() * b.height() && std::abs(b.width() - b.height()) * 5 <= b.height();
+}
+
 // Digits high above the baseline, with or without brackets: powers and note marks. Letters beside
 // them would give the model a wrong idea of their size, so they are read apart.
 std::vector<std::vector<int>> find_raised(const Page& page, const Row& row) {
@@ -42,7 +47,7 @@ std::vector<std::vector<int>> find_raised(const Page& page, const Row& row) {
     };
     const auto is_raised = [&](int i) {
         const Blob& b = page.blobs[i];
-        if (b.dots || b.height() < 0.46 * row.height || b.height() > 0.95 * row.height ||
+        if (b.dots || is_bullet(b) || b.height() < 0.46 * row.height || b.height() > 0.95 * row.height ||
             b.width() > 2 * b.height() || b.bottom > lowest_raised || b.top > row.bottom - 0.8 * row.height ||
             is_in_brackets(i))
             return false;
