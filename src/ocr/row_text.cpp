@@ -97,6 +97,13 @@ void add_blanks(std::vector<Letter>& letters, const std::vector<Gap>& gaps, int 
     }
 }
 
+// The model passes over the blank behind a bullet, however wide it is.
+void part_bullet(std::vector<Letter>& letters) {
+    if (letters.size() < 2 || !std::u32string_view(U"•▪➢✓").contains(letters[0].character)) return;
+    if (letters[1].character == U' ') return;
+    letters.insert(letters.begin() + 1, Letter{U' ', (letters[0].x + letters[1].x) / 2, 1.0f});
+}
+
 // How many letters a reading lacks at the least: each high piece of ink is one, unless it is several.
 // A doubtful letter that is passed over would leave a reading that seems sure: "mg/" for "mg/l".
 std::ptrdiff_t count_missing(const std::vector<Letter>& letters, const Page& page, const Row& row) {
@@ -239,6 +246,7 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     read_low_dashes(letters, page, row, crop.x);
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
     add_blanks(letters, gaps, crop.x, row.height);
+    part_bullet(letters);
     lower_low_capitals(letters, page, row, crop.x);
     lower_low_figures(letters, page, row, crop.x);
     read_charges(letters, page, row, crop.x);
