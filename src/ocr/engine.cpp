@@ -134,7 +134,9 @@ bool is_surely_read(const RawOcrLine& line) {
         characters += count, sum += count * word.confidence;
     }
     const std::size_t letters = count_letters_and_digits(line.text);
-    return letters > 0 && line.text != "I" && sum >= (letters > 1 ? sure : sure_alone) * characters;
+    const bool has_many_signs = 3 * static_cast<float>(letters) < characters;
+    return letters > 0 && !has_many_signs && line.text != "I" &&
+           sum >= (letters > 1 ? sure : sure_alone) * characters;
 }
 
 // Strokes of a signature or seal that look like huge letters, mostly one or two.

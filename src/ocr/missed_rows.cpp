@@ -22,12 +22,14 @@ constexpr std::size_t most_rows = 100;  // so many are a photograph or a drawing
 // Tells quickly whether a piece of ink stands in one of many places.
 class KnownPlaces {
   public:
-    KnownPlaces(std::span<const Polygon> places, const GrayImage& page)
+    // `scale`: of the page in comparison with that of the places.
+    KnownPlaces(std::span<const Polygon> places, const GrayImage& page, float scale)
         : map_(cv::Mat::zeros(static_cast<int>(page.height()) / shrink + 1,
                               static_cast<int>(page.width()) / shrink + 1, CV_8U)) {
         for (const Polygon& place : places) {
             std::vector<cv::Point> corners;
-            for (const Point& p : place) corners.emplace_back(cvRound(p.x / shrink), cvRound(p.y / shrink));
+            for (const Point& p : place)
+                corners.emplace_back(cvRound(p.x * scale / shrink), cvRound(p.y * scale / shrink));
             cv::fillConvexPoly(map_, corners, cv::Scalar(255));
         }
     }
@@ -52,6 +54,34 @@ bool is_frame(const Blob& b, const BlobIndex& pieces, int letter) {
                return 2 * inner.height() > letter && inner.left > b.left && inner.right < b.right &&
                       inner.top > b.top && inner.bottom < b.bottom;
            });
+}
+
+// Finds the page's ink, and the pieces of it that may be print but stand in none of the known places.
+void find_missed_pieces(const GrayImage& grey, std::span<const Polygon> known, float scale, Page& page) {
+    page.ink = find_ink(grey);
+    std::vector<Blob> pieces = find_blobs(page.ink);
+    page.letter = usual_height(pieces, static_cast<int>(std::max(grey.width(), grey.height())));
+    const KnownPlaces places(known, grey, scale);
+    std::erase_if(pieces, [&](const Blob& b) { return places.hold(b) || !may_be_print(b, page.letter); });
+    const BlobIndex index(pieces);
+    page.blobs.clear();
+    std::ranges::copy_if(pieces, std::back_inserter(page.blobs),
+                         [&](const Blob& b) { return !is_frame(b, index, page.letter); });
+}
+
+bool has_letters(const Page& page) {
+    return std::ranges::any_of(page.blobs, [&](const Blob& b) { return 2 * b.height() > page.letter; });
+}
+
+// A quick look, since most pages have nothing to find.
+bool may_miss_letters(const GrayImage& grey, std::span<const Polygon> known) {
+    auto half = GrayImage::create_unset((grey.width() + 1) / 2, (grey.height() + 1) / 2);
+    if (!half) return true;
+    cv::Mat small = mat_view(*half);
+    cv::resize(mat_view(grey), small, small.size(), 0, 0, cv::INTER_AREA);
+    Page sketch;
+    find_missed_pieces(*half, known, 0.5f, sketch);
+    return has_letters(sketch);
 }
 
 // Leaves nothing but some pieces on a page.
@@ -83,19 +113,9 @@ void mend_cut_letters(Page& page) {
 
 Page find_missed_rows(const preprocess::PagePicture& picture, std::span<const Polygon> known) {
     Page page;
-    page.ink = find_ink(picture.gray);
-    page.blobs = find_blobs(page.ink);
-    page.letter = usual_height(page.blobs, static_cast<int>(std::max(page.ink.width(), page.ink.height())));
-    const KnownPlaces places(known, page.ink);
-    std::erase_if(page.blobs, [&](const Blob& b) { return places.hold(b) || !may_be_print(b, page.letter); });
-    std::vector<Blob> print;
-    const BlobIndex index(page.blobs);
-    std::ranges::copy_if(page.blobs, std::back_inserter(print),
-                         [&](const Blob& b) { return !is_frame(b, index, page.letter); });
-    page.blobs = std::move(print);
-    const bool has_letters =
-        std::ranges::any_of(page.blobs, [&](const Blob& b) { return 2 * b.height() > page.letter; });
-    if (!has_letters) return page;
+    if (!may_miss_letters(picture.gray, known)) return page;
+    find_missed_pieces(picture.gray, known, 1, page);
+    if (!has_letters(page)) return page;
     page.grey = picture.gray.clone();
     page.paper = paper_level(page.grey);
     isolate(page);
