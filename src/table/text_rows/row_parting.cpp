@@ -189,7 +189,8 @@ class RowParting {
     // Puts the texts of a line below those of the row.
     float add_to_row(Row& row, std::size_t line, bool goes_on) const {
         float cost = goes_on && parted_by_rules_ ? -4 : 0;
-        bool is_later = false;           // some columns begin here only
+        bool is_later = false;  // some columns begin here only
+        int capitals = 0;
         float distance = 0, surest = 0;  // columns that go on together say it once
         for (std::size_t c = 0; c < row.size(); ++c) {
             const auto& text = lines_[line][c];
@@ -200,7 +201,7 @@ class RowParting {
                 cost += std::max(own, 0.0f);
                 surest = std::min(surest, own);
                 // Few texts are broken before a capital, and hardly several beside each other.
-                if (!wording::starts_with_lowercase(text->text)) cost += 1.5f;
+                if (!wording::starts_with_lowercase(text->text)) cost += capitals++ == 0 ? 1.0f : 2.0f;
                 if (const float d = cost_of_distance(*above, *text); std::abs(d) > std::abs(distance))
                     distance = d;
             }

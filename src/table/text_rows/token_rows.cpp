@@ -56,8 +56,9 @@ float find_usual_blank(std::span<const Line> lines) {
 std::vector<Line> split_at_columns(std::span<const Line> lines) {
     constexpr int fewest_starts = 2;
     constexpr float narrow_blank = 0.2f;  // of a line's height
-    constexpr float wider = 1.3f;         // than the blanks between words
-    constexpr float far = 2.2f;           // so many of these part texts wherever others begin
+    constexpr float widest_blank = 0.4f;
+    constexpr float wider = 1.3f;  // than the blanks between words
+    constexpr float far = 2.2f;    // so many of these part texts wherever others begin
     struct Start {
         float x, y;
         std::string before;    // the text on its left, when it is in the middle of a line
@@ -93,8 +94,10 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
         std::vector<float> sorted = gaps;
         std::ranges::sort(sorted);
         const float height = boxes[i].height();
-        const float own_blank =
-            std::max(usual_blank * height, sorted.size() < 2 ? 0 : sorted[(sorted.size() - 1) / 3]);
+        // Words of a line that fills its column stand farther apart, but hardly so far as headings do.
+        const float own_blank = std::max(
+            usual_blank * height,
+            sorted.size() < 2 ? 0 : std::min(sorted[(sorted.size() - 1) / 3], widest_blank * height));
         const auto is_far = [&](std::size_t w) { return gaps[w - 1] > far * own_blank; };
         const auto may_part = [&](std::size_t w) {
             const float blank = gaps[w - 1];

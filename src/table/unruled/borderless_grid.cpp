@@ -279,7 +279,7 @@ bool holds_lone_label(const GridRow& row) {
 bool opens_body(const GridRow& row, bool lone_label_counts) {
     for (std::size_t c = 0; c < row.size(); ++c) {
         const std::string_view text = row[c] ? std::string_view(row[c]->text) : "";
-        if (wording::is_dash(text) || (c > 0 && (wording::is_duration(text) || is_short_figure(text))))
+        if (wording::is_dash(text) || is_short_figure(text) || (c > 0 && wording::is_duration(text)))
             return true;
     }
     return row_has_value(row) || (lone_label_counts && holds_lone_label(row));

@@ -351,6 +351,24 @@ TEST(BorderlessTables, TwoColumnsOfWords) {
     }
 }
 
+// The days are read as one line. Their columns are nearly empty: only the numbers tell where the body begins.
+TEST(BorderlessTables, AttendanceSheet) {
+    PageText page;
+    page.together(300, {{200, "Phòng Hành chính lập bảng này theo sổ trực của tổ bảo vệ."}});
+    page.left(200, 500, "STT").left(400, 500, "Họ và tên");
+    page.together(500, {{1000, "T2"}, {1100, "T3"}, {1200, "T4"}, {1300, "T5"}}).left(1500, 500, "Ghi chú");
+    const char* const names[] = {"Lý Thị Hương", "Vũ Đức Nga", "Hoàng Hồng Nam", "Dương Bảo Tuấn"};
+    for (int i = 0; i < 4; ++i) {
+        const float y = 570 + 70 * static_cast<float>(i);
+        page.left(220, y, std::array{"1", "2", "3", "4"}[i]).left(400, y, names[i]);
+        page.left(1010 + 100 * static_cast<float>(i), y, "x");
+    }
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(row_texts(tables[0], 0), (Texts{"STT", "Họ và tên", "T2", "T3", "T4", "T5", "Ghi chú"}));
+    EXPECT_EQ(row_texts(tables[0], 3), (Texts{"3", "Hoàng Hồng Nam", "", "", "x", "", ""}));
+}
+
 // Texts that fill their columns are read as one line; the same words in every row are one text.
 TEST(BorderlessTables, TextsReadAcrossColumns) {
     PageText page;
