@@ -92,6 +92,16 @@ TEST(OneOcrEngine, GivesTableCellsAndColumnsAsLinesOfTheirOwn) {
               (Texts{"Contract number 25", "Hanoi", "Paper", "1250", "+9,0%", "Pencil", "–", "+", "(+)"}));
 }
 
+// The "g" of the first answer touches the "R" below it.
+TEST(OneOcrEngine, ReadsLinesWhoseLettersTouch) {
+    Drawing page(1200, 800);
+    page.write("Which road is longer than the others?", 60, 120);
+    page.write("A. Long Road", 100, 240);
+    page.write("B. Hill Road", 100, 268);
+    EXPECT_EQ(read(page.image),
+              (Texts{"Which road is longer than the others?", "A. Long Road", "B. Hill Road"}));
+}
+
 // A table head with narrow columns, and figures below each other, which aren't turned.
 TEST(OneOcrEngine, ReadsTextThatIsTurned) {
     for (const bool up : {true, false}) {

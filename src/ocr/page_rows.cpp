@@ -15,6 +15,7 @@
 #include "ocr/sign_runs.h"
 #include "ocr/strokes.h"
 #include "ocr/text_rows.h"
+#include "ocr/touching_lines.h"
 #include "ocr/turned_text.h"
 #include "ocr/writing_lines.h"
 #include "preprocess/rules/broken_grid.h"
@@ -127,6 +128,7 @@ class RowFinder {
         Rules rules = erase_rules(page_.grey, page_.ink, page_.letter, page_.paper, places);
         upright_ = std::move(rules.upright);
         page_.blobs = find_blobs(page_.ink);
+        if (part_touching_lines(page_)) page_.blobs = find_blobs(page_.ink);
         chains_ = take_chains(page_.blobs, upright_, page_.letter);
         erase_all(chains_.erased);
         upright_.insert(upright_.end(), chains_.upright.begin(), chains_.upright.end());
