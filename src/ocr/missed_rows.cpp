@@ -94,21 +94,6 @@ void isolate(Page& page) {
     mat_view(page.grey).setTo(page.paper, around == 0);
 }
 
-// A fax can lack a row of pixels or a few, which cuts all letters of a line in two.
-void mend_cut_letters(Page& page) {
-    constexpr int widest_cut = 3;
-    const cv::Size word(4 * page.letter, 1);
-    cv::Mat ink = mat_view(page.ink), whole, cut, cut_nearby, ink_nearby;
-    cv::morphologyEx(ink, whole, cv::MORPH_CLOSE, cv::Mat::ones(widest_cut + 1, 1, CV_8U));
-    cut = whole & ~ink;
-    cv::boxFilter(cut, cut_nearby, CV_8U, word);
-    cv::boxFilter(ink, ink_nearby, CV_8U, word);
-    cut &= cut_nearby > ink_nearby;
-    ink |= cut;
-    mat_view(page.grey).setTo(0, cut);
-    page.blobs = find_blobs(page.ink);
-}
-
 }  // namespace
 
 Page find_missed_rows(const preprocess::PagePicture& picture, std::span<const Polygon> known) {
@@ -119,7 +104,6 @@ Page find_missed_rows(const preprocess::PagePicture& picture, std::span<const Po
     page.grey = picture.gray.clone();
     page.paper = paper_level(page.grey);
     isolate(page);
-    mend_cut_letters(page);
     page.rows = group_rows(page.blobs, {}, page.letter);
     erase_dust(page);
     cut_columns(page);

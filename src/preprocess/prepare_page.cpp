@@ -104,6 +104,7 @@ MendedPixels mend_pixels(MendedPicture& mended, bool destripe) {
         std::ranges::copy(found.level, std::back_inserter(pixels.streaks.level));
     };
     if (destripe) {
+        mend(find_lost_rows(pixels.gray));
         mend(find_folds(pixels.gray));  // the middle of their shadows would pass for a streak
         mend(find_streaks(pixels.gray));
         keep_step_picture(mended.get(), "streaks");

@@ -27,6 +27,10 @@ struct Streaks {
 // before the edges, or hold the rows of a table that was cut out.
 [[nodiscard]] Streaks find_streaks(const GrayImage& picture);
 
+// Rows of pixels that a fax lost on its way: white, though strokes of letters go on below them. They would
+// cut a line of text in two.
+[[nodiscard]] Streaks find_lost_rows(const GrayImage& picture);
+
 // Shadows that the folds of a letter throw across the whole sheet.
 [[nodiscard]] Streaks find_folds(const GrayImage& picture);
 
