@@ -39,14 +39,14 @@ std::optional<Extent> find_blank_between(const Blob& piece, const BlobIndex& pie
     return blank.top < blank.bottom ? std::optional(blank) : std::nullopt;
 }
 
-// Cuts a piece where it is thinnest, if that is no wider than a letter.
+// Cuts a piece where it is thinnest, if that is no wider than half a letter.
 bool cut(GrayImage& ink, const Blob& piece, const Extent& blank, int letter) {
     cv::Mat place = preprocess::mat_view(ink)(cv::Rect(piece.left, piece.top, piece.width(), piece.height()));
     cv::Mat own = place.clone();
     constexpr int mark = 128;
     cv::floodFill(own, {piece.seed - piece.left, 0}, mark, nullptr, {}, {}, 8);
     own = own == mark;
-    int least = letter, thinnest = -1;
+    int least = letter / 2 + 1, thinnest = -1;
     for (int y = blank.top - piece.top; y < blank.bottom - piece.top; ++y)
         if (const int width = cv::countNonZero(own.row(y)); width < least) least = width, thinnest = y;
     if (thinnest < 0) return false;
