@@ -194,10 +194,32 @@ bool is_stroke_of_date(const RawOcrLine& line, std::span<const RawOcrLine> lines
     });
 }
 
-void drop_noise(std::vector<RawOcrLine>& lines) {
+// A worn word of a table reads badly, but it is as high as the sure text beside it and stands on the same
+// line. Dirt and signatures hardly ever do. What reads worse still is left for a closer look at its cell.
+bool stands_beside_print(std::size_t at, std::span<const RawOcrLine> lines, const ocr::Page& page) {
+    constexpr std::size_t fewest_letters = 3;
+    constexpr float worn = 0.25f;
+    const std::size_t letters = count_letters_and_digits(lines[at].text);
+    if (letters < fewest_letters || 4 * letters < 3 * count_characters(lines[at].text) ||
+        best_confidence(lines[at]) < worn)
+        return false;
+    const ocr::Row& own = page.rows[at];
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const ocr::Row& other = page.rows[i];
+        if (8 * std::abs(own.bottom - other.bottom) <= other.height &&
+            4 * std::abs(own.height - other.height) <= other.height &&
+            best_confidence(lines[i]) >= sure_reading)
+            return true;
+    }
+    return false;
+}
+
+// Lines and rows belong together one by one.
+void drop_noise(std::vector<RawOcrLine>& lines, const ocr::Page& page) {
     std::vector<RawOcrLine> kept;
-    for (const RawOcrLine& line : lines)
-        if (!is_noise(line) || is_stroke_of_date(line, lines)) kept.push_back(line);
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        if (!is_noise(lines[i]) || is_stroke_of_date(lines[i], lines) || stands_beside_print(i, lines, page))
+            kept.push_back(lines[i]);
     lines = std::move(kept);
 }
 
@@ -368,7 +390,7 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const PagePicture& pi
             add_rules_below(lines, page);
             drop_pictures(lines, page);
         }
-        drop_noise(lines);
+        drop_noise(lines, page);
         TRY(add_text_apart(lines, *reader_, page));
         if (lines.size() > most_lines) lines.resize(most_lines);
         settle_confidence(lines);

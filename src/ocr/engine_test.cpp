@@ -315,6 +315,20 @@ TEST(OneOcrEngine, KeepsAnUnreadableNameBelowASeal) {
     EXPECT_EQ(texts[0], "The contract ends in May");
 }
 
+TEST(OneOcrEngine, KeepsAWornWordBesideClearOnes) {
+    Drawing page(1200, 800);
+    page.write("Item", 60, 80);
+    page.write("Remarks", 400, 80);
+    page.write("Price", 800, 80);
+    page.write("Paper", 60, 160);
+    page.write("1250", 800, 160);
+    cv::Mat pixels = preprocess::mat_view(page.image);
+    for (int x = 400; x < 600; x += 12) cv::line(pixels, {x, 50}, {x, 90}, {255, 255, 255}, 2);
+    const Texts texts = read(page.image);
+    ASSERT_EQ(texts.size(), 5u);
+    EXPECT_TRUE(texts[1].starts_with("Re")) << texts[1];
+}
+
 TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {
     Drawing page(1200, 800);
     const char* const entries[][2] = {{"Name", ": Long"}, {"Office", ": Hanoi"}, {"Phone", ": 3815 2290"}};
