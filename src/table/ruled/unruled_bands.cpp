@@ -74,12 +74,16 @@ bool are_rows(const std::vector<Row>& rows) {
     return figures >= 2 || (first_is_full && full >= 2 && 3 * full >= 2 * used);
 }
 
-// Whether texts stand on both sides of the line in most rows.
+// Whether texts stand on both sides of the line in many rows, and hardly one across it.
 bool parts_texts(float line, std::span<const TokenRow> rows) {
     constexpr std::size_t fewest_rows = 4;
-    std::size_t parted = 0;
-    for (const TokenRow& row : rows) parted += row.front().box.x1 < line && line < row.back().box.x0;
-    return parted >= fewest_rows && 4 * parted >= 3 * rows.size();
+    std::size_t parted = 0, crossed = 0;
+    for (const TokenRow& row : rows) {
+        parted += row.front().box.x1 < line && line < row.back().box.x0;
+        crossed += std::ranges::any_of(
+            row, [&](const Token& token) { return token.box.x0 < line && line < token.box.x1; });
+    }
+    return parted >= fewest_rows && 4 * parted >= rows.size() && 8 * crossed <= rows.size();
 }
 
 }  // namespace
