@@ -141,8 +141,9 @@ bool lies_in_texts(const RuleSegment& rule, const std::vector<bool>& ink, std::s
 
 std::vector<Box> collect_text_boxes(std::span<const Line> lines) {
     std::vector<Box> boxes;
-    for (const Line& line : lines)
-        if (count_letters_and_digits(line.text) > 0) boxes.push_back(polygon_box(line.polygon));
+    for (const Line& line : lines)  // attendance sheets are full of "+"
+        if (count_letters_and_digits(line.text) > 0 || line.text.contains('+'))
+            boxes.push_back(polygon_box(line.polygon));
     return boxes;
 }
 

@@ -393,6 +393,21 @@ TEST(WiredTables, TextsPartWhatABadCopyLostTheRulesOf) {
     EXPECT_EQ(tables.front().cells.size(), 28u);
 }
 
+TEST(WiredTables, SignsBelowEachOtherAreNoRule) {
+    PageDrawer page(1650, 2340);
+    for (int r = 0; r <= 16; ++r) page.horizontal(300 + 36 * r, 150, 750);
+    for (const int x : {150, 450, 510, 570, 630, 690, 750}) page.vertical(x, 300, 300 + 36 * 16);
+    for (int x = 480; x < 750; x += 60)
+        for (int y = 318; y < 300 + 36 * 16; y += 36) {
+            page.fill(x - 10, y - 1, x + 11, y + 2, testing::black)
+                .fill(x - 1, y - 12, x + 2, y + 13, testing::black);
+            page.text("+", {x - 13.f, y - 13.f, x + 14.f, y + 14.f});
+        }
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cols, 6u);
+}
+
 TEST(WiredTables, TheRestOfABrokenGridIsNoTable) {
     constexpr RuleKind broken = RuleKind::Broken;
     const DrawnRules rules{
