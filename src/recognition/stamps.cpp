@@ -19,7 +19,7 @@ using preprocess::DrawnFrame;
 using preprocess::FramedStamp;
 using preprocess::PagePicture;
 
-constexpr float least_turn = 0.5f;    // degrees: frames that were printed are off by less than 0.1
+constexpr float least_turn = 2;       // degrees: the rules of a photographed table can lean by more than one
 constexpr float sure_reading = 0.6f;  // pen strokes read as anything
 
 // How much the text runs down to the right at the height of a frame, as far as it is known.
