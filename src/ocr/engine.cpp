@@ -198,8 +198,8 @@ bool is_stroke_of_date(const RawOcrLine& line, std::span<const RawOcrLine> lines
 // line. Dirt and signatures hardly ever do. What reads worse still is left for a closer look at its cell.
 bool stands_beside_print(std::size_t at, std::span<const RawOcrLine> lines, const ocr::Page& page) {
     constexpr std::size_t fewest_letters = 3;
-    constexpr float worn = 0.25f;
     const std::size_t letters = count_letters_and_digits(lines[at].text);
+    const float worn = letters > 5 ? 0.1f : 0.25f;  // a word is as sure as its worst letter
     if (letters < fewest_letters || 4 * letters < 3 * count_characters(lines[at].text) ||
         best_confidence(lines[at]) < worn)
         return false;
@@ -208,7 +208,7 @@ bool stands_beside_print(std::size_t at, std::span<const RawOcrLine> lines, cons
         const ocr::Row& other = page.rows[i];
         if (8 * std::abs(own.bottom - other.bottom) <= other.height &&
             4 * std::abs(own.height - other.height) <= other.height &&
-            best_confidence(lines[i]) >= sure_reading)
+            best_confidence(lines[i]) >= fair_reading)
             return true;
     }
     return false;
