@@ -14,8 +14,8 @@
 #include "table/ruled/box_rows.h"
 #include "table/ruled/grid_lines.h"
 #include "table/ruled/lone_dots.h"
+#include "table/ruled/parting_by_text.h"
 #include "table/ruled/rule_filters.h"
-#include "table/ruled/unruled_bands.h"
 #include "table/ruled/wired_cells.h"
 
 namespace lumora::table {

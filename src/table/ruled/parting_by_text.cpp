@@ -1,4 +1,4 @@
-#include "table/ruled/unruled_bands.h"
+#include "table/ruled/parting_by_text.h"
 
 #include <algorithm>
 #include <iterator>
