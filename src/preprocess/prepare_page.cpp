@@ -11,6 +11,7 @@
 #include "preprocess/blank_page.h"
 #include "preprocess/destripe.h"
 #include "preprocess/letters.h"
+#include "preprocess/lost_rows.h"
 #include "preprocess/page_angle.h"
 #include "preprocess/page_sketch.h"
 #include "preprocess/red_seal.h"

@@ -8,6 +8,7 @@
 
 #include "base/gray.h"
 #include "preprocess/destripe.h"
+#include "preprocess/lost_rows.h"
 #include "preprocess/page_angle.h"
 #include "preprocess/page_test.h"
 #include "preprocess/transform.h"

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "base/image.h"
 
 namespace lumora::preprocess {
+
+constexpr std::uint32_t least_scan_side = 400;  // smaller pictures are no scans of pages
 
 // A thin dark line from one edge of a picture to the opposite one. Its middle runs straight
 // from `first`, at the first row of pixels, to `last`, at the last one; for a level streak,
@@ -26,10 +29,6 @@ struct Streaks {
 // edges of the sheet, and lean where the page was straightened. Drawn rules and frames end
 // before the edges, or hold the rows of a table that was cut out.
 [[nodiscard]] Streaks find_streaks(const GrayImage& picture);
-
-// Rows of pixels that a fax lost on its way: white, though strokes of letters go on below them. They would
-// cut a line of text in two.
-[[nodiscard]] Streaks find_lost_rows(const GrayImage& picture);
 
 // Shadows that the folds of a letter throw across the whole sheet.
 [[nodiscard]] Streaks find_folds(const GrayImage& picture);
