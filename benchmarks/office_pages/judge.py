@@ -22,6 +22,7 @@ from docx import Document
 
 from draw import pdf_words, to_pdf, where
 
+REVIEWED = 9000  # of 10,000: words that the program is less sure of are marked for review
 USED = "\0"  # stands where a printed line was found, so that no other line is found there
 
 
@@ -83,6 +84,19 @@ def read_lines(printed, text):
 
 def lost(line, edits):
     return len(re.findall(r"\w", line)) >= 3 and 2 * edits > len(line)
+
+
+def told(box, page):
+    """Whether a word marked for review or a picture stands where the program lost a line; `box` is in points."""
+    scale = page["width"] / (595 if page["width"] < page["height"] else 842)
+    left, top, right, bottom = (side * scale for side in box)
+    marked = [[float(side) for side in flag.split(":")[3].split(",")] for line in page["lines"] for flag in line["flags"]
+              if flag.startswith("word-span:") and int(flag.split(":")[2]) < REVIEWED]
+    for region in page["layout_regions"]:
+        if region["label"] in ("seal", "image"):
+            across, down = ([point[side] for point in region["polygon"]] for side in "xy")
+            marked.append([min(across), min(down), max(across), max(down)])
+    return any(one[0] < right and one[2] > left and one[1] < bottom and one[3] > top for one in marked)
 
 
 def like(one, other):
@@ -174,6 +188,9 @@ def judged(picture, result, seconds):
     text = file.read_text().split("\n[BẢNG ")[0] if file.exists() else ""  # tables are listed again at the end
     text = re.sub(r"^--- TRANG \d+ ---$", "", text, flags=re.MULTILINE)
     lines, rest = read_lines([plain(line["text"]) for line in truth["lines"]], text)
+    boxes = [line["box"] for line in truth["lines"] if re.search(r"\w", plain(line["text"]))]
+    page = json.loads(file.with_suffix(".json").read_text())["pages"][0] if file.exists() else None
+    silent = lambda box: not (page and told(box, page))
     tables, faults, pages = [], ["no Word file"], 0
     if file.with_suffix(".docx").exists():
         tables, sheets = word_tables(file.with_suffix(".docx")), pdf_words(file.with_suffix(".pdf"))
@@ -182,7 +199,7 @@ def judged(picture, result, seconds):
               max([right_cells(table, one) for one in tables if one], default=0)) for table in truth["tables"]]
     return dict(page=picture.stem, ageing=picture.stem.split(".")[2], seconds=seconds, lines=len(lines),
                 letters=sum(len(line) for line, _, _ in lines), wrong=sum(edits for _, edits, _ in lines),
-                lost=[(line, found) for line, edits, found in lines if lost(line, edits)],
+                lost=[(line, found, silent(box)) for (line, edits, found), box in zip(lines, boxes) if lost(line, edits)],
                 changed=[(line, found) for line, edits, found in lines if edits and not lost(line, edits)], rest=rest,
                 cells=sum(printed for printed, _ in cells), right=sum(right for _, right in cells), sheets=pages,
                 signed=bool(truth["signers"]), signing=faults if truth["signers"] else [])
@@ -204,12 +221,13 @@ def table_of_ageings(pages):
     groups = collections.defaultdict(list)
     for page in pages:
         groups[page["ageing"]].append(page)
-    rows = [f"{'':9} pages  wrong %  lines lost   cells right      one page  signed  slowest"]
+    rows = [f"{'':9} pages  wrong %  lines lost  silently   cells right      one page  signed  slowest"]
     for name, group in [*sorted(groups.items()), ("all", pages)]:
         add = lambda key: sum(page[key] for page in group)
         signed = [page for page in group if page["signed"]]
-        lost_lines, alone = sum(len(page["lost"]) for page in group), sum(page["sheets"] == 1 for page in group)
-        rows.append(f"{name:9} {len(group):5}  {100 * add('wrong') / max(1, add('letters')):7.2f}  {lost_lines:3} of {add('lines'):4}  "
+        lost_lines, alone = [one for page in group for one in page["lost"]], sum(page["sheets"] == 1 for page in group)
+        rows.append(f"{name:9} {len(group):5}  {100 * add('wrong') / max(1, add('letters')):7.2f}  {len(lost_lines):3} of {add('lines'):4}  "
+                    f"{sum(silent for _, _, silent in lost_lines):8}  "
                     f"{add('right'):5} of {add('cells'):5} {100 * add('right') / max(1, add('cells')):5.1f}%  {alone:3}  "
                     f"{sum(not page['signing'] for page in signed):3} of {len(signed):2}  {max(page['seconds'] for page in group):5.1f} s")
     return "\n".join(rows)
@@ -220,7 +238,7 @@ def report(pages):
     for page in sorted(pages, key=lambda page: (-len(page["lost"]), -page["wrong"])):
         parts.append(f"{page['page']}: {page['wrong']} of {page['letters']} letters wrong, "
                      f"{page['right']} of {page['cells']} cells, {page['sheets']} sheets, {page['seconds']:.1f} s")
-        parts += [f"    LOST    {line}   ~ {found}" for line, found in page["lost"]]
+        parts += [f"    {'SILENT' if silent else 'LOST':7} {line}   ~ {found}" for line, found, silent in page["lost"]]
         parts += [f"    wrong   {line}\n            {found}" for line, found in page["changed"]]
         parts += [f"    signing {fault}" for fault in page["signing"]]
         if page["rest"]:
