@@ -65,11 +65,6 @@ bool has_known_style(const Line& line) {
            std::ranges::any_of(line.words, [](const WordRecord& word) { return word.bold || word.italic; });
 }
 
-auto edges_of(table::CellPixelStyle& style) {
-    return std::array{std::ref(style.top), std::ref(style.bottom), std::ref(style.left),
-                      std::ref(style.right)};
-}
-
 // A higher one would leave a large gap where it does not fit on a page any more.
 constexpr std::uint32_t highest_whole_row = 1700;
 
@@ -274,22 +269,29 @@ class TableBuilder {
             source_.cells, [&](const TableCell& cell) { return cell.row_idx == r && !is_blank(cell.text); });
     }
 
-    // A seal or a note over a rule makes it look dashed; that counts where most rules are.
     void read_styles() {
-        std::size_t broken = 0, whole = 0;
+        const table::PaperColor paper = table::measure_paper_color(picture_->image);
+        for (const TableCell& cell : source_.cells)
+            styles_.push_back(table::detect_table_pixel_rules(picture_->image, picture_->mask, cell, paper));
+        settle_broken_edges({&table::CellPixelStyle::top, &table::CellPixelStyle::bottom});
+        settle_broken_edges({&table::CellPixelStyle::left, &table::CellPixelStyle::right});
+    }
+
+    // A seal or a note over a rule makes it look dashed, and so do strokes of a pen where no rule is. A few
+    // such edges are as most others in their direction.
+    void settle_broken_edges(std::initializer_list<EdgeRuleStyle table::CellPixelStyle::*> sides) {
         const auto is_broken = [](EdgeRuleStyle edge) {
             return edge == EdgeRuleStyle::Dashed || edge == EdgeRuleStyle::Dotted;
         };
-        const table::PaperColor paper = table::measure_paper_color(picture_->image);
-        for (const TableCell& cell : source_.cells) {
-            styles_.push_back(table::detect_table_pixel_rules(picture_->image, picture_->mask, cell, paper));
-            for (const EdgeRuleStyle edge : edges_of(styles_.back()))
-                if (edge != EdgeRuleStyle::None) ++(is_broken(edge) ? broken : whole);
-        }
-        if (3 * broken >= whole) return;
+        std::size_t none = 0, whole = 0, broken = 0;
+        for (const table::CellPixelStyle& style : styles_)
+            for (const auto side : sides)
+                ++(style.*side == EdgeRuleStyle::None ? none : is_broken(style.*side) ? broken : whole);
+        if (3 * broken >= std::max(none, whole)) return;
         for (table::CellPixelStyle& style : styles_)
-            for (EdgeRuleStyle& edge : edges_of(style))
-                if (is_broken(edge)) edge = EdgeRuleStyle::Thin;
+            for (const auto side : sides)
+                if (is_broken(style.*side))
+                    style.*side = whole < none ? EdgeRuleStyle::None : EdgeRuleStyle::Thin;
     }
 
     std::size_t index_of(const TableCell& cell) const {
