@@ -23,7 +23,7 @@ bool is_margin_mark(std::string_view text, const Box& box, float page_width) {
            !std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
 }
 
-// "12/05/2024", "213/CV-KHTC", "1.234.567", "an@gmail.com": nothing follows it in its cell.
+// "12/05/2024", "213/CV-KHTC", "1.234.567", "an@gmail.com": nothing but "- 12/2024" follows it in its cell.
 bool fills_cell(std::string_view word) {
     return word.contains('@') || (word.size() > 4 && std::ranges::count_if(word, is_ascii_digit) > 2);
 }
@@ -103,7 +103,7 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
             const float blank = gaps[w - 1];
             return blank > wider * own_blank ||
                    (blank > narrow_blank * height && fills_cell(words[w - 1].text) &&
-                    !wording::starts_with_lowercase(words[w].text));
+                    !wording::starts_with_lowercase(words[w].text) && !wording::is_dash(words[w].text));
         };
         const auto add = [&](std::size_t from, std::size_t to) {
             Line part = line;

@@ -196,8 +196,17 @@ std::vector<float> find_row_rules(const BorderlessPage& page, std::span<const To
     return rules;
 }
 
+// Whether at least two texts begin where those of the other row do.
+bool is_set_like(const TokenRow& row, const TokenRow& other) {
+    const float near = row.front().box.height() / 2;
+    return 1 < std::ranges::count_if(row, [&](const Token& token) {
+               return std::ranges::any_of(
+                   other, [&](const Token& above) { return std::abs(above.box.x0 - token.box.x0) < near; });
+           });
+}
+
 // Where rules part all rows, the table ends with one: below it stand sums and those who sign, above it
-// may be one more line of the last row.
+// may be one more line of the last row. Where they only stand between the rows, one more row follows.
 std::size_t find_end_by_rules(const BorderlessPage& page, std::span<const TokenRow> rows,
                               std::span<const RowTraits> traits, const RowRange& block) {
     constexpr float most_lines = 6;
@@ -209,16 +218,20 @@ std::size_t find_end_by_rules(const BorderlessPage& page, std::span<const TokenR
         while (row < rows.size() && row_box(rows[row]).center().y < y) ++row;
         return row;
     };
+    const auto end_below = [&](float y) {
+        const std::size_t end = first_below(y);
+        return end + (end > block.first && end < block.end && is_set_like(rows[end], rows[end - 1]));
+    };
     // Two rules are of the head, the third one closes the table, unless figures follow.
     if (rules.size() > 2) {
-        const std::size_t end = first_below(rules.back());
+        const std::size_t end = end_below(rules.back());
         if (end < block.end && 2 * (end - block.first) > block.size() &&
             std::ranges::none_of(traits.subspan(end, block.end - end), &RowTraits::value))
             return end;
     }
     if (rules.size() < fewest_row_rules) return block.end;
     const auto closing = std::ranges::lower_bound(rules, last.center().y);
-    const std::size_t end = first_below(closing != rules.end() ? *closing : rules.back());
+    const std::size_t end = end_below(closing != rules.end() ? *closing : rules.back());
     for (std::size_t i = 1; i < rules.size() && rules[i - 1] < last.center().y; ++i) {
         const std::size_t top = first_below(rules[i - 1]), bottom = first_below(rules[i]);
         const auto values = std::ranges::count_if(traits.subspan(top, bottom - top), &RowTraits::value);

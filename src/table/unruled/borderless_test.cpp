@@ -387,6 +387,25 @@ TEST(BorderlessTables, TextsReadAcrossColumns) {
     EXPECT_EQ(row_texts(tables[0], 1), (Texts{"Cát", "8.222", "1.900", "Còn tốt"}));
 }
 
+// A period stays whole, and the last row belongs to the table though rules stand only between the rows.
+TEST(BorderlessTables, PeriodsOfWork) {
+    PageText page;
+    page.left(250, 500, "Thời gian").left(800, 500, "Nơi làm việc").left(1750, 500, "Chức vụ");
+    const char* const periods[][2] = {
+        {"04/2008", "03/2010"}, {"02/2010", "11/2012"}, {"04/2012", "12/2014"}, {"01/2014", "04/2016"}};
+    float y = 560;
+    for (const auto& [from, to] : periods) {
+        page.rule(y - 30, 200, 2000).together(y, {{200, from}, {352, "-"}, {384, to}});
+        page.left(600, y, "Công ty In Sao Mai").left(1700, y, "Kế toán viên");
+        y += 60;
+    }
+    page.left(200, y + 60, "Thông thạo tiếng Anh");
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    ASSERT_EQ(tables[0].rows, 5u);
+    EXPECT_EQ(row_texts(tables[0], 4), (Texts{"01/2014 - 04/2016", "Công ty In Sao Mai", "Kế toán viên"}));
+}
+
 TEST(BorderlessTables, BalanceSheet) {
     const auto tables = balance_sheet().tables();
     ASSERT_EQ(tables.size(), 1u);
