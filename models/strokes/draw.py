@@ -107,14 +107,14 @@ class Drawer:
                 pen.line([at, from_, at, to] if rng.random() < 0.5 else [from_, at, to, at], 255, width)
         return np.asarray(picture, np.float32) / 255
 
-    def seal_layer(self):
-        rng, side = self.rng, SIDE * FINE
-        letter = LETTER * FINE
+    def seal_layer(self, whole=False):
+        rng, letter = self.rng, LETTER * FINE
+        side = 23 * letter if whole else SIDE * FINE
         r = rng.uniform(6.5, 11) * letter
         picture = Image.new("L", (side, side))
         pen = ImageDraw.Draw(picture)
         angle = rng.uniform(0, 2 * math.pi)
-        away = rng.choice([rng.uniform(0, 1.3), rng.uniform(0.7, 1.1)]) * r
+        away = 0 if whole else rng.choice([rng.uniform(0, 1.3), rng.uniform(0.7, 1.1)]) * r
         cx, cy = side / 2 + away * math.cos(angle), side / 2 + away * math.sin(angle)
 
         def circle(radius, width):
