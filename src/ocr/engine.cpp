@@ -102,7 +102,7 @@ bool is_medley_of_signs(std::u32string_view text) {
 
 // What signatures, pictures and dirt read as. Numbers stay whatever their confidence: one to
 // be checked is better than none.
-bool is_noise(const RawOcrLine& line) {
+bool is_noise(const RawOcrLine& line, float least_mark = sure_mark) {
     if (line.words.empty()) return true;
     if (line.begins_with_signs || line.is_covered_print || line.text.contains("&&&")) return false;
     if (wording::is_dash(line.text)) return line.words.front().confidence < sure_reading;
@@ -111,7 +111,7 @@ bool is_noise(const RawOcrLine& line) {
     const std::u32string text = to_utf32(line.text);
     if (is_medley_of_signs(text)) return true;
     if (!has_letter(line.text))
-        return !is_sign(text) || line.words[0].confidence < (text.size() > 1 ? fair_reading : sure_mark);
+        return !is_sign(text) || line.words[0].confidence < (text.size() > 1 ? fair_reading : least_mark);
     // The edge of a sheet on a desk.
     const auto dashes = std::ranges::count_if(text, [](char32_t c) { return c == U'-' || c == U'–'; });
     if (dashes > 5 && 2 * static_cast<std::size_t>(dashes) > text.size())
@@ -214,11 +214,20 @@ bool stands_beside_print(std::size_t at, std::span<const RawOcrLine> lines, cons
     return false;
 }
 
+bool is_full_of_marks(std::span<const RawOcrLine> lines) {
+    constexpr int many = 10;
+    return std::ranges::count_if(lines, [](const RawOcrLine& line) {
+               return line.text == "+" && line.words.front().confidence >= sure_mark;
+           }) >= many;
+}
+
 // Lines and rows belong together one by one.
-void drop_noise(std::vector<RawOcrLine>& lines, const ocr::Page& page) {
+void drop_noise(std::vector<RawOcrLine>& lines, const ocr::Page& page, bool trust_marks) {
+    const float least_mark = trust_marks || is_full_of_marks(lines) ? fair_reading : sure_mark;
     std::vector<RawOcrLine> kept;
     for (std::size_t i = 0; i < lines.size(); ++i)
-        if (!is_noise(lines[i]) || is_stroke_of_date(lines[i], lines) || stands_beside_print(i, lines, page))
+        if (!is_noise(lines[i], least_mark) || is_stroke_of_date(lines[i], lines) ||
+            stands_beside_print(i, lines, page))
             kept.push_back(lines[i]);
     lines = std::move(kept);
 }
@@ -377,6 +386,12 @@ Result<OneOcrEngine> OneOcrEngine::create() {
     return OneOcrEngine(std::move(*reader));
 }
 
+OneOcrEngine OneOcrEngine::among_marks() const {
+    OneOcrEngine engine = *this;
+    engine.trusts_marks_ = true;
+    return engine;
+}
+
 Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const PagePicture& picture,
                                                            const Task& task) const {
     if (std::min(picture.gray.width(), picture.gray.height()) < least_side) return {};
@@ -390,7 +405,7 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const PagePicture& pi
             add_rules_below(lines, page);
             drop_pictures(lines, page);
         }
-        drop_noise(lines, page);
+        drop_noise(lines, page, trusts_marks_);
         TRY(add_text_apart(lines, *reader_, page));
         if (lines.size() > most_lines) lines.resize(most_lines);
         settle_confidence(lines);

@@ -47,6 +47,9 @@ class OneOcrEngine {
   public:
     [[nodiscard]] static Result<OneOcrEngine> create();
 
+    // For pieces of a sheet that is full of "+": there a worn one is hardly dust.
+    [[nodiscard]] OneOcrEngine among_marks() const;
+
     // Rows are read on the free threads of the task's pool.
     [[nodiscard]] Result<std::vector<RawOcrLine>> run_pipeline(const preprocess::PagePicture& picture,
                                                                const Task& task = {}) const;
@@ -69,6 +72,7 @@ class OneOcrEngine {
   private:
     explicit OneOcrEngine(std::shared_ptr<const ocr::LineReader> reader) : reader_(std::move(reader)) {}
     std::shared_ptr<const ocr::LineReader> reader_;
+    bool trusts_marks_ = false;
 };
 
 }  // namespace lumora

@@ -178,7 +178,10 @@ std::vector<Line> gather_cell_ocr_lines(Table& table, const RgbImage& page_image
     std::vector<TableCell*> empty;
     for (TableCell& cell : table.cells)
         if (is_blank(cell.text)) empty.push_back(&cell);
-    return read_cells(table.id, empty, page_image, engine, page_index, least_height, task);
+    constexpr int many = 10;
+    const bool marked = std::ranges::count(table.cells, "+", &TableCell::text) >= many;
+    return read_cells(table.id, empty, page_image, marked ? engine.among_marks() : engine, page_index,
+                      least_height, task);
 }
 
 }  // namespace lumora::table

@@ -68,13 +68,10 @@ class CellBuilder {
         result.html = "<table>";
         for (int r = 0; r < rows_; ++r) {
             result.html += "<tr>";
-            int last_parted = -1;  // column
             for (int c = 0; c < cols_; ++c) {
                 if (taken(r, c)) continue;
                 const int last_row = find_last_row(r, c);
-                int last_col = find_last_column(r, last_row, c);
-                if (each_column_has_text(r, last_row, c, last_col)) last_parted = last_col;
-                if (c <= last_parted) last_col = c;
+                const int last_col = find_last_column(r, last_row, c);
                 take(r, last_row, c, last_col);
                 result.cells.push_back(make_cell(table_id, r, last_row, c, last_col));
                 const TableCell& cell = result.cells.back();
@@ -178,20 +175,19 @@ class CellBuilder {
         return last;
     }
 
-    // The head of a table can be so dark that its rules are lost in it. Names that stand in all
-    // columns, each within its own, part them as well.
-    [[nodiscard]] bool each_column_has_text(int r0, int r1, int c0, int c1) const {
-        constexpr int fewest = 3;
-        if (c1 - c0 + 1 < fewest) return false;
-        const int top = grid_.rows[r0], bottom = grid_.rows[r1 + 1];
-        for (int c = c0; c <= c1; ++c) {
-            if (c > c0 && text_runs_across(grid_.columns[c], top, bottom)) return false;
-            const Box column{static_cast<float>(grid_.columns[c]), static_cast<float>(top),
-                             static_cast<float>(grid_.columns[c + 1]), static_cast<float>(bottom)};
-            if (std::ranges::none_of(text_, [&](const Box& box) { return column.contains(box.center()); }))
-                return false;
-        }
-        return true;
+    // A bad copy or the dark head of a table can have lost the rule between two texts that stand beside each
+    // other, each in its own column.
+    [[nodiscard]] bool parts_texts(int c, int top, int bottom) const {
+        const auto in_column = [&](const Box& box, int column) {
+            return Box{static_cast<float>(grid_.columns[column]), static_cast<float>(top),
+                       static_cast<float>(grid_.columns[column + 1]), static_cast<float>(bottom)}
+                .contains(box.center());
+        };
+        return std::ranges::any_of(text_, [&](const Box& left) {
+            return in_column(left, c - 1) && std::ranges::any_of(text_, [&](const Box& right) {
+                       return in_column(right, c) && right.y0 < left.center().y && left.center().y < right.y1;
+                   });
+        });
     }
 
     [[nodiscard]] bool column_free(int r0, int r1, int c) const {
@@ -212,7 +208,7 @@ class CellBuilder {
         if (text_runs_across(x, top, bottom))
             return found &&
                    (!only_solid_ || has_stroke(x, top, bottom, 0.9f) || goes_on_beside_text(x, top, bottom));
-        return found || has_stroke(x, top, bottom, 0.78f);
+        return found || has_stroke(x, top, bottom, 0.78f) || parts_texts(c, top, bottom);
     }
 
     // Whether a dashed rule between two columns shows above and below the text that was read across it.

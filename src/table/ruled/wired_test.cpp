@@ -393,6 +393,21 @@ TEST(WiredTables, TextsPartWhatABadCopyLostTheRulesOf) {
     EXPECT_EQ(tables.front().cells.size(), 28u);
 }
 
+// Of the head's upper rule and of two sides of a cell nothing is left.
+TEST(WiredTables, TextsBesideEachOtherStandInCellsOfTheirOwn) {
+    PageDrawer page(1650, 2340);
+    for (const int y : {350, 400, 450, 500, 550}) page.horizontal(y, 150, 1500);
+    for (const int x : {150, 1500}) page.vertical(x, 300, 550);
+    for (const int x : {500, 800, 1100}) page.vertical(x, 350, 400).vertical(x, 450, 550);
+    for (int r = 0; r < 5; ++r)
+        for (const float x : {200.f, 600.f, 900.f, 1200.f})
+            page.text(r == 0 ? "Tên" : "52", {x, 311 + 50.f * r, x + 60, 339 + 50.f * r});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().rows, 5u);
+    EXPECT_EQ(tables.front().cells.size(), 20u);
+}
+
 TEST(WiredTables, SignsBelowEachOtherAreNoRule) {
     PageDrawer page(1650, 2340);
     for (int r = 0; r <= 16; ++r) page.horizontal(300 + 36 * r, 150, 750);
