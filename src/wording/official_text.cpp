@@ -141,6 +141,15 @@ bool is_signing_note(const TextFacts& text) {
            holds_time_to_the_second(text.folded);
 }
 
+bool is_persons_name(const TextFacts& text) {
+    const std::vector<std::string_view> words = split_words(text.text);
+    return words.size() >= 2 && words.size() <= 5 && !text.all_capitals &&
+           std::ranges::all_of(words, [](std::string_view word) {
+               const std::size_t dot = word.ends_with('.') ? 1 : 0;  // "BS."
+               return count_letters(word) + dot == count_characters(word) && to_lower(word) != word;
+           });
+}
+
 bool asks_to_sign(const TextFacts& text) {
     return text.folded.starts_with("(KÝ");
 }

@@ -43,6 +43,9 @@ namespace lumora::wording {
 // What a computer writes on a page that it signs or copies: "Ký bởi: ...", "20/02/2025 11:25:13".
 [[nodiscard]] bool is_signing_note(const TextFacts& text);
 
+// "Nguyễn Thị Lan", "BS. Trần Văn Bình": two to five words that each begin with a capital.
+[[nodiscard]] bool is_persons_name(const TextFacts& text);
+
 // "(Ký, ghi rõ họ tên)"
 [[nodiscard]] bool asks_to_sign(const TextFacts& text);
 

@@ -114,12 +114,7 @@ bool names_recipients(const LineList& lines) {
 }
 
 bool is_name(const LineView* line) {
-    const std::vector<std::string_view> words = split_words(line->text);
-    return words.size() >= 2 && words.size() <= 5 && !line->all_capitals &&
-           std::ranges::all_of(words, [](std::string_view word) {
-               const std::size_t dot = word.ends_with('.') ? 1 : 0;  // "BS."
-               return count_letters(word) + dot == count_characters(word) && to_lower(word) != word;
-           });
+    return wording::is_persons_name(*line);
 }
 
 bool stands_above_names(std::span<const Row> rows, std::size_t i, const BodyContext& body) {

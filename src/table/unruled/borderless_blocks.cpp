@@ -7,6 +7,7 @@
 #include "wording/exam_text.h"
 #include "wording/folding.h"
 #include "wording/number_text.h"
+#include "wording/official_text.h"
 #include "wording/statement_text.h"
 
 namespace lumora::table {
@@ -52,6 +53,29 @@ bool has_header_cue(const TokenRow& row) {
     });
 }
 
+// Whether someone signs below this title: "(Ký, ghi rõ họ tên)" follows it, or room for a signature and a
+// name.
+bool heads_signature(const Token& title, std::span<const TokenRow> below) {
+    constexpr std::size_t most_rows = 5;
+    constexpr float least_room = 1.8f;  // for the signature, in lines
+    const wording::TextFacts facts = wording::make_text_facts(title.text);
+    const float height = title.box.height();
+    float bottom = title.box.y1;
+    for (const TokenRow& row : below.first(std::min(below.size(), most_rows))) {
+        const auto token = std::ranges::find_if(row, [&](const Token& other) {
+            return std::abs(other.box.center().x - title.box.center().x) < 2 * height;
+        });
+        if (token == row.end()) continue;
+        const wording::TextFacts text = wording::make_text_facts(token->text);
+        const float room = token->box.y0 - bottom;
+        if (wording::asks_to_sign(text)) return room < height;
+        if (room > least_room * height)
+            return facts.all_capitals && facts.words > 1 && wording::is_persons_name(text);
+        bottom = token->box.y1;
+    }
+    return false;
+}
+
 bool has_grouped_number(std::string_view text) {
     return std::ranges::any_of(split_words(text), wording::is_grouped_number);
 }
@@ -60,7 +84,8 @@ bool has_grouped_number(std::string_view text) {
 
 std::vector<RowTraits> describe_rows(std::span<const TokenRow> rows) {
     std::vector<RowTraits> result;
-    for (const TokenRow& row : rows) {
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const TokenRow& row = rows[i];
         RowTraits traits{.box = row_box(row), .text = row_text(row), .tokens = row.size()};
         traits.folded_text = wording::folded(traits.text);
         traits.amounts = static_cast<std::size_t>(
@@ -72,7 +97,10 @@ std::vector<RowTraits> describe_rows(std::span<const TokenRow> rows) {
                                 traits.text.starts_with("· ") ||
                                 wording::starts_with_organisation(traits.folded_text);
         traits.header_like = row.size() >= 2 && !traits.value && !opens_item && has_header_cue(row);
-        traits.signature = wording::has_signature_role(traits.text);
+        const auto below = rows.subspan(i + 1);
+        traits.signature =
+            wording::has_signature_role(traits.text) ||
+            std::ranges::any_of(row, [&](const Token& token) { return heads_signature(token, below); });
         result.push_back(std::move(traits));
     }
     return result;

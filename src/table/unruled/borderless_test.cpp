@@ -175,6 +175,54 @@ TEST(BorderlessTables, NumbersBeginTheRowsOfAList) {
     }
 }
 
+// Whatever the titles of those who sign say.
+TEST(BorderlessTables, EndsAboveThoseWhoSign) {
+    using Places = std::initializer_list<std::pair<float, const char*>>;
+    struct Case {
+        const char* name;
+        bool asked;
+        Places titles, names;
+    };
+    const Case cases[] = {
+        {"one, asked to sign", true, {{1800, "TRƯỞNG PHÒNG ĐÀO TẠO"}}, {{1800, "Châu Ngọc Trang"}}},
+        {"two, titles and names",
+         false,
+         {{500, "BÁC SĨ ĐIỀU TRỊ"}, {1800, "TRƯỞNG KHOA"}},
+         {{500, "Võ Anh Kiên"}, {1800, "BS. Trịnh Bá Trường"}}},
+        {"two, titles in small letters",
+         true,
+         {{500, "Người chấm công"}, {1800, "Phụ trách bộ phận"}},
+         {{500, "Lê Xuân Tâm"}, {1800, "Châu Mỹ Oanh"}}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        PageText page;
+        page.left(200, 500, "STT")
+            .left(400, 500, "Môn học")
+            .center(1400, 500, "Số tín chỉ")
+            .center(1800, 500, "Điểm");
+        constexpr std::array subjects = {"Giải tích", "Vật lý",  "Triết học",
+                                         "Hóa học",   "Tin học", "Tiếng Anh"};
+        constexpr std::array numbers = {"1", "2", "3", "4", "5", "6"},
+                             marks = {"7,5", "8,1", "6,4", "9,0", "5,5", "7,7"};
+        for (std::size_t i = 0; i < subjects.size(); ++i) {
+            const float y = 570.0f + 70 * static_cast<float>(i);
+            page.left(210, y, numbers[i])
+                .left(400, y, subjects[i])
+                .center(1400, y, "3")
+                .center(1800, y, marks[i]);
+        }
+        for (const auto& [x, title] : c.titles) {
+            page.center(x, 1060, title);
+            if (c.asked) page.center(x, 1120, "(Ký, ghi rõ họ tên)");
+        }
+        for (const auto& [x, name] : c.names) page.center(x, 1300, name);
+        const auto tables = page.tables();
+        ASSERT_EQ(tables.size(), 1u);
+        EXPECT_EQ(tables[0].rows, 7u);
+    }
+}
+
 TEST(BorderlessTables, KeepsEmptyRowsBetweenRules) {
     PageText page = task_list(0);
     for (const float y : {550, 675, 805, 935, 1065, 1130, 1195}) page.rule(y, 190, 2110);
