@@ -137,7 +137,7 @@ float least_column_gap(float top, const BodyContext& body, float usual) {
 
 LineList take_back_pending(const Row& first, LineList& pending, const BodyContext& body) {
     const float split = *first.column_split, top = first.box().y0;
-    const bool signature = has_cue(first.lines);
+    const bool signature = has_cue(first.lines) || is_signed_below(first, body);
     const float room = is_signed_above(first, body) ? signature_room : 1.6f;  // in lines
     const auto stays = std::find_if(pending.rbegin(), pending.rend(), [&](const LineView* line) {
         return opens_closing(*line) || is_date_line(*line, body.page.width) ||  // of all who sign below

@@ -31,15 +31,17 @@ bool belongs_to_table(const Page& page, const Table& table, const Line& line) {
     });
 }
 
-// Only weak readings that nobody corrected can be garble.
+// Only weak readings that nobody corrected can be garble. A piece of the ring is read as one character well
+// enough.
 bool is_garble_under_seal(const Page& page, const Line& line, float page_width, float page_height) {
-    if (line.status != TextStatus::Auto || !(line.score < 0.6f)) return false;
+    const bool is_one = count_characters(trim(line.text)) == 1;
+    if (line.status != TextStatus::Auto || !(line.score < (is_one ? 0.9f : 0.6f))) return false;
     const Point center = polygon_center(line.polygon);
     const bool on_seal = std::ranges::any_of(page.layout_regions, [&](const LayoutRegion& region) {
         return region.role == LayoutRole::Seal && polygon_contains(region.polygon, center);
     });
     const Box box = polygon_box(line.polygon);
-    return on_seal && is_seal_stamp_garble(line.text, box.x0, box.y0, page_width, page_height);
+    return on_seal && (is_one || is_seal_stamp_garble(line.text, box.x0, box.y0, page_width, page_height));
 }
 
 struct Fragment {

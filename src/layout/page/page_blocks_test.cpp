@@ -440,6 +440,45 @@ TEST(PageBlocks, ASealHidesTheOfficeOfOneOfSeveralSigners) {
     for (const BlockColumn& column : block.columns) EXPECT_EQ(column.paragraphs.size(), 2u);
 }
 
+// It parts a name, hides how thick the letters are, and leaves a piece of its ring beside the text above.
+TEST(PageBlocks, ASealLeavesTheLinesOfASignatureWholeAndAlike) {
+    Page page = page_of({
+        text_line("Các bên thống nhất giải quyết mọi tranh chấp bằng thương lượng theo đúng mục", 300, 1300,
+                  2200),
+        text_line("đích.", 300, 1370, 400),
+        text_line("4", 1800, 1370, 1830),
+        text_line("BÊN GIAO", 500, 1500, 750, bold),
+        text_line("BÊN NHẬN", 1600, 1500, 1850),
+        text_line("(Ký, ghi rõ họ tên)", 430, 1570, 820, bold_italic),
+        text_line("(Ký, ghi rõ họ tên)", 1530, 1570, 1920, italic),
+        text_line("Lê Thị Hoa", 480, 1850, 770, bold),
+        text_line("Mai Thị", 1560, 1850, 1740),
+        text_line("uệ", 1800, 1852, 1860, bold),
+    });
+    page.lines[2].score = 0.7f;
+    page.layout_regions.push_back(
+        {"", "seal", LayoutRole::Seal, box_polygon({1500, 1340, 1900, 1900}), 0.9f});
+    const SynthesizedPage result = synthesize_page_blocks(page, {});
+    const auto signature = std::ranges::find_if(
+        result.blocks, [](const PageBlock& block) { return std::holds_alternative<TwoColumnBlock>(block); });
+    ASSERT_NE(signature, result.blocks.end());
+    const auto& columns = std::get<TwoColumnBlock>(*signature).columns;
+    ASSERT_EQ(columns.size(), 2u);
+    const char* texts[][3] = {{"BÊN GIAO", "(Ký, ghi rõ họ tên)", "Lê Thị Hoa"},
+                              {"BÊN NHẬN", "(Ký, ghi rõ họ tên)", "Mai Thị uệ"}};
+    for (std::size_t c = 0; c < 2; ++c) {
+        ASSERT_EQ(columns[c].paragraphs.size(), 3u);
+        for (std::size_t i = 0; i < 3; ++i) {
+            const ParagraphBlock& paragraph = columns[c].paragraphs[i];
+            SCOPED_TRACE(paragraph.text);
+            EXPECT_EQ(paragraph.text, texts[c][i]);
+            EXPECT_EQ(paragraph.bold, i != 1);
+            EXPECT_EQ(paragraph.italic, i == 1);
+            EXPECT_TRUE(paragraph.runs.empty());
+        }
+    }
+}
+
 TEST(PageBlocks, SeveralSignersStandCloseAboveALineOfText) {
     const Page source = page_of({
         text_line("Người lập phiếu", 250, 1500, 580),

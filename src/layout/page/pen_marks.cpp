@@ -28,10 +28,11 @@ bool is_signature(const Line& line, std::span<const Line> lines, float line_heig
     if (line.status != TextStatus::Auto || characters > most_characters || box.height() < 1.7f * line_height)
         return false;
     if (line.score < doubtful) return count_letters(line.text) < fewest_letters;
-    // A loop of the pen is surely read as a letter. The large letter that begins an article has text
-    // beside it.
-    return characters == 1 && count_letters(line.text) == 1 && box.height() > 2.5f * line_height &&
-           std::ranges::none_of(lines, [&](const Line& other) {
+    // A loop of the pen is surely read as a letter or a digit. The large letter that begins an article has
+    // text beside it.
+    const bool is_one =
+        characters == 1 && (count_letters(line.text) == 1 || is_ascii_digit(line.text.front()));
+    return is_one && box.height() > 2.5f * line_height && std::ranges::none_of(lines, [&](const Line& other) {
                const Box beside = polygon_box(other.polygon);
                return &other != &line && beside.x0 > box.center().x && beside.x0 - box.x1 < 2 * line_height &&
                       shared_length(beside.y0, beside.y1, box.y0, box.y1) > 0.5f * beside.height();

@@ -39,4 +39,19 @@ TEST(PenMarks, TellsSpecksFromLettersThatStandAlone) {
     EXPECT_FALSE(is_speck(line, 50));
 }
 
+TEST(PenMarks, TellsStrokesOfThePenFromLetters) {
+    struct Case {
+        const char* text;
+        float height;  // in lines
+        bool expected;
+    };
+    const Case cases[] = {{"V", 4, true}, {"7", 4, true}, {"7", 1.5f, false}, {"Điều", 4, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.text);
+        Line line = text_line(c.text, 1200, 800, 1240);
+        line.polygon = box_polygon({1200, 800, 1240, 800 + 40 * c.height});
+        EXPECT_EQ(is_signature(line, {&line, 1}, 40), c.expected);
+    }
+}
+
 }  // namespace lumora::layout

@@ -15,16 +15,16 @@ namespace {
 // The list of recipients is set small; office and name of the signer are centred, with
 // room for the signature.
 std::vector<ParagraphBlock> signature_column(LineList lines, bool recipients) {
-    lines = in_column_order(std::move(lines));
+    const std::vector<LineList> rows = column_rows(std::move(lines));
     std::vector<ParagraphBlock> paragraphs;
-    for (const LineView* line : lines) {
-        ParagraphBlock paragraph = line_paragraph({&line, 1});
+    for (const LineList& row : rows) {
+        ParagraphBlock paragraph = line_paragraph(row);
         if (recipients) {
-            paragraph.space_after = opens_recipients(*line) ? 30 : 15;
+            paragraph.space_after = opens_recipients(*row.front()) ? 30 : 15;
             paragraph.font_size = 20;
         } else {
             paragraph.alignment = Alignment::Center;
-            paragraph.space_before = line == lines.back() && lines.size() > 1 ? 540 : 0;
+            paragraph.space_before = &row == &rows.back() && rows.size() > 1 ? 540 : 0;
             paragraph.space_after = 30;
         }
         paragraphs.push_back(std::move(paragraph));
@@ -44,13 +44,64 @@ void keep_hidden_office(BlockColumn& column, float top, const BodyContext& body)
     column.paragraphs.insert(column.paragraphs.begin(), std::move(office));
 }
 
+// Those who sign beside each other have their titles in one style, and so their names. A seal or a pen over
+// the letters hides it; where nothing else tells, a name is set as the titles are.
+void even_out_styles(std::vector<BlockColumn>& columns, std::span<const LayoutRegion> regions) {
+    constexpr float least_room = 1.5f;  // in lines
+    using Texts = std::vector<ParagraphBlock*>;
+    Texts titles, remarks, names;
+    for (BlockColumn& column : columns) {
+        std::span<ParagraphBlock> texts = column.paragraphs;
+        if (!texts.empty() && wording::names_date(make_text_facts(texts.front().text)))
+            texts = texts.subspan(1);
+        if (texts.size() < 2 || texts.back().alignment != Alignment::Center) continue;
+        const Box &name = texts.back().box, &above = texts[texts.size() - 2].box;
+        if (name.y0 - above.y1 < least_room * name.height()) continue;
+        titles.push_back(&texts.front());
+        names.push_back(&texts.back());
+        for (ParagraphBlock& text : texts)
+            if (text.text.starts_with('(')) remarks.push_back(&text);
+    }
+    const auto is_covered = [&](const ParagraphBlock* text) {
+        return std::ranges::any_of(regions, [&](const LayoutRegion& region) {
+            const bool ink = region.role == LayoutRole::Seal || region.role == LayoutRole::Figure;
+            return ink && shared_area(polygon_box(region.polygon), text->box) > 0;
+        });
+    };
+    const auto shows_bold = [](const ParagraphBlock* text) {
+        return text->bold || std::ranges::any_of(text->runs, &TextRun::bold);
+    };
+    const auto set = [](const Texts& texts, bool bold, bool italic) {
+        for (ParagraphBlock* text : texts) {
+            text->runs.clear();
+            text->bold = bold;
+            text->italic = italic;
+        }
+    };
+    const auto count = [](const Texts& texts, bool ParagraphBlock::*style) {
+        return std::ranges::count(texts, true, [&](const ParagraphBlock* text) { return text->*style; });
+    };
+    const auto most = [&](const Texts& texts, bool ParagraphBlock::*style) {
+        return 2 * count(texts, style) > std::ssize(texts);
+    };
+    const bool bold_titles = std::ranges::any_of(titles, shows_bold);
+    const bool bold_names =
+        std::ranges::any_of(names, shows_bold) || (bold_titles && std::ranges::all_of(names, is_covered));
+    set(titles, bold_titles, most(titles, &ParagraphBlock::italic));
+    set(names, bold_names, most(names, &ParagraphBlock::italic));
+    set(remarks, most(remarks, &ParagraphBlock::bold), count(remarks, &ParagraphBlock::italic) > 0);
+}
+
 // None for the usual two columns.
 std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, float top,
                                                     const BodyContext& body) {
     const std::vector<LineList> signers = split_at_gaps(columns.all, 0.4f * body.text_area.line_height);
-    const auto whole =
-        std::ranges::count_if(signers, [](const LineList& lines) { return lines.size() >= 2; });
-    const bool all_sign = whole + 1 >= std::ssize(signers);  // a seal may hide the office of one
+    const auto is_whole = [](const LineList& lines) { return lines.size() >= 2; };
+    const auto signs = [&](const LineList& lines) {
+        return is_whole(lines) || wording::has_signature_cue(*lines.front());
+    };
+    const bool all_sign = std::ranges::all_of(signers, signs) ||  // or a seal hides the office of one
+                          std::ranges::count_if(signers, is_whole) + 1 >= std::ssize(signers);
     if (signers.size() < 3 || !all_sign || names_recipients(columns.left)) return std::nullopt;
     TwoColumnBlock block{{}, TwoColumnKind::Signature, top};
     for (const LineList& lines : signers) {
@@ -58,6 +109,7 @@ std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, f
             {signature_column(lines, false), body.text_area.content_width_twips / signers.size()});
         keep_hidden_office(block.columns.back(), top, body);
     }
+    even_out_styles(block.columns, body.page.regions);
     return block;
 }
 
@@ -73,6 +125,7 @@ TwoColumnBlock make_signature_block(const TwoColumns& columns, float top, const 
     block.columns[1].paragraphs = signature_column(columns.right, false);
     for (BlockColumn& column : block.columns)
         if (!recipients) keep_hidden_office(column, top, body);
+    even_out_styles(block.columns, body.page.regions);
     return block;
 }
 
@@ -128,6 +181,7 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
         above = line->box.y1;
         block.columns[0].paragraphs.push_back(std::move(paragraph));
     }
+    even_out_styles(block.columns, body.page.regions);
     body.blocks.emplace_back(std::move(block));
     return end;
 }

@@ -70,15 +70,25 @@ std::vector<Row> build_rows(LineList lines) {
     return rows;
 }
 
-LineList in_column_order(LineList lines) {
-    LineList ordered;
+std::vector<LineList> column_rows(LineList lines) {
+    std::vector<LineList> rows;
     for (Row& row : build_rows(std::move(lines))) {
         // Lines of small print can touch the ones below.
         const auto on_each_other = [](const LineView* a, const LineView* b) { return b->box.x0 < a->box.x1; };
-        if (std::ranges::adjacent_find(row.lines, on_each_other) != row.lines.end())
-            std::ranges::stable_sort(row.lines, {}, [](const LineView* line) { return line->box.y0; });
-        ordered.insert(ordered.end(), row.lines.begin(), row.lines.end());
+        if (std::ranges::adjacent_find(row.lines, on_each_other) == row.lines.end()) {
+            rows.push_back(std::move(row.lines));
+            continue;
+        }
+        std::ranges::stable_sort(row.lines, {}, [](const LineView* line) { return line->box.y0; });
+        for (const LineView* line : row.lines) rows.push_back({line});
     }
+    return rows;
+}
+
+LineList in_column_order(LineList lines) {
+    LineList ordered;
+    for (const LineList& row : column_rows(std::move(lines)))
+        ordered.insert(ordered.end(), row.begin(), row.end());
     return ordered;
 }
 

@@ -37,7 +37,8 @@ struct Row {
 // The visual lines of a page from top to bottom.
 [[nodiscard]] std::vector<Row> build_rows(LineList lines);
 
-// The lines of one column from top to bottom; pieces of one visual line from left to right.
+// The visual lines of one column from top to bottom, each with its pieces from left to right.
+[[nodiscard]] std::vector<LineList> column_rows(LineList lines);
 [[nodiscard]] LineList in_column_order(LineList lines);
 
 }  // namespace lumora::layout
