@@ -194,24 +194,14 @@ bool is_stroke_of_date(const RawOcrLine& line, std::span<const RawOcrLine> lines
     });
 }
 
-// A worn word of a table reads badly, but it is as high as the sure text beside it and stands on the same
-// line. Dirt and signatures hardly ever do. What reads worse still is left for a closer look at its cell.
-bool stands_beside_print(std::size_t at, std::span<const RawOcrLine> lines, const ocr::Page& page) {
+// Worn print reads badly, but as a word. Dirt and signatures hardly ever do, or are higher. What reads worse
+// still is left for a closer look at its cell.
+bool is_worn_print(const RawOcrLine& line, const ocr::Row& row, int usual_letter) {
     constexpr std::size_t fewest_letters = 3;
-    const std::size_t letters = count_letters_and_digits(lines[at].text);
+    const std::size_t letters = count_letters_and_digits(line.text);
     const float worn = letters > 5 ? 0.1f : 0.25f;  // a word is as sure as its worst letter
-    if (letters < fewest_letters || 4 * letters < 3 * count_characters(lines[at].text) ||
-        best_confidence(lines[at]) < worn)
-        return false;
-    const ocr::Row& own = page.rows[at];
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-        const ocr::Row& other = page.rows[i];
-        if (8 * std::abs(own.bottom - other.bottom) <= other.height &&
-            4 * std::abs(own.height - other.height) <= other.height &&
-            best_confidence(lines[i]) >= fair_reading)
-            return true;
-    }
-    return false;
+    return letters >= fewest_letters && 4 * letters >= 3 * count_characters(line.text) &&
+           best_confidence(line) >= worn && row.height < 2 * usual_letter;
 }
 
 bool is_full_of_marks(std::span<const RawOcrLine> lines) {
@@ -227,7 +217,7 @@ void drop_noise(std::vector<RawOcrLine>& lines, const ocr::Page& page, bool trus
     std::vector<RawOcrLine> kept;
     for (std::size_t i = 0; i < lines.size(); ++i)
         if (!is_noise(lines[i], least_mark) || is_stroke_of_date(lines[i], lines) ||
-            stands_beside_print(i, lines, page))
+            is_worn_print(lines[i], page.rows[i], page.letter))
             kept.push_back(lines[i]);
     lines = std::move(kept);
 }

@@ -143,7 +143,8 @@ cv::Mat mark_title(const GrayImage& ink, const std::vector<Blob>& title) {
     return mask;
 }
 
-// Whether most letters of a title are sure: drawings and lines of text that touch give hardly one.
+// Whether most letters of a title are sure: drawings and lines of text that touch give hardly one. A
+// signature can read as a single one, together with the words above it.
 bool is_text(const Page& title, const RowTest& read) {
     Legibility all;
     for (const Row& row : title.rows) {
@@ -151,7 +152,7 @@ bool is_text(const Page& title, const RowTest& read) {
         if (!own) return false;
         all.letters += own->letters, all.sure += own->sure;
     }
-    return all.sure > 0 && 3 * all.sure >= 2 * all.letters;
+    return all.sure > 1 && 3 * all.sure >= 2 * all.letters;
 }
 
 // Moves what is marked to a page of its own, on which its capitals are of usual height, if it is text.

@@ -13,7 +13,7 @@ namespace {
 
 // Brackets and rules around two lines are thinner.
 bool may_stand_in_two_lines(const Blob& b, int letter) {
-    return 5 * b.height() > 11 * letter && 2 * b.height() < 9 * letter && 5 * b.width() > 3 * letter;
+    return b.height() >= 2 * letter && 2 * b.height() < 9 * letter && 5 * b.width() > 3 * letter;
 }
 
 // Between the foot of the line that a piece begins in and the head of the one that it ends in, as the letters
