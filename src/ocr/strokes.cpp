@@ -217,7 +217,7 @@ class StrokeInk {
 
     // Pieces of usual size go or stay as a whole.
     [[nodiscard]] cv::Mat choose(const std::vector<Blob>& blobs) const {
-        constexpr int more_likely = 128;
+        constexpr int more_likely = 90;
         cv::Mat chosen = cv::Mat::zeros(area_.size(), CV_8U);
         for (const Blob& blob : blobs) {
             const cv::Rect box(blob.left, blob.top, blob.width(), blob.height());
@@ -244,7 +244,7 @@ class StrokeInk {
     }
 
     [[nodiscard]] bool is_print(const Piece& piece, const Blob& blob) const {
-        constexpr int surely_none = 90;
+        constexpr int surely_none = 50;
         std::int64_t sum = 0;
         for_ink(piece, [&](cv::Point, int chance) { sum += chance; });
         return sum > std::int64_t{blob.area} * surely_none || is_mark(blob);
