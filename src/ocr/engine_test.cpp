@@ -336,6 +336,33 @@ TEST(OneOcrEngine, KeepsAnUnreadableNameBelowASeal) {
     EXPECT_EQ(texts[0], "The contract ends in May");
 }
 
+// What stands around a signature is known; what only looks like it must stay.
+TEST(OneOcrEngine, ReadsBrokenTitlesOfSigners) {
+    struct Case {
+        const char* printed;
+        int broken;  // pixels from its left edge
+        bool known;
+    };
+    for (const auto& [printed, broken, known] : {Case{"Sales Director", 60, true},
+                                                 {"Sales Director", 160, true},
+                                                 {"Chief Accountant", 160, true},
+                                                 {"Sales Disaster", 60, false},
+                                                 {"Sales Disaster", 160, false}}) {
+        SCOPED_TRACE(printed + std::to_string(broken));
+        Drawing page(1200, 900);
+        page.write("The contract ends in May", 60, 80);
+        page.write(printed, 500, 500);
+        cv::line(preprocess::mat_view(page.image), {500 + broken, 470}, {506 + broken, 505}, {255, 255, 255},
+                 7);
+        const Texts texts = read(page.image);
+        ASSERT_EQ(texts.size(), 2u);
+        if (known)
+            EXPECT_EQ(texts[1], printed);
+        else
+            EXPECT_FALSE(texts[1].ends_with("Director")) << texts[1];
+    }
+}
+
 TEST(OneOcrEngine, KeepsAWornWord) {
     Drawing page(1200, 800);
     page.write("The prices of last month", 60, 80);

@@ -17,6 +17,12 @@ constexpr int width_step = 8;
 constexpr float least_chance = 1e-6f;  // of another form of a letter
 constexpr float sure_gap = 0.9f;       // chance that no letter stands at a place
 
+constexpr float least_seen = 1e-4f;  // chance of a letter that something hides
+
+double scale_of(PixelRect line) {
+    return static_cast<double>(model_height) / line.height;
+}
+
 // Where the model wavers between two letters, each can be less likely than none: "TT-VPCP" becomes
 // "TT-PCP". The letter beside such a place gets as unsure as it is, so that the line is read again.
 void doubt_beside(double x, float chance, std::vector<Letter>& letters) {
@@ -64,19 +70,67 @@ Result<std::shared_ptr<const LineReader>> LineReader::shared() {
     return reader;
 }
 
-Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect line, int paper) const {
-    const double scale = static_cast<double>(model_height) / line.height;
-    const int inked = std::max(width_step, static_cast<int>(std::lround(line.width * scale)));
+Result<std::vector<float>> LineReader::chances(const GrayImage& page, PixelRect line, int paper) const {
+    const int inked = std::max(width_step, static_cast<int>(std::lround(line.width * scale_of(line))));
     const int width = (inked + width_step - 1) / width_step * width_step;
     const std::vector<float> pixels = model_picture(page, line, paper, inked, width);
     const NamedInput input{"image", {1, 1, model_height, width}, pixels};
     const char* const output = "chances";
-    const std::vector<FloatTensor> result = TRY(session_.run({&input, 1}, {&output, 1}));
-    const FloatTensor& chances = result.front();
-    const std::size_t classes = letters_.size() + 1;
-    if (chances.values.size() % classes != 0) return fail("Mô hình đọc chữ trả về dữ liệu sai cỡ");
+    std::vector<FloatTensor> result = TRY(session_.run({&input, 1}, {&output, 1}));
+    if (result.front().values.size() % (letters_.size() + 1) != 0)
+        return fail("Mô hình đọc chữ trả về dữ liệu sai cỡ");
+    return std::move(result.front().values);
+}
 
-    return to_letters(chances.values, scale);
+Result<std::vector<Letter>> LineReader::read(const GrayImage& page, PixelRect line, int paper) const {
+    return to_letters(TRY(chances(page, line, paper)), scale_of(line));
+}
+
+Result<std::vector<Fit>> LineReader::fit(const GrayImage& page, PixelRect line, int paper,
+                                         std::span<const std::u32string> texts) const {
+    const std::vector<float> seen = TRY(chances(page, line, paper));
+    std::vector<Fit> fits;
+    for (const std::u32string& text : texts) fits.push_back(fit(seen, scale_of(line), text));
+    return fits;
+}
+
+Fit LineReader::fit(std::span<const float> chances, double scale, std::u32string_view text) const {
+    // Between any two letters the model may see none, and must where both are the same.
+    std::vector<std::size_t> states{0};
+    for (const char32_t letter : text) states.insert(states.end(), {letters_.find(letter) + 1, 0});
+    const std::size_t classes = letters_.size() + 1, places = chances.size() / classes;
+    std::vector<double> now(states.size(), -HUGE_VAL), next(states.size());
+    std::vector<std::uint8_t> steps(places * states.size());  // how many states on since the last place
+    now[0] = 0;
+    for (std::size_t place = 0; place < places; ++place) {
+        for (std::size_t s = 0; s < states.size(); ++s) {
+            const std::size_t most = states[s] != 0 && s > 1 && states[s] != states[s - 2] ? 2
+                                     : s > 0                                               ? 1
+                                                                                           : 0;
+            std::size_t best = 0;
+            for (std::size_t step = 1; step <= most; ++step)
+                if (now[s - step] > now[s - best]) best = step;
+            steps[place * states.size() + s] = static_cast<std::uint8_t>(best);
+            next[s] = now[s - best] + std::log(std::max(chances[place * classes + states[s]], least_seen));
+        }
+        std::swap(now, next);
+    }
+    std::size_t state = states.size() - 1;
+    if (now[state - 1] > now[state]) --state;
+    Fit result{std::vector<Letter>(text.size()), now[state]};
+    for (std::size_t i = 0; i < text.size(); ++i) result.letters[i].character = text[i];
+    for (std::size_t place = places; place-- > 0;) {
+        const float chance = chances[place * classes + states[state]];
+        if (states[state] != 0) {
+            Letter& letter = result.letters[state / 2];
+            if (chance >= letter.confidence) {
+                letter.confidence = chance;
+                letter.x = static_cast<float>((static_cast<double>(place) + 0.5) * place_width / scale);
+            }
+        }
+        state -= steps[place * states.size() + state];
+    }
+    return result;
 }
 
 std::vector<Letter> LineReader::to_letters(std::span<const float> chances, double scale) const {

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <memory>
+#include <span>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/geometry.h"
@@ -23,6 +26,12 @@ struct Letter {
     bool by_hand = false;     // a digit that was filled in
 };
 
+// A text laid over the picture of a line.
+struct Fit {
+    std::vector<Letter> letters;  // each as sure as the model sees it at its best place
+    double likelihood = 0;        // logarithm of the chance of the text
+};
+
 // Turns the picture of one line into letters, blanks among them.
 //
 // Letters come out at the right size only when the picture reaches from 1.5 to -0.4 heights
@@ -35,9 +44,18 @@ class LineReader {
     // Beyond the edge of the page stands `paper`, its blank level.
     [[nodiscard]] Result<std::vector<Letter>> read(const GrayImage& page, PixelRect line, int paper) const;
 
+    // Where the letters of some texts would stand in the picture of one line, and how much speaks for each.
+    [[nodiscard]] Result<std::vector<Fit>> fit(const GrayImage& page, PixelRect line, int paper,
+                                               std::span<const std::u32string> texts) const;
+
   private:
     LineReader(OnnxSession session, std::u32string letters, std::u32string bases)
         : session_(std::move(session)), letters_(std::move(letters)), bases_(std::move(bases)) {}
+
+    // Of each letter, behind that of none, at each place of a line.
+    [[nodiscard]] Result<std::vector<float>> chances(const GrayImage& page, PixelRect line, int paper) const;
+
+    [[nodiscard]] Fit fit(std::span<const float> chances, double scale, std::u32string_view text) const;
 
     // `chances`: of each letter at each place of a line; `scale`: how much its picture was enlarged.
     [[nodiscard]] std::vector<Letter> to_letters(std::span<const float> chances, double scale) const;

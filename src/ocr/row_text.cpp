@@ -10,6 +10,7 @@
 #include "ocr/letter_ink.h"
 #include "ocr/readings.h"
 #include "ocr/sense.h"
+#include "ocr/signing_rows.h"
 
 namespace lumora::ocr {
 namespace {
@@ -251,6 +252,7 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     lower_low_figures(letters, page, row, crop.x);
     read_charges(letters, page, row, crop.x);
     settle_by_sense(letters);
+    TRY(settle_signing_row(letters, reader, page, row));
     std::vector<Word> words;
     bool open = false;
     float last = 0;
