@@ -20,17 +20,18 @@ namespace {
 // Everything secret is printed in blue, everything else in black.
 const std::string page_content =
     test_pdf_text("Notice of the town council", 90, 760) + "0 0 1 rg " +
-    test_pdf_text("Alpha 471158", 90, 700) + "0 g " +
+    test_pdf_text("Alpha jasmine", 90, 700) + "0 g " +
     test_pdf_text("All residents are invited to attend", 90, 640) + "0 0 1 rg " +
-    test_pdf_text("Bravo 582269", 90, 580) + "0 g " + test_pdf_text("Email:", 90, 520) + "0 0 1 rg " +
+    test_pdf_text("Bravo tulips", 90, 580) + "0 g " + test_pdf_text("Email:", 90, 520) + "0 0 1 rg " +
     test_pdf_text("charlie@example.com", 160, 520) +
     "0 g 2 w 90 400 m 490 400 l 90 440 m 490 440 l 90 480 m 490 480 l 90 400 m 90 480 l 290 400 m 290 480 l "
     "490 400 m 490 480 l S " +
     test_pdf_text("Budget", 110, 452) + test_pdf_text("Amount", 310, 452) +
-    test_pdf_text("Repairs", 110, 412) + "0 0 1 rg " + test_pdf_text("Delta 693371", 310, 412) + "0 g " +
+    test_pdf_text("Repairs", 110, 412) + "0 0 1 rg " + test_pdf_text("Delta lilacs", 310, 412) + "0 g " +
     test_pdf_text("The meeting begins at eight", 90, 340);
-const std::vector<std::string> secrets = {"Alpha",   "471158",      "Bravo", "582269",
-                                          "charlie", "example.com", "Delta", "693371"};
+// Words, because a random identifier can hold any digits.
+const std::vector<std::string> secrets = {"Alpha",   "jasmine",     "Bravo", "tulips",
+                                          "charlie", "example.com", "Delta", "lilacs"};
 
 bool is_blue(const std::uint8_t* pixel) {
     return pixel[2] > pixel[0] + 70 && pixel[2] > pixel[1] + 70;
@@ -60,18 +61,18 @@ class Covers : public EditorTest {
         const auto pdf = folder_ / "notice.pdf";
         std::ofstream(pdf, std::ios::binary) << assemble_test_pdf(
             {"<< /Type /Catalog /Pages 2 0 R /Outlines 6 0 R /Metadata 8 0 R /Names << "
-             "/EmbeddedFiles << /Names [(a) << /Type /Filespec /F (Alpha 471158) /EF << "
+             "/EmbeddedFiles << /Names [(a) << /Type /Filespec /F (Alpha jasmine) /EF << "
              "/F 9 0 R >> >>] >> >> >>",
              "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
              "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595.28 841.89] /Contents 4 0 R "
              "/Resources << /Font << /F 5 0 R >> >> /Annots [10 0 R] >>",
              test_pdf_stream(page_content), "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
              "<< /First 7 0 R /Last 7 0 R /Count 1 >>",
-             "<< /Title (Bravo 582269) /Parent 6 0 R /Dest [3 0 R /Fit] >>",
-             test_pdf_stream("<x>Alpha 471158</x>", "/Type /Metadata /Subtype /XML"),
-             test_pdf_stream("Bravo 582269", "/Type /EmbeddedFile"),
-             "<< /Type /Annot /Subtype /Text /Rect [0 0 1 1] /Contents (Delta 693371) >>"},
-            "/Info << /Title (Alpha 471158) >>");
+             "<< /Title (Bravo tulips) /Parent 6 0 R /Dest [3 0 R /Fit] >>",
+             test_pdf_stream("<x>Alpha jasmine</x>", "/Type /Metadata /Subtype /XML"),
+             test_pdf_stream("Bravo tulips", "/Type /EmbeddedFile"),
+             "<< /Type /Annot /Subtype /Text /Rect [0 0 1 1] /Contents (Delta lilacs) >>"},
+            "/Info << /Title (Alpha jasmine) >>");
         if (!scan) return pdf;
         const auto picture = context_->pdf.render_pdf_page(pdf, 0, 200).value();
         const auto path = folder_ / "notice.png";
@@ -243,7 +244,7 @@ TEST_F(Covers, StayWhateverIsDoneWithThePage) {
          }},
         {"covered texts corrected",
          [&](auto&) {
-             edit_line_with("Alpha", "Alpha 471158 again");
+             edit_line_with("Alpha", "Alpha jasmine again");
              edit_line_with("Email", "Email charlie@example.com");
          }},
         {"cleaned",
