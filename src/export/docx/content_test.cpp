@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "document/print/print_size.h"
 #include "document/print/type_width.h"
@@ -8,6 +10,7 @@
 #include "export/docx/format/package.h"
 #include "export/docx/picture.h"
 #include "export/docx/tables/cell_layout.h"
+#include "export/docx/tables/column_align.h"
 #include "export/docx/tables/table.h"
 #include "export/docx/typeset/numbering.h"
 #include "export/docx/typeset/paragraph.h"
@@ -277,6 +280,44 @@ TEST(DocxTable, FollowsThePlaceOfTheTextInItsCell) {
         const CellLayout layout({0, 0, 600, 400}, lines);
         EXPECT_EQ(layout.align(), c.align);
         EXPECT_EQ(layout.at_top(), c.at_top);
+    }
+}
+
+TEST(DocxTable, AlignsAColumnByAllItsTexts) {
+    struct Text {
+        float left, right;
+    };
+    struct Case {
+        const char* name;
+        std::vector<Text> texts;
+        std::optional<Text> heading;
+        std::optional<Align> align;
+    };
+    const Case cases[] = {
+        {"in the middle of a cell that begins far off",
+         {{280, 320}, {260, 340}, {285, 315}},
+         {},
+         Align::Center},
+        {"at the right, with room there", {{100, 300}, {200, 301}, {150, 300}}, {}, Align::Right},
+        {"at the left, leaning", {{10, 300}, {14, 200}, {18, 350}, {22, 150}}, {}, Align::Left},
+        {"of one width below the middle of the heading",
+         {{270, 330}, {270, 330}},
+         Text{200, 400},
+         Align::Center},
+        {"of one width, beside it", {{340, 400}, {340, 400}}, Text{200, 400}, std::nullopt},
+        {"one text", {{270, 330}}, {}, std::nullopt},
+    };
+    const auto text_at = [](Text text) {
+        return CellLayout({0, 0, 600, 60}, {line_at("chữ", {text.left, 10, text.right, 50})});
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<CellLayout> layouts;
+        std::ranges::transform(c.texts, std::back_inserter(layouts), text_at);
+        std::vector<const CellLayout*> texts;
+        for (const CellLayout& layout : layouts) texts.push_back(&layout);
+        const CellLayout heading = text_at(c.heading.value_or(Text{}));
+        EXPECT_EQ(ColumnAlign(texts, c.heading ? &heading : nullptr).usual(), c.align);
     }
 }
 

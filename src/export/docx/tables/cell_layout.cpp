@@ -179,6 +179,13 @@ std::optional<Align> CellLayout::align() const {
     return left < right ? Align::Left : Align::Right;
 }
 
+float CellLayout::place(Align align) const {
+    Box text = rows_.front().box;
+    for (const Row& row : rows_) text = united(text, row.box);
+    const float left = text.x0 - cell_.x0, right = text.x1 - cell_.x1;
+    return (align == Align::Left ? left : align == Align::Right ? right : (left + right) / 2) / height_;
+}
+
 std::optional<bool> CellLayout::at_top() const {
     if (rows_.empty()) return std::nullopt;
     const float above = rows_.front().box.y0 - cell_.y0, below = cell_.y1 - rows_.back().box.y1;

@@ -48,6 +48,10 @@ class CellLayout {
     [[nodiscard]] std::optional<Align> align() const;
     [[nodiscard]] std::optional<bool> at_top() const;
 
+    // How far the text's left or right edge or its middle lies right of that of the cell, in heights of a
+    // line. Only for a cell with text.
+    [[nodiscard]] float place(Align align) const;
+
     // Where the pieces of a row begin, in pixels from the cell's left edge, and how many letters the
     // row has before each. Only for cells in which texts stand side by side, as in the head of an
     // invoice; each of their rows is a paragraph.

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <numeric>
 
 #include "base/numbers.h"
 #include "base/text.h"
 #include "document/print/type_width.h"
 #include "export/docx/tables/cell_layout.h"
+#include "export/docx/tables/column_align.h"
 #include "export/docx/tables/stacked_rows.h"
 #include "export/docx/tables/table_continuation.h"
 #include "export/docx/tables/user_rules.h"
@@ -168,32 +168,27 @@ class TableBuilder {
         return result;
     }
 
-    // How the texts stand in their cells, and what most cells of a column do: a text that
-    // fills its cell follows them.
     void lay_out_cells() {
-        constexpr std::size_t some_lines = 3, many_lines = 5;
-        std::vector<std::map<Align, std::size_t>> votes(source_.cols);
-        centered_texts_.resize(source_.cols);
+        constexpr std::size_t many_lines = 5;
+        std::vector<std::vector<const CellLayout*>> texts(source_.cols);
+        std::vector<const CellLayout*> headings(source_.cols);
+        layouts_.reserve(source_.cells.size());
         int at_top = 0, justified = 0;  // less than 0: most are not
         for (const TableCell& cell : source_.cells) {
             const CellLayout& layout = layouts_.emplace_back(lay_out_cell(page_, source_, cell));
-            if (cell.row_idx < header_rows_ || layout.turn() != TextTurn::None) continue;
+            if (layout.line_count() == 0 || layout.turn() != TextTurn::None) continue;
+            const bool has_column = cell.col_span <= 1 && cell.col_idx < source_.cols;
+            if (cell.row_idx < header_rows_) {
+                if (has_column) headings[cell.col_idx] = &layout;
+                continue;
+            }
+            if (has_column) texts[cell.col_idx].push_back(&layout);
             if (const auto top = layout.at_top()) at_top += *top ? 1 : -1;
-            const std::size_t lines = layout.line_count();
+            if (layout.line_count() < many_lines) continue;
             const auto align = layout.align();
-            const bool fills = align == Align::Justified;
-            if (lines >= many_lines) justified += fills ? 1 : align == Align::Left ? -1 : 0;
-            if (!align || cell.col_idx >= source_.cols) continue;
-            ++votes[cell.col_idx][*align];
-            // A centred text shows clearly; one that seems justified may be centred as well.
-            if (lines >= some_lines)
-                centered_texts_[cell.col_idx] += align == Align::Center ? 2 : fills ? -1 : 0;
+            justified += align == Align::Justified ? 1 : align == Align::Left ? -1 : 0;
         }
-        for (const auto& column : votes) {
-            const auto most =
-                std::ranges::max_element(column, {}, [](const auto& vote) { return vote.second; });
-            usual_align_.push_back(most == column.end() ? std::nullopt : std::optional(most->first));
-        }
+        for (std::size_t c = 0; c < texts.size(); ++c) columns_.emplace_back(texts[c], headings[c]);
         usually_at_top_ = at_top > 0;
         justified_ = justified > 0;
     }
@@ -306,19 +301,22 @@ class TableBuilder {
             const bool at_foot = layout_of(cell).align() == Align::Left;
             return {at_foot ? Align::Left : Align::Center, cell.row_idx < header_rows_ && bold_header_};
         }
-        if (cell.row_idx < header_rows_) return {Align::Center, bold_header_};
+        const std::optional<Align> seen = layout_of(cell).align();
+        const ColumnAlign& column = columns_[cell.col_idx];
+        if (cell.row_idx < header_rows_) {
+            const bool as_column = seen != Align::Center && column.holds(layout_of(cell));
+            return {as_column ? *column.usual() : Align::Center, bold_header_};
+        }
+        if (!is_wide && column.holds(layout_of(cell)))
+            return {seen == Align::Justified && column.usual() == Align::Left ? *seen : *column.usual()};
         const bool has_separator = text.find_first_of(".,") != text.npos;
         // Amounts stand right, unless their column is set left on paper.
-        if (is_amount(text) && has_separator && usual_align_[cell.col_idx] != Align::Left)
-            return {Align::Right, false};
-        const std::optional<Align> seen = layout_of(cell).align();
+        if (is_amount(text) && has_separator && column.likely() != Align::Left) return {Align::Right, false};
         if (is_wide) return {seen.value_or(Align::Left), !styles_known_};
-        // In a narrow column centred lines can be nearly as wide as each other.
-        if (seen == Align::Justified && centered_texts_[cell.col_idx] > 0) return {Align::Center, false};
         if (seen) return {*seen, false};
         if (wording::is_dash(text) || (cell.col_idx == 0 && count_characters(text) <= 6))
             return {Align::Center, false};
-        return {usual_align_[cell.col_idx].value_or(is_amount(text) ? Align::Right : Align::Left), false};
+        return {column.likely().value_or(is_amount(text) ? Align::Right : Align::Left), false};
     }
 
     // Too little to show its weight, such as the code or the number of a row.
@@ -448,10 +446,9 @@ class TableBuilder {
     TableFrame frame_ = TableFrame::Grid;
     bool split_ = false;
     std::vector<const TableCell*> owner_;
-    std::vector<CellLayout> layouts_;                // by cell
-    std::vector<table::CellPixelStyle> styles_;      // by cell; empty without a picture
-    std::vector<std::optional<Align>> usual_align_;  // by column
-    std::vector<int> centered_texts_;                // by column: above 0 when they are usual
+    std::vector<CellLayout> layouts_;            // by cell
+    std::vector<table::CellPixelStyle> styles_;  // by cell; empty without a picture
+    std::vector<ColumnAlign> columns_;
     bool usually_at_top_ = false;
     bool justified_ = false;     // long texts fill the width of their cells
     bool styles_known_ = false;  // bold and italic were told from the print
