@@ -281,7 +281,7 @@ TEST(OneOcrEngine, TellsLinesToWriteOnFromRules) {
 }
 
 TEST(OneOcrEngine, FindsTickBoxes) {
-    Drawing page(1200, 400);
+    Drawing page(1200, 480);
     page.write("The parties have agreed", 60, 80);
     page.box(60, 138);
     page.write("Yes", 100, 160);
@@ -290,7 +290,11 @@ TEST(OneOcrEngine, FindsTickBoxes) {
     page.write("No", 100, 240);
     page.box(60, 298), page.box(62, 300);  // with the wide sides of a blurred scan
     page.write("Maybe", 100, 320);
-    EXPECT_EQ(read(page.image), (Texts{"The parties have agreed", "☐ Yes", "☒ No", "☐ Maybe"}));
+    page.box(60, 378);
+    // A thin scan leaves gaps.
+    cv::rectangle(preprocess::mat_view(page.image), {70, 374, 4, 8}, cv::Scalar::all(255), -1);
+    page.write("Later", 100, 400);
+    EXPECT_EQ(read(page.image), (Texts{"The parties have agreed", "☐ Yes", "☒ No", "☐ Maybe", "☐ Later"}));
 }
 
 // The boxes are higher than all letters and have more ink than most.

@@ -20,16 +20,16 @@ TickBox find_tick_box(const GrayImage& ink, const Blob& piece) {
             for (int x = left; x < right; ++x) inked += ink.row(piece.top + y)[piece.left + x] != 0;
         return inked;
     };
-    // Letters lack a side, or their corners are round.
+    // Letters lack a side or have round corners, thin print of the box only a few pixels.
     int missing = 0;
     for (int x = 0; x < width; ++x)
         missing += !count(x, 0, x + 1, rim) + !count(x, height - rim, x + 1, height);
     for (int y = 0; y < height; ++y)
         missing += !count(0, y, rim, y + 1) + !count(width - rim, y, width, y + 1);
-    if (missing * 20 > width + height) return TickBox::None;
+    if (missing * 10 > width + height) return TickBox::None;
     for (const int x : {0, width - rim})
         for (const int y : {0, height - rim})
-            if (2 * count(x, y, x + rim, y + rim) < rim * rim) return TickBox::None;
+            if (3 * count(x, y, x + rim, y + rim) < rim * rim) return TickBox::None;
     const auto is_inked = [&](int inset, int share) {
         const int all = (width - 2 * inset) * (height - 2 * inset);
         return count(inset, inset, width - inset, height - inset) * share > all;
