@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "wording/leader_line.h"
 
 namespace lumora::document {
 namespace {
@@ -119,7 +120,8 @@ std::vector<SizedParagraph> measure_paragraphs(std::span<layout::SynthesizedPage
     for (std::size_t i = 0; i < pages.size(); ++i)
         for_each_flowing_paragraph(pages[i].blocks, [&](ParagraphBlock& p) {
             constexpr std::size_t fewest_letters = 5;
-            const bool shows_height = p.line_count == 1 && p.text.size() >= fewest_letters;
+            const bool shows_height =
+                p.line_count == 1 && p.text.size() >= fewest_letters && !wording::is_mostly_blank(p.text);
             paragraphs.push_back({&p, is_side_text(*pages[i].page, p), printed_size(p, print[i]),
                                   print[i].line_distance_in(p.box),
                                   shows_height ? print[i].points(p.box.height()) : 0});

@@ -65,6 +65,11 @@ bool is_blank_line(std::string_view text) {
     return blanks.size() == 1 && blanks.front() == TextRange{0, text.size()};
 }
 
+bool is_mostly_blank(std::string_view text) {
+    const auto signs = std::ranges::count_if(text, [](char c) { return c == '.' || c == '_'; });
+    return 2 * signs > std::ssize(text);
+}
+
 bool parts_texts(std::string_view text) {
     const std::string signs = without_spaces(text);
     return signs.size() > 2 && std::string_view("-_*").contains(signs.front()) &&

@@ -23,6 +23,8 @@ struct TextRange {
 
 // Whether a line is nothing but such a row.
 [[nodiscard]] bool is_blank_line(std::string_view text);
+// Or little else: dirt may have been read into it, "......._A".
+[[nodiscard]] bool is_mostly_blank(std::string_view text);
 
 // Whether the line parts two texts or ends one: "* * *", "-----", "---- HẾT ----", "_____o0o_____".
 [[nodiscard]] bool parts_texts(std::string_view text);

@@ -151,7 +151,7 @@ bool is_persons_name(const TextFacts& text) {
 }
 
 bool asks_to_sign(const TextFacts& text) {
-    return text.folded.starts_with("(KÝ");
+    return starts_with_any(text.folded, {"(KÝ", "KÝ TÊN,"});
 }
 
 bool has_signature_cue(const TextFacts& text) {

@@ -33,6 +33,12 @@ bool is_row_to_fill_in(const Row& row) {
            });
 }
 
+// "........    ........": a line to write on that came in pieces.
+bool is_blank_row(const Row& row) {
+    return std::ranges::all_of(row.lines,
+                               [](const LineView* line) { return wording::is_mostly_blank(line->text); });
+}
+
 // "Điện thoại: 0912 345 678      Fax: ..." from the margin on.
 bool in_pieces(const Row& row, const SynthesisContext& area) {
     const auto on_each_other = [](const LineView* a, const LineView* b) { return b->box.x0 < a->box.x1; };
@@ -67,7 +73,8 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
     mark_centered_rows(rows, body);
     for (std::size_t i = 0; i < rows.size(); ++i) {
         Row& row = rows[i];
-        if (in_column || row.is_exam || row.is_centered || is_remark_with_blanks(row)) continue;
+        if (in_column || row.is_exam || row.is_centered || is_remark_with_blanks(row) || is_blank_row(row))
+            continue;
         // Long titles of those who sign come close to each other, and so do the columns of a letterhead.
         float least = usual_gap;
         if (stands_above_names(rows, i, body))

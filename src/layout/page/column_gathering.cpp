@@ -73,9 +73,9 @@ bool has_ink(const Row& row, const BodyContext& body, bool (*is_near)(const Box&
     return row.lines.size() > 1 && std::ranges::all_of(row.lines, is_short) &&
            std::ranges::any_of(body.page.regions, [&](const LayoutRegion& region) {
                const Box ink = polygon_box(region.polygon);
-               return (region.role == LayoutRole::Figure || region.role == LayoutRole::Seal) &&
-                      ink.width() < 0.3f * body.page.width && ink.height() < 8 * line_height &&
-                      is_near(ink, box, line_height);
+               const bool is_seal = region.role == LayoutRole::Seal;
+               return (is_seal || (region.role == LayoutRole::Figure && ink.height() < 8 * line_height)) &&
+                      ink.width() < 0.3f * body.page.width && is_near(ink, box, line_height);
            });
 }
 

@@ -479,6 +479,55 @@ TEST(PageBlocks, ASealLeavesTheLinesOfASignatureWholeAndAlike) {
     }
 }
 
+TEST(PageBlocks, SignersStandBelowALineToWriteOnThatCameInPieces) {
+    const SynthesizedPage page = synthesize_page_blocks(page_of({
+        text_line("Ý kiến của gia đình:", 300, 1300, 750, bold),
+        text_line("............................................._A", 300, 1400, 1680),
+        text_line("......................*", 1800, 1400, 2240),
+        text_line("PHỤ HUYNH", 440, 1460, 750, bold),
+        text_line("GIÁO VIÊN CHỦ NHIỆM", 960, 1460, 1540, bold),
+        text_line("HIỆU TRƯỞNG", 1740, 1460, 2110, bold),
+        text_line("Trịnh Minh Hải", 420, 1750, 770, bold),
+        text_line("Đỗ Thị Liên", 1120, 1750, 1390, bold),
+        text_line("Nguyễn Bá Hải", 1740, 1750, 2100, bold),
+    }));
+    const auto& signature = std::get<TwoColumnBlock>(page.blocks.back());
+    ASSERT_EQ(signature.columns.size(), 3u);
+    for (const BlockColumn& column : signature.columns) EXPECT_EQ(column.paragraphs.size(), 2u);
+}
+
+// The mark on the left may say "Sĩ" for "SĨ", and the seal is higher than a signature.
+TEST(PageBlocks, ASealTellsWhoSigns) {
+    Page source = page_of({
+        text_line("Ngày 02 tháng 11 năm 2021", 1720, 1500, 2290, italic),
+        text_line("BÁC Sĩ ĐIỀU TRỊ", 670, 1570, 1030, bold),
+        text_line("TRƯỞNG KHOA XÉT NGHIỆM", 1490, 1575, 2140, bold),
+        text_line("V 8 Quôe Khoa", 690, 1800, 1000, bold),
+        text_line("BS. Tạ Quốc Khánh", 1600, 1795, 2030, bold),
+    });
+    source.layout_regions.push_back(
+        {"", "seal", LayoutRole::Seal, box_polygon({530, 1500, 970, 1920}), 0.9f});
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    const auto signatures = std::ranges::count_if(
+        page.blocks, [](const PageBlock& block) { return std::holds_alternative<TwoColumnBlock>(block); });
+    EXPECT_EQ(signatures, 1);
+}
+
+// A seal hides the beginning of the title, and leaves the end of the line below it.
+TEST(PageBlocks, TheSignerStandsBelowWhatIsLeftOfTheTitle) {
+    const std::vector<Line> pages[] = {
+        {text_line("VĂN PHÒNG", 1730, 1410, 2005, bold), text_line("Đặng Bá Khôi", 1630, 1630, 1930, bold)},
+        {text_line("AUTHORIZED SIGNATURE", 1470, 1370, 2120, bold),
+         text_line("ger", 1880, 1430, 1940, italic), text_line("Ngô Kim Nhàn", 1630, 1650, 1960, bold)},
+    };
+    for (const std::vector<Line>& lines : pages) {
+        SCOPED_TRACE(lines.front().text);
+        const SynthesizedPage page = synthesize_page_blocks(page_of(lines));
+        ASSERT_EQ(page.blocks.size(), 1u);
+        EXPECT_EQ(block_at<TwoColumnBlock>(page, 0).columns[1].paragraphs.size(), lines.size());
+    }
+}
+
 TEST(PageBlocks, SeveralSignersStandCloseAboveALineOfText) {
     const Page source = page_of({
         text_line("Người lập phiếu", 250, 1500, 580),

@@ -138,6 +138,13 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
 
     LineList lines, beside;
     Box box = rows[first].box();
+    const bool under_date = wording::names_date(*rows[first].lines.front());
+    // A seal may hide a part of the title, or leave a piece of the line below it.
+    const auto is_below = [&](const Box& row, bool signed_above) {
+        const float most = (signed_above ? 0.07f : 0.035f) * page_width;
+        return std::fabs(row.center().x - axis) <= most ||
+               (!under_date && row.x0 >= box.x0 && row.x1 <= box.x1);
+    };
     bool has_room = false, has_office = false;
     std::size_t end = first;
     for (std::size_t i = first; i < rows.size() && !rows[i].is_exam && !rows[i].is_centered; ++i) {
@@ -149,9 +156,10 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
             beside.push_back(rows[i].lines[0]);
             continue;
         }
-        if (std::fabs(row.center().x - axis) > 0.035f * page_width || row.x0 < 0.42f * page_width) break;
+        const bool signed_above = gap > least_room * area.line_height;
+        if (!is_below(row, signed_above) || row.x0 < 0.42f * page_width) break;
         end = i + 1;
-        has_room = has_room || gap > least_room * area.line_height;
+        has_room = has_room || signed_above;
         for (const LineView* line : rows[i].lines) {
             has_office = has_office || wording::has_signer_cue(*line) || wording::asks_to_sign(*line);
             lines.push_back(line);

@@ -12,6 +12,7 @@
 #include "table/record/regions.h"
 #include "wording/exam_text.h"
 #include "wording/folding.h"
+#include "wording/official_text.h"
 #include "wording/statement_text.h"
 
 namespace lumora::table {
@@ -34,6 +35,7 @@ struct CellTraits {
     bool value = false;
     bool heading = false;  // names a column of a data table
     bool masthead = false;
+    bool to_sign = false;  // "(Ký, ghi rõ họ tên)"
 };
 
 bool reads_like_prose(std::string_view text, std::size_t words) {
@@ -53,6 +55,7 @@ CellTraits describe_cell(const TableCell& cell, std::string_view text) {
     traits.value = is_data_value_text(text);
     const std::string folded = wording::folded(text);
     traits.masthead = wording::is_exam_or_official_masthead(text);
+    traits.to_sign = wording::asks_to_sign(wording::make_text_facts(text));
     traits.heading = cell.row_idx <= 2 && traits.words <= 5 && wording::names_data_column(folded);
     return traits;
 }
@@ -262,6 +265,9 @@ bool has_short_entries(const Evidence& evidence) {
 
 TableVerdict judge_unruled(const Evidence& evidence) {
     const Cells& cells = evidence.cells;
+    const auto signs = [](const CellTraits& cell) { return cell.to_sign; };
+    if (evidence.columns.value == 0 && count_rows_with_two(cells, evidence.table.rows, signs) > 0)
+        return {"signatures", 6, false};
     if (evidence.columns.value == 0 && !evidence.heading) {
         const std::size_t prompts = count_of(cells, &CellTraits::prompt);
         if (prompts >= 2 || (prompts == 1 && share_of(cells, &CellTraits::value) < 0.15f))
