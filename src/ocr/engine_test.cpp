@@ -455,21 +455,23 @@ TEST(OneOcrEngine, CountsTheStrokesOfRomanNumbers) {
 TEST(OneOcrEngine, KeepsAllDashesAroundTheEndOfAText) {
     Drawing page(1200, 800);
     for (int i = 0; i < 6; ++i) page.write("The parties have agreed", 60, 80 + 60 * i);
-    const auto dashes = [&](int x, int y, int count) {
+    const auto dashes = [&](int x, int y, int count, const cv::Size& size) {
         for (int i = 0; i < count; ++i)
-            cv::rectangle(preprocess::mat_view(page.image), {x + 16 * i, y, 11, 3}, {}, cv::FILLED);
+            cv::rectangle(preprocess::mat_view(page.image), cv::Rect({x + size.width * 3 / 2 * i, y}, size),
+                          {}, cv::FILLED);
     };
-    for (const auto& [y, count] : {std::pair(500, 4), std::pair(600, 8)}) {
-        dashes(500 - 16 * count, y - 9, count);
+    const std::tuple<int, int, cv::Size> ends[] = {{500, 4, {11, 3}}, {550, 6, {7, 4}}, {600, 8, {11, 3}}};
+    for (const auto& [y, count, size] : ends) {
+        dashes(500 - size.width * 3 / 2 * count, y - 9, count, size);
         page.write("agreed", 512, y);
-        dashes(636, y - 9, count);
+        dashes(636, y - 9, count, size);
     }
     page.rule(390, 700, 490, 700);
     page.write("End", 500, 698);
     page.rule(572, 700, 672, 700);
     const Texts texts = read(page.image);
-    EXPECT_EQ(Texts(texts.begin() + 6, texts.end()),
-              (Texts{"---- agreed ----", "-------- agreed --------", "_____ End _____"}));
+    EXPECT_EQ(Texts(texts.begin() + 6, texts.end()), (Texts{"---- agreed ----", "------ agreed ------",
+                                                            "-------- agreed --------", "_____ End _____"}));
 }
 
 TEST(OneOcrEngine, ReadsTheSignsBetweenTwoTexts) {

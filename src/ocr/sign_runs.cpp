@@ -23,7 +23,7 @@ struct Span {
 };
 
 bool is_flat(const Blob& b, int letter) {
-    return 3 * b.height() < letter && b.width() * 5 > b.height() * 9;
+    return 3 * b.height() < letter && b.width() * 5 > b.height() * 7;
 }
 
 // Signs can touch; then the ink between them is paler or lower.
@@ -57,6 +57,7 @@ Blob whole_sign(const Blob& run, const std::vector<Span>& signs, std::size_t i) 
 }
 
 bool are_even(const std::vector<Span>& signs) {
+    if (signs.size() < fewest) return false;
     int narrowest = signs[0].width(), widest = narrowest, least = signs[1].middle() - signs[0].middle(),
         most = least;
     for (std::size_t i = 1; i < signs.size(); ++i) {
@@ -195,7 +196,7 @@ class RunFinder {
         const int to = std::min(right ? run.right + reach : run.left, static_cast<int>(ink_.width()));
         const bool letter = near_by_.any_near(from, run.top, to, run.bottom, [&](const Blob& b) {
             return b.left < to && b.right > from && b.height() * 2 > letter_ && b.height() < 3 * letter_ &&
-                   b.top < middle && 4 * (b.bottom - run.bottom) > letter_;
+                   b.top < middle && 5 * (b.bottom - run.bottom) > letter_;
         });
         if (letter) return Neighbour::Letter;
         int inked = 0;
@@ -209,8 +210,12 @@ class RunFinder {
     [[nodiscard]] std::optional<Found> find_run(std::vector<Blob> pieces) const {
         Blob run = joined(pieces);
         if (run.width() < letter_ || run.width() > longest * letter_) return std::nullopt;
-        const std::vector<Span> signs = find_signs(grey_, paper_, run);
-        if (signs.size() < fewest || !are_even(signs) || signs[0].width() * 4 < letter_) return std::nullopt;
+        std::vector<Span> signs = find_signs(grey_, paper_, run);
+        if (!are_even(signs)) {  // one is worn through
+            signs.clear();
+            for (const Blob& b : pieces) signs.push_back({b.left, b.right});
+        }
+        if (!are_even(signs) || signs[0].width() * 4 < letter_) return std::nullopt;
         const Neighbour left = neighbour(run, false), right = neighbour(run, true);
         // Dashed rules meet others.
         if (left == Neighbour::Other || right == Neighbour::Other ||
@@ -231,8 +236,10 @@ class RunFinder {
         }
         run.dots = static_cast<int>(signs.size());
         run.sign = is_flat(pieces.front(), letter_) ? '-' : '*';
-        const int width = run.sign == '*' ? run.height() : signs[0].width();
-        run.spaced = 20 * (signs[1].middle() - signs[0].middle()) > 33 * width;
+        std::vector<int> widths;  // without the pale edges of dashes
+        for (const Span& sign : signs) widths.push_back(run.sign == '*' ? run.height() : sign.width() + 1);
+        const int steps = signs.back().middle() - signs.front().middle();
+        run.spaced = 20 * steps > 33 * percentile(widths, 0.5) * (run.dots - 1);
         return Found{run, std::move(pieces), left, right};
     }
 
