@@ -139,6 +139,14 @@ bool is_surely_read(const RawOcrLine& line) {
            sum >= (letters > 1 ? sure : sure_alone) * characters;
 }
 
+// Print that can't be read must at least be told of: letters as high as the page's, side by side.
+bool looks_like_print(const RawOcrLine& line, const ocr::Row& row, int usual_letter) {
+    const std::u32string text = to_utf32(line.text);
+    const auto letters = std::ranges::count_if(text, is_alphabetic);
+    return letters > 1 && 4 * letters >= 3 * std::ssize(text) && 4 * row.height > 3 * usual_letter &&
+           row.height < 2 * usual_letter;
+}
+
 // Strokes of a signature or seal that look like huge letters, mostly one or two.
 bool is_drawn(const RawOcrLine& line, const ocr::Row& row, int usual_letter) {
     const std::u32string text = to_utf32(line.text);
@@ -425,7 +433,11 @@ Result<std::vector<Line>> OneOcrEngine::read_missed(const PagePicture& picture,
                                                     const Task& task) const {
     PageRows rows{ocr::find_missed_rows(picture, known)};
     std::vector<RawOcrLine> lines = TRY(read_all_rows(*reader_, rows, task));
-    std::erase_if(lines, [](const RawOcrLine& line) { return !is_surely_read(line); });
+    std::size_t i = 0;
+    std::erase_if(lines, [&](const RawOcrLine& line) {
+        const ocr::Row& row = rows.page.rows[i++];
+        return !is_surely_read(line) && !looks_like_print(line, row, rows.page.letter);
+    });
     return to_lines(std::move(lines), page_index, "missed-l");
 }
 

@@ -63,7 +63,8 @@ class OneOcrEngine {
                                                                       std::uint64_t page_index = 0,
                                                                       const Task& task = {}) const;
 
-    // The print that stands in none of the known places, such as the lines read before and the pictures.
+    // The print that stands in none of the known places, such as the lines read before and the pictures. What
+    // can hardly be read has a low score.
     [[nodiscard]] Result<std::vector<Line>> read_missed(const preprocess::PagePicture& picture,
                                                         std::span<const Polygon> known,
                                                         std::uint64_t page_index,

@@ -320,11 +320,15 @@ TEST(OneOcrEngine, ReadsWhatWasMissedOnly) {
     for (const int x : {510, 610}) page.rule(x, 262, x, 312);
     for (int x = 0; x < 60; ++x) page.speck(100 + 17 * x, 400 + 13 * (x * x % 23));
     cv::ellipse(preprocess::mat_view(page.image), {900, 300}, {40, 18}, 20, 0, 320, {}, 3);  // of a pen
+    page.write("Remarks", 500, 700);                                                         // worn
+    for (int x = 500; x < 700; x += 12)
+        cv::line(preprocess::mat_view(page.image), {x, 670}, {x, 710}, {255, 255, 255}, 2);
     const std::vector<Polygon> known = {box_polygon({50, 50, 500, 95})};
     const auto lines = OneOcrEngine::create()->read_missed(page.image.clone(), known, 0);
     ASSERT_TRUE(lines);
-    ASSERT_EQ(lines->size(), 1u);
+    ASSERT_EQ(lines->size(), 2u);
     EXPECT_EQ(lines->front().text, "Part");
+    EXPECT_LT(lines->back().score, 0.5f) << lines->back().text;
 }
 
 // Letters that a seal has made unreadable are still print: somebody must look at them.
