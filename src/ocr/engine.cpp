@@ -102,7 +102,7 @@ bool is_medley_of_signs(std::u32string_view text) {
 
 // What signatures, pictures and dirt read as. Numbers stay whatever their confidence: one to
 // be checked is better than none.
-bool is_noise(const RawOcrLine& line, float least_mark = sure_mark) {
+bool is_noise(const RawOcrLine& line, bool among_marks = false) {
     if (line.words.empty()) return true;
     if (line.begins_with_signs || line.is_covered_print || line.text.contains("&&&")) return false;
     if (wording::is_dash(line.text)) return line.words.front().confidence < sure_reading;
@@ -111,7 +111,8 @@ bool is_noise(const RawOcrLine& line, float least_mark = sure_mark) {
     const std::u32string text = to_utf32(line.text);
     if (is_medley_of_signs(text)) return true;
     if (!has_letter(line.text))
-        return !is_sign(text) || line.words[0].confidence < (text.size() > 1 ? fair_reading : least_mark);
+        return !is_sign(text) ||
+               line.words[0].confidence < (text.size() > 1 || among_marks ? fair_reading : sure_mark);
     // The edge of a sheet on a desk.
     const auto dashes = std::ranges::count_if(text, [](char32_t c) { return c == U'-' || c == U'–'; });
     if (dashes > 5 && 2 * static_cast<std::size_t>(dashes) > text.size())
@@ -120,7 +121,7 @@ bool is_noise(const RawOcrLine& line, float least_mark = sure_mark) {
     const bool long_word = std::ranges::any_of(
         line.words, [](const RawOcrWord& word) { return to_utf32(word.text).size() >= least_long_word; });
     // Any stroke looks like a letter, but "x" is a tick.
-    const bool alone = count_letters_and_digits(line.text) == 1 && to_lower(line.text) != "x";
+    const bool alone = !among_marks && count_letters_and_digits(line.text) == 1 && to_lower(line.text) != "x";
     const float doubtful = alone ? fair_reading : 0.4f;
     return !long_word && !holds_number(line) && best_confidence(line) < doubtful && !is_known_word(line.text);
 }
@@ -220,11 +221,11 @@ bool is_full_of_marks(std::span<const RawOcrLine> lines) {
 }
 
 // Lines and rows belong together one by one.
-void drop_noise(std::vector<RawOcrLine>& lines, const ocr::Page& page, bool trust_marks) {
-    const float least_mark = trust_marks || is_full_of_marks(lines) ? fair_reading : sure_mark;
+void drop_noise(std::vector<RawOcrLine>& lines, const ocr::Page& page, bool among_marks) {
+    among_marks |= is_full_of_marks(lines);
     std::vector<RawOcrLine> kept;
     for (std::size_t i = 0; i < lines.size(); ++i)
-        if (!is_noise(lines[i], least_mark) || is_stroke_of_date(lines[i], lines) ||
+        if (!is_noise(lines[i], among_marks) || is_stroke_of_date(lines[i], lines) ||
             is_worn_print(lines[i], page.rows[i], page.letter))
             kept.push_back(lines[i]);
     lines = std::move(kept);
@@ -386,7 +387,7 @@ Result<OneOcrEngine> OneOcrEngine::create() {
 
 OneOcrEngine OneOcrEngine::among_marks() const {
     OneOcrEngine engine = *this;
-    engine.trusts_marks_ = true;
+    engine.among_marks_ = true;
     return engine;
 }
 
@@ -403,7 +404,7 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const PagePicture& pi
             add_rules_below(lines, page);
             drop_pictures(lines, page);
         }
-        drop_noise(lines, page, trusts_marks_);
+        drop_noise(lines, page, among_marks_);
         TRY(add_text_apart(lines, *reader_, page));
         if (lines.size() > most_lines) lines.resize(most_lines);
         settle_confidence(lines);

@@ -47,7 +47,7 @@ class OneOcrEngine {
   public:
     [[nodiscard]] static Result<OneOcrEngine> create();
 
-    // For pieces of a sheet that is full of "+": there a worn one is hardly dust.
+    // For pieces of a sheet that is full of "+": there a worn one, or a lone letter, is hardly dust.
     [[nodiscard]] OneOcrEngine among_marks() const;
 
     // Rows are read on the free threads of the task's pool.
@@ -73,7 +73,7 @@ class OneOcrEngine {
   private:
     explicit OneOcrEngine(std::shared_ptr<const ocr::LineReader> reader) : reader_(std::move(reader)) {}
     std::shared_ptr<const ocr::LineReader> reader_;
-    bool trusts_marks_ = false;
+    bool among_marks_ = false;
 };
 
 }  // namespace lumora

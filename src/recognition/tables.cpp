@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "base/text.h"
 #include "postprocess/word_records.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
@@ -69,6 +70,12 @@ Result<std::vector<Table>> recognize_screen_tables(const Models& models, const T
     return tables;
 }
 
+// The table with its filled or its blank cells alone.
+Table part_of(Table table, bool filled) {
+    std::erase_if(table.cells, [&](const TableCell& cell) { return is_blank(cell.text) == filled; });
+    return table;
+}
+
 // Fills the cells with the page's lines, or else reads them in the picture. Gives the cells' own lines.
 std::vector<Line> read_cells(const TablePage& page, Table& table, std::span<const Line> lines,
                              const OneOcrEngine& engine, const Task& task) {
@@ -76,12 +83,16 @@ std::vector<Line> read_cells(const TablePage& page, Table& table, std::span<cons
     if (!has_text(table))
         return table::ocr_table_cells(table.id, table.cells, picture, engine, page.index, task);
     table::fill_blank_cells(table, lines);
-    std::vector<Line> own = table::make_cell_lines(page.index, table, lines);
-    if (table::is_cell_ocr_eligible(table))
-        std::ranges::move(
-            table::gather_cell_ocr_lines(table, page.seal_removed ? picture : page.picture.uncleaned(),
-                                         engine, page.index, lines, task),
-            std::back_inserter(own));
+    if (!table::is_cell_ocr_eligible(table)) return table::make_cell_lines(page.index, table, lines);
+    table::clear_joined_cells(table, lines);
+    std::vector<Line> own = table::make_cell_lines(page.index, part_of(table, true), lines);
+    std::ranges::move(
+        table::gather_cell_ocr_lines(table, page.seal_removed ? picture : page.picture.uncleaned(), engine,
+                                     page.index, lines, task),
+        std::back_inserter(own));
+    const Table unread = part_of(table, false);
+    table::fill_blank_cells(table, lines);
+    std::ranges::move(table::make_cell_lines(page.index, unread, lines), std::back_inserter(own));
     return own;
 }
 
@@ -97,7 +108,7 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
     TRY(task.go_on());
     if (tables.empty()) return tables;
     const OneOcrEngine engine = TRY(models.engine());
-    table::drop_dotted_rules(lines, tables);
+    table::drop_rests_of_rules(lines, tables);
     std::vector<Line> cell_lines;
     for (Table& table : tables)
         std::ranges::move(read_cells(page, table, lines, engine, task), std::back_inserter(cell_lines));

@@ -149,23 +149,54 @@ std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table, 
     return result;
 }
 
-void drop_dotted_rules(std::vector<Line>& lines, std::span<const Table> tables) {
-    constexpr std::size_t fewest_dots = 5;
-    constexpr float reach = 12;
+void clear_joined_cells(Table& table, std::span<const Line> lines) {
+    constexpr float least_share = 0.3f;
+    const auto cells_under = [&](const Box& box) {
+        const float letter = std::min(box.width(), 1.5f * box.height());
+        std::vector<TableCell*> cells;
+        for (TableCell& cell : table.cells) {
+            const Box own = polygon_box(cell.polygon);
+            if (shared_length(box.x0, box.x1, own.x0, own.x1) > least_share * letter &&
+                shared_length(box.y0, box.y1, own.y0, own.y1) > least_share * box.height())
+                cells.push_back(&cell);
+        }
+        return cells;
+    };
+    for (const Line& line : lines) {
+        const std::vector<WordSpan> words = collect_word_spans(line);
+        if (std::ranges::any_of(words,
+                                [&](const WordSpan& word) { return cells_under(word.box()).size() > 1; }))
+            for (TableCell* cell : cells_under(polygon_box(line.polygon))) cell->text = cell->auto_text = "";
+    }
+}
+
+void drop_rests_of_rules(std::vector<Line>& lines, std::span<const Table> tables) {
+    constexpr std::ptrdiff_t fewest_dots = 5;
+    constexpr float reach = 12, beside = 6;
+    const auto is_dots = [](std::string_view word) { return word.find_first_not_of("._") == word.npos; };
     std::erase_if(lines, [&](const Line& line) {
         const auto words = split_words(line.text);
-        const bool dashes = !words.empty() && std::ranges::all_of(words, wording::is_dash);
+        const Box own = polygon_box(line.polygon);
         const bool dots =
-            line.text.size() >= fewest_dots && line.text.find_first_not_of(". ") == line.text.npos;
-        if (!dots && !dashes) return false;
-        const Point center = polygon_center(line.polygon);
+            std::ranges::count(line.text, '.') + 2 * std::ranges::count(line.text, '_') >= fewest_dots;
+        const bool level = !words.empty() && std::ranges::all_of(words, [&](std::string_view word) {
+            return (dots && is_dots(word)) || wording::is_dash(word);
+        });
+        const bool upright = count_characters(line.text) == 1 && 3 * own.width() < own.height();
+        if (!level && !upright) return false;
+        const Point center = own.center();
         return std::ranges::any_of(tables, [&](const Table& table) {
             return std::ranges::any_of(table.cells, [&](const TableCell& cell) {
                 const Box box = polygon_box(cell.polygon);
                 // A dash in the middle of a low cell says "none".
-                const float near = dashes ? std::min(reach, box.height() / 4) : reach;
-                return center.x >= box.x0 && center.x <= box.x1 &&
-                       (std::abs(center.y - box.y0) <= near || std::abs(center.y - box.y1) <= near);
+                const float near = dots ? reach : std::min(reach, box.height() / 4);
+                const auto lies_at = [](float place, float side, float most) {
+                    return std::abs(place - side) <= most;
+                };
+                return (level && center.x >= box.x0 && center.x <= box.x1 &&
+                        (lies_at(center.y, box.y0, near) || lies_at(center.y, box.y1, near))) ||
+                       (upright && center.y >= box.y0 && center.y <= box.y1 &&
+                        (lies_at(center.x, box.x0, beside) || lies_at(center.x, box.x1, beside)));
             });
         });
     });

@@ -27,8 +27,12 @@ void fill_blank_cells(Table& table, std::span<const Line> lines);
 [[nodiscard]] std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table,
                                                 std::span<const Line> lines);
 
-// Removes dots and dashes that were read as text but are the rule between two rows.
-void drop_dotted_rules(std::vector<Line>& lines, std::span<const Table> tables);
+// Empties the cells that a word reaches into from the next one: what is left of rules joined their texts, so
+// that they are better read in the picture.
+void clear_joined_cells(Table& table, std::span<const Line> lines);
+
+// Removes what was read as text but is a rule between cells: dots and dashes, or a thin "1" at a cell's side.
+void drop_rests_of_rules(std::vector<Line>& lines, std::span<const Table> tables);
 
 // Removes the lines that such cell lines stand for: those of which a cell with text received
 // something.

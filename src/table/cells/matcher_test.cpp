@@ -47,16 +47,31 @@ TEST(Matcher, FillsOnlyBlankCells) {
     EXPECT_EQ(table.cells[1].text, "7");
 }
 
-TEST(Matcher, DropsPiecesOfRulesThatWereReadAsDashes) {
-    const auto at = [](const char* text, float y) {
-        return Line{.polygon = box_polygon({20, y - 10, 50, y + 10}), .text = text};
+TEST(Matcher, DropsPiecesOfRulesThatWereReadAsText) {
+    const auto at = [](const char* text, float y, float x = 35, float width = 30) {
+        return Line{.polygon = box_polygon({x - width / 2, y - 10, x + width / 2, y + 10}), .text = text};
     };
-    std::vector<Line> lines{at("–", 38), at("-", 20), at(".......", 2), at("12", 38)};
+    std::vector<Line> lines{at("–", 38),   at("-", 20),       at(".......", 2), at("........ -", 38),
+                            at("___", 39), at("1", 20, 3, 4), at("12", 38)};
     const Table table = two_cells();
-    drop_dotted_rules(lines, {&table, 1});
+    drop_rests_of_rules(lines, {&table, 1});
     ASSERT_EQ(lines.size(), 2u);  // the dash in the middle says "none"
     EXPECT_EQ(lines[0].text, "-");
     EXPECT_EQ(lines[1].text, "12");
+}
+
+TEST(Matcher, EmptiesCellsWhoseTextsWereReadAsOneWord) {
+    const auto left_texts = [](Box word) {
+        Table table = two_cells();
+        table.cells[0].text = "1", table.cells[1].text = "2";
+        Line line{.polygon = box_polygon(word), .text = "12"};
+        line.words = {{.span = WordSpan{0, 0.9f, word.x0, word.y0, word.x1, word.y1, "12"}}};
+        clear_joined_cells(table, {&line, 1});
+        return table.cells[0].text + table.cells[1].text;
+    };
+    const Box border = polygon_box(two_cells().cells[1].polygon);
+    EXPECT_EQ(left_texts({border.x0 - 20, 10, border.x0 + 20, 30}), "");
+    EXPECT_EQ(left_texts({border.x0 - 38, 10, border.x0 + 2, 30}), "12");
 }
 
 TEST(Matcher, NeverCutsByWordsThatNoLongerHold) {

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/text.h"
+#include "postprocess/word_records.h"
 
 namespace lumora::table {
 namespace {
@@ -71,11 +72,12 @@ bool is_column_side(const RuleSegment& v, std::span<const RuleSegment> horizonta
     return begins_below && ends_above && count_crossing_tracks(v, horizontal, false) >= 3;
 }
 
-// A bar as high as one line of text and inside it, such as a letter l.
-bool is_bar_in_line(const RuleSegment& v, const Box& box) {
-    const auto x = static_cast<float>(v.pos), y0 = static_cast<float>(v.start),
-               y1 = static_cast<float>(v.end);
-    return box.x0 + 8 < x && x < box.x1 - 8 && y0 <= box.y0 + 4 && y1 >= box.y1 - 4 && box.height() < 42;
+// A bar as high as a word and inside it, such as a letter l. In a low row it reaches from rule to rule.
+bool is_letter_of(const RuleSegment& v, const Box& word) {
+    const auto x = static_cast<float>(v.pos), top = static_cast<float>(v.start),
+               bottom = static_cast<float>(v.end);
+    return word.x0 + 2 < x && x < word.x1 && bottom - top < 1.3f * word.height() &&
+           shared_length(top, bottom, word.y0, word.y1) > 0.75f * word.height();
 }
 
 // Near one of the two edges of the page and `share` as long as the page.
@@ -107,7 +109,7 @@ std::vector<bool> ink_along(const WiredRules& page, const RuleSegment& rule, boo
 // have x along it; `crossing` rules tell nothing.
 bool lies_in_texts(const RuleSegment& rule, const std::vector<bool>& ink, std::span<const Box> texts,
                    std::span<const RuleSegment> crossing) {
-    constexpr int reach = 3, rule_width = 3;
+    constexpr int reach = 3, rule_width = 6;  // also of a blurred one
     enum Place : std::uint8_t { between, in_text, on_rule };
     std::vector<Place> places(rule.length(), between);
     const auto mark = [&](int from, int to, Place place) {
@@ -144,6 +146,36 @@ std::vector<Box> collect_text_boxes(std::span<const Line> lines) {
     for (const Line& line : lines)  // attendance sheets are full of "+"
         if (count_letters_and_digits(line.text) > 0 || line.text.contains('+'))
             boxes.push_back(polygon_box(line.polygon));
+    return boxes;
+}
+
+std::vector<Box> collect_piece_boxes(std::span<const Line> lines) {
+    constexpr float widest_blank = 0.8f;  // of the height
+    std::vector<Box> pieces;
+    for (const Line& line : lines) {
+        const std::vector<Box> whole = collect_text_boxes({&line, 1});
+        if (whole.empty()) continue;
+        const Box& box = whole.front();
+        pieces.push_back(box);
+        float last = box.x1;
+        for (const WordSpan& word : collect_word_spans(line)) {
+            if (word.x0 - last > widest_blank * box.height()) {
+                pieces.back().x1 = last;
+                pieces.push_back({word.x0, box.y0, box.x1, box.y1});
+            }
+            last = word.x1;
+        }
+    }
+    return pieces;
+}
+
+std::vector<Box> collect_word_boxes(std::span<const Line> lines) {
+    std::vector<Box> boxes;
+    for (const Line& line : lines) {
+        const std::vector<WordSpan> words = collect_word_spans(line);
+        for (const WordSpan& word : words) boxes.push_back(word.box());
+        if (words.empty()) boxes.push_back(polygon_box(line.polygon));
+    }
     return boxes;
 }
 
@@ -199,7 +231,7 @@ void cut_letters_off(std::vector<RuleSegment>& vertical, std::span<const RuleSeg
 }
 
 bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> horizontal,
-                           std::span<const Box> boxes) {
+                           std::span<const Box> boxes, std::span<const Box> words) {
     const auto touched_twice = [&] {
         return std::ranges::count_if(horizontal, [&](const auto& h) { return rules_cross(h, v); }) >= 2;
     };
@@ -208,8 +240,8 @@ bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> ho
     // Lines that were read across a rule don't disprove it when it ends where rows end.
     if (cut >= 2 && !is_column_side(v, horizontal)) return false;
     if (cut == 1 && !touched_twice()) return false;
-    if (v.length() >= 120 || touched_twice()) return true;
-    return std::ranges::none_of(boxes, [&](const Box& box) { return is_bar_in_line(v, box); });
+    return v.length() >= 120 ||
+           std::ranges::none_of(words, [&](const Box& word) { return is_letter_of(v, word); });
 }
 
 void drop_page_borders(std::vector<RuleSegment>& horizontal, std::vector<RuleSegment>& vertical, int width,

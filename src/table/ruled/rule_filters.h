@@ -12,6 +12,10 @@ namespace lumora::table {
 // The boxes of the lines that hold text. Rows of dots or dashes may be rules that were read as text.
 [[nodiscard]] std::vector<Box> collect_text_boxes(std::span<const Line> lines);
 
+// The same, parted where a blank is wider than between words.
+[[nodiscard]] std::vector<Box> collect_piece_boxes(std::span<const Line> lines);
+[[nodiscard]] std::vector<Box> collect_word_boxes(std::span<const Line> lines);
+
 // Removes horizontals that run through the inside of text. `vertical` may still hold strokes of letters.
 void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal,
                                    std::span<const RuleSegment> vertical, std::span<const Box> boxes,
@@ -26,7 +30,7 @@ void cut_letters_off(std::vector<RuleSegment>& vertical, std::span<const RuleSeg
                      std::span<const Box> texts);
 
 [[nodiscard]] bool is_real_vertical_rule(const RuleSegment& vertical, std::span<const RuleSegment> horizontal,
-                                         std::span<const Box> boxes);
+                                         std::span<const Box> boxes, std::span<const Box> words);
 
 // Removes long lines at the edge of the page that hardly any other rule touches.
 void drop_page_borders(std::vector<RuleSegment>& horizontal, std::vector<RuleSegment>& vertical, int width,

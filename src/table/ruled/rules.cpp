@@ -9,10 +9,12 @@
 namespace lumora::table {
 namespace {
 
-void filter_by_text(WiredRules& rules, std::span<const Box> boxes) {
+void filter_by_text(WiredRules& rules, std::span<const Box> boxes, std::span<const Line> lines) {
+    const std::vector<Box> words = collect_word_boxes(lines);
     drop_horizontals_through_text(rules.horizontal, rules.vertical, boxes, rules.width);
-    std::erase_if(rules.vertical,
-                  [&](const RuleSegment& v) { return !is_real_vertical_rule(v, rules.horizontal, boxes); });
+    std::erase_if(rules.vertical, [&](const RuleSegment& v) {
+        return !is_real_vertical_rule(v, rules.horizontal, boxes, words);
+    });
 }
 
 // The ink that was searched, with the rules in red.
@@ -41,7 +43,7 @@ WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> li
     const std::vector<Box> boxes = collect_text_boxes(lines);
     drop_rows_of_letters(rules, boxes);
     cut_letters_off(rules.vertical, rules.horizontal, boxes);
-    if (!lines.empty()) filter_by_text(rules, boxes);
+    if (!lines.empty()) filter_by_text(rules, boxes, lines);
     rules.vertical = preprocess::merge_rule_pieces(std::move(rules.vertical), 6, false);
     drop_page_borders(rules.horizontal, rules.vertical, rules.width, rules.height);
     keep_rules_picture(rules);

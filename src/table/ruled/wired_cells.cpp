@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "base/text.h"
 #include "table/ruled/lone_dots.h"
@@ -53,14 +54,18 @@ class CellBuilder {
     CellBuilder(const WiredGrid& grid, const WiredRules& page, std::span<const Line> lines)
         : grid_(grid),
           page_(page),
-          text_(collect_text_boxes(lines)),
+          text_(collect_piece_boxes(lines)),
           vertical_(grid.vertical),
+          worn_rows_(grid.head_ends),
           rows_(static_cast<int>(grid.rows.size()) - 1),
           cols_(static_cast<int>(grid.columns.size()) - 1),
           taken_(std::size_t(rows_) * cols_) {
         const auto is_long_solid = [](const RuleSegment& v) { return v.is_drawn() && v.length() >= 120; };
         only_solid_ = std::ranges::count_if(vertical_, is_long_solid) >= 2;
         if (only_solid_) std::erase_if(vertical_, [](const RuleSegment& v) { return !v.is_drawn(); });
+        std::ranges::copy_if(grid.rows_apart, std::back_inserter(worn_rows_),
+                             [&](int y) { return is_worn_row(y); });
+        for (int c = 0; c < cols_; ++c) worn_columns_.push_back(c > 0 && is_worn_column(c));
     }
 
     WiredCells build(const std::string& table_id) {
@@ -113,6 +118,11 @@ class CellBuilder {
     }
 
     [[nodiscard]] bool row_rule_drawn(int y, int c) const {
+        return row_rule_shows(y, c) ||
+               (std::ranges::find(worn_rows_, y) != worn_rows_.end() && parts_lines(y, c));
+    }
+
+    [[nodiscard]] bool row_rule_shows(int y, int c) const {
         const int left = grid_.columns[c], right = grid_.columns[c + 1], width = right - left;
         const int inset = std::min(width / 4, 10);
         const int x0 = left + inset, x1 = right - inset;
@@ -130,6 +140,29 @@ class CellBuilder {
                 if (scan.add(x, ink(x, v))) return true;
         }
         return false;
+    }
+
+    // Whether a column has one line of text above the rule and one below it: the rule parts two texts there,
+    // or runs through a short one in a merged cell.
+    [[nodiscard]] bool parts_lines(int y, int c) const {
+        const auto line = std::ranges::find(grid_.rows, y);
+        return has_one_line(c, line[-1], y) && has_one_line(c, y, line[1]);
+    }
+
+    // Whether a bad copy lost much of a rule between two rows: it is missing in several columns, or ends
+    // within one.
+    [[nodiscard]] bool is_worn_row(int y) const {
+        constexpr int fewest = 2;
+        int parted = 0, missing = 0;
+        for (int c = 0; c < cols_; ++c) {
+            const int left = grid_.columns[c], right = grid_.columns[c + 1];
+            const int percent = covered(grid_.horizontal, y, 14, left, right) * 100 / (right - left);
+            if (percent > 15 && percent < 55 && !text_stands_on(y, left, right)) return true;
+            if (!parts_lines(y, c)) continue;
+            ++parted;
+            missing += !row_rule_shows(y, c);
+        }
+        return missing >= fewest && 4 * missing >= parted;
     }
 
     [[nodiscard]] bool is_dotted_across(int y, int x0, int x1) const {
@@ -175,18 +208,26 @@ class CellBuilder {
         return last;
     }
 
-    // A bad copy or the dark head of a table can have lost the rule between two texts that stand beside each
-    // other, each in its own column.
-    [[nodiscard]] bool parts_texts(int c, int top, int bottom) const {
-        const auto in_column = [&](const Box& box, int column) {
-            return Box{static_cast<float>(grid_.columns[column]), static_cast<float>(top),
-                       static_cast<float>(grid_.columns[column + 1]), static_cast<float>(bottom)}
-                .contains(box.center());
+    [[nodiscard]] std::vector<Box> texts_in(int column, int top, int bottom) const {
+        const auto lies_in = [](float at, int from, int to) {
+            return at > static_cast<float>(from) && at < static_cast<float>(to);
         };
-        return std::ranges::any_of(text_, [&](const Box& left) {
-            return in_column(left, c - 1) && std::ranges::any_of(text_, [&](const Box& right) {
-                       return in_column(right, c) && right.y0 < left.center().y && left.center().y < right.y1;
-                   });
+        std::vector<Box> texts;
+        std::ranges::copy_if(text_, std::back_inserter(texts), [&](const Box& box) {
+            return lies_in(box.center().x, grid_.columns[column], grid_.columns[column + 1]) &&
+                   lies_in(box.center().y, top, bottom);
+        });
+        return texts;
+    }
+
+    [[nodiscard]] bool has_text(int column, int top, int bottom) const {
+        return !texts_in(column, top, bottom).empty();
+    }
+
+    [[nodiscard]] bool has_one_line(int column, int top, int bottom) const {
+        const std::vector<Box> texts = texts_in(column, top, bottom);
+        return !texts.empty() && std::ranges::all_of(texts, [&](const Box& box) {
+            return std::abs(box.center().y - texts.front().center().y) < box.height() / 2;
         });
     }
 
@@ -198,17 +239,49 @@ class CellBuilder {
 
     [[nodiscard]] bool column_rule_drawn(int r0, int r1, int c) const {
         const int x = grid_.columns[c], top = grid_.rows[r0], bottom = grid_.rows[r1 + 1];
-        const int height = bottom - top;
-        if (height < 10) return true;
-        if (std::ranges::find(grid_.sure_columns, x) != grid_.sure_columns.end())
-            return !text_runs_across(x, top, bottom);
-        const bool found = covered(vertical_, x, 7, top, bottom) * 100 >= height * 72;
+        if (bottom - top < 10) return true;
+        if (column_rule_shows(x, top, bottom)) return true;
+        if (!text_runs_across(x, top, bottom)) return worn_columns_[c] || parts_texts(c, top, bottom);
+        // Texts that stood close to each other were read as one.
+        return worn_columns_[c] && r0 == r1 && is_full(r0);
+    }
+
+    [[nodiscard]] bool column_rule_shows(int x, int top, int bottom) const {
+        const bool found = covered(vertical_, x, 7, top, bottom) * 100 >= (bottom - top) * 72;
         // A letter on the line can close the gap that a merged cell leaves in it.
         if (is_dotted_down(x, top, bottom)) return true;
         if (text_runs_across(x, top, bottom))
             return found &&
                    (!only_solid_ || has_stroke(x, top, bottom, 0.9f) || goes_on_beside_text(x, top, bottom));
-        return found || has_stroke(x, top, bottom, 0.78f) || parts_texts(c, top, bottom);
+        return found || has_stroke(x, top, bottom, 0.78f);
+    }
+
+    // Whether texts stand on both sides of a column's rule.
+    [[nodiscard]] bool parts_texts(int c, int top, int bottom) const {
+        return has_text(c - 1, top, bottom) && has_text(c, top, bottom);
+    }
+
+    // Whether a row has text in all columns but the one that it may have lost to its neighbour, and one more.
+    [[nodiscard]] bool is_full(int r) const {
+        constexpr int fewest = 3;
+        int filled = 0;
+        for (int c = 0; c < cols_; ++c) filled += has_text(c, grid_.rows[r], grid_.rows[r + 1]);
+        return filled >= std::max(fewest, cols_ - 2);
+    }
+
+    // Whether a bad copy lost much of the rule on the left of a column: it is missing between texts that
+    // stand beside each other. Where it is missing elsewhere tells nothing then.
+    [[nodiscard]] bool is_worn_column(int c) const {
+        constexpr int fewest = 2;
+        const int x = grid_.columns[c];
+        int parted = 0, missing = 0;
+        for (int r = 0; r < rows_; ++r) {
+            const int top = grid_.rows[r], bottom = grid_.rows[r + 1];
+            if (!parts_texts(c, top, bottom) || text_runs_across(x, top, bottom)) continue;
+            ++parted;
+            missing += !column_rule_shows(x, top, bottom);
+        }
+        return missing >= fewest && 4 * missing >= parted;
     }
 
     // Whether a dashed rule between two columns shows above and below the text that was read across it.
@@ -276,8 +349,10 @@ class CellBuilder {
     const WiredRules& page_;
     std::vector<Box> text_;
     std::vector<RuleSegment> vertical_;  // those that can part two columns
+    std::vector<int> worn_rows_;         // rules that part two lines of text, though not drawn there
     bool only_solid_ = false;
     int rows_, cols_;
+    std::vector<bool> worn_columns_;  // whose left rule is worn
     std::vector<bool> taken_;
 };
 

@@ -16,8 +16,9 @@ struct WiredGrid {
     std::vector<int> columns;  // x of each line
     std::vector<RuleSegment> horizontal;
     std::vector<RuleSegment> vertical;
-    std::vector<int> sure_rows;     // of rows, those that part all cells: dots, or figures beside each other
-    std::vector<int> sure_columns;  // of columns, those that part all cells but where a text runs across
+    std::vector<int> sure_rows;   // of rows, those that part all cells: dots, or figures beside each other
+    std::vector<int> rows_apart;  // of rows, those between rows of figures
+    std::vector<int> head_ends;   // of rows, those between the names of columns and figures
 };
 
 struct WiredCells {

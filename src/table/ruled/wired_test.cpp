@@ -408,6 +408,58 @@ TEST(WiredTables, TextsBesideEachOtherStandInCellsOfTheirOwn) {
     EXPECT_EQ(tables.front().cells.size(), 20u);
 }
 
+// Beside an empty cell too, where the copy lost the rule elsewhere as well. The name over two columns goes
+// on.
+TEST(WiredTables, ARuleThatACopyLostInPartsStillPartsItsColumns) {
+    const auto count_cells = [](bool worn) {
+        PageDrawer page(1650, 2340);
+        for (int r = 0; r <= 6; ++r) page.horizontal(300 + 50 * r, 150, 1500);
+        for (const int x : {150, 600, 1500}) page.vertical(x, 300, 600);
+        page.vertical(1050, 350, worn ? 450 : 550);
+        page.text("Tên", {300, 311, 360, 339}).text("Số lượng", {980, 311, 1120, 339});
+        for (int r = 1; r < 6; ++r) {
+            const float top = 311 + 50.f * r;
+            page.text("Bút bi", {200, top, 290, top + 28});
+            if (r < 5) page.text("52", {700, top, 740, top + 28}).text("30", {1200, top, 1240, top + 28});
+        }
+        const std::vector<Table> tables = find_tables(page);
+        return tables.size() == 1 ? tables.front().cells.size() : 0;
+    };
+    EXPECT_EQ(count_cells(true), 17u);
+    EXPECT_EQ(count_cells(false), 16u);
+}
+
+// Between the head and the first row, and between rows that are numbered.
+TEST(WiredTables, TextsPartTwoRowsThatLostTheRuleBetweenThem) {
+    PageDrawer page(1650, 2340);
+    for (const int y : {300, 400, 500}) page.horizontal(y, 150, 1500);
+    for (const int x : {150, 300, 700, 1100, 1500}) page.vertical(x, 300, 500);
+    const char* const texts[][4] = {{"Tiết", "Thứ hai", "Thứ ba", "Thứ tư"},
+                                    {"1", "Toán", "28", "30"},
+                                    {"2", "Vật lý", "Tin học", "Hóa học"},
+                                    {"3", "Địa lý", "Ngữ văn", "Sinh học"}};
+    for (int r = 0; r < 4; ++r)
+        for (int c = 0; c < 4; ++c) {
+            const float x = c == 0 ? 200 : 400.f * static_cast<float>(c), y = 311 + 50.f * r;
+            page.text(texts[r][c],
+                      {x, y, x + 12.f * static_cast<float>(count_characters(texts[r][c])), y + 28});
+        }
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().rows, 4u);
+}
+
+TEST(WiredTables, ALetterThatReachesFromRuleToRulePartsNoColumns) {
+    PageDrawer page(1650, 2340);
+    for (int r = 0; r <= 8; ++r) page.horizontal(300 + 32 * r, 150, 1500);
+    for (const int x : {150, 300, 900, 1500}) page.vertical(x, 300, 300 + 32 * 8);
+    for (int r = 0; r < 8; ++r) page.text("Hải", {320, 302 + 32.f * r, 370, 330 + 32.f * r});
+    page.vertical(368, 364, 396);
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cols, 3u);
+}
+
 TEST(WiredTables, SignsBelowEachOtherAreNoRule) {
     PageDrawer page(1650, 2340);
     for (int r = 0; r <= 16; ++r) page.horizontal(300 + 36 * r, 150, 750);
