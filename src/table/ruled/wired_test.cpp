@@ -394,6 +394,19 @@ TEST(WiredTables, TextsPartWhatABadCopyLostTheRulesOf) {
 }
 
 // Of the head's upper rule and of two sides of a cell nothing is left.
+// Of the frame only the left side is left.
+TEST(WiredTables, LastColumnStaysWithoutItsOuterRule) {
+    PageDrawer page(2339, 1654);
+    for (const int y : {300, 380}) page.horizontal(y, 200, 1800);
+    for (const int x : {200, 700, 1300}) page.vertical(x, 220, 460);
+    for (const float x : {300.f, 900.f, 1500.f})
+        for (const float y : {245.f, 325.f, 405.f}) page.text("15/01/2023", {x, y, x + 160, y + 30});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    expect_box(tables[0], {200, 220, 1800, 460});
+    EXPECT_EQ(tables[0].cells.size(), 9u);
+}
+
 TEST(WiredTables, TextsBesideEachOtherStandInCellsOfTheirOwn) {
     PageDrawer page(1650, 2340);
     for (const int y : {350, 400, 450, 500, 550}) page.horizontal(y, 150, 1500);
