@@ -266,6 +266,7 @@ std::vector<PageEntry> make_page_entries(std::span<const Page> pages, std::span<
     for (std::size_t i = 0; i < pages.size(); ++i) {
         PageEntry entry;
         entry.blocks = std::move(synthesized[i].blocks);
+        entry.frames = std::move(synthesized[i].frames);
         entry.page = &pages[i];
         entry.position = i;
         entry.paper = geometry[i];

@@ -30,6 +30,7 @@ struct PageEntry {
     std::vector<layout::PageBlock> blocks;
     const Page* page = nullptr;
     std::size_t position = 0;  // among the pages that the export was given
+    std::vector<Box> frames;   // drawn around some of the blocks, in its pixels
     PageGeometry paper;
     float notes_end = 0;      // of the footnotes that were taken out, in its pixels; 0: none
     bool page_break = false;  // begins with a page break of its own

@@ -86,6 +86,8 @@ bool ends_early(std::span<const TablePart> parts) {
     return std::ranges::max(ends) - std::ranges::min(ends) > several_lines;
 }
 
+constexpr std::uint32_t frame_padding = 140;  // twips beside the text
+
 class BodyBuilder {
   public:
     BodyBuilder(std::vector<PageEntry> entries, const PageImages& images)
@@ -144,14 +146,14 @@ class BodyBuilder {
 
     const PageEntry& entry() const { return entries_[index_]; }
     std::uint32_t text_width() const {
-        const std::uint32_t width = entry().text_width();
+        const std::uint32_t width = entry().text_width() - (frame_ ? 2 * frame_padding : 0);
         if (!columns_) return width;
         const auto count = static_cast<std::uint32_t>(std::max<std::uint64_t>(columns_->column_count, 1));
         return (width - std::min((count - 1) * static_cast<std::uint32_t>(columns_->column_spacing), width)) /
                count;
     }
     bool section_ends_here() const { return ends_section(entries_, index_); }
-    bool is_last_block() const { return !columns_ && block_ + 1 == entry().blocks.size(); }
+    bool is_last_block() const { return !columns_ && !frame_ && block_ + 1 == entry().blocks.size(); }
 
     void add(Paragraph paragraph) {
         document_.body.emplace_back(std::move(paragraph));
@@ -209,10 +211,54 @@ class BodyBuilder {
             return;
         }
         find_whole_ink();
+        // Newspaper columns are a section of their own, which no frame can hold.
+        std::erase_if(entries_[index_].frames, [&](const Box& frame) {
+            return std::ranges::any_of(entry().blocks, [&](const layout::PageBlock& block) {
+                return std::holds_alternative<ColumnSection>(block) && stands_in(block, frame);
+            });
+        });
         const std::size_t first = document_.body.size();
-        for (block_ = 0; block_ < entry().blocks.size(); ++block_)
-            std::visit([this](const auto& block) { add_block(block); }, entry().blocks[block_]);
+        for (block_ = 0; block_ < entry().blocks.size(); ++block_) {
+            const layout::PageBlock& block = entry().blocks[block_];
+            if (const Box* frame = frame_around(block))
+                add_frame(*frame);
+            else
+                std::visit([this](const auto& b) { add_block(b); }, block);
+        }
         if (auto ink = page_ink()) ink->add_stamps(document_.body, first);
+    }
+
+    static bool stands_in(const layout::PageBlock& block, const Box& frame) {
+        const float top = layout::block_top(block);
+        return top >= frame.y0 && top < frame.y1;
+    }
+
+    const Box* frame_around(const layout::PageBlock& block) const {
+        const auto frame =
+            std::ranges::find_if(entry().frames, [&](const Box& box) { return stands_in(block, box); });
+        return frame == entry().frames.end() ? nullptr : &*frame;
+    }
+
+    // With the blocks from the current one on that stand in it; the last of them is the current one then.
+    void add_frame(const Box& box) {
+        begin_table();
+        frame_ = &box;
+        const auto first = static_cast<std::ptrdiff_t>(document_.body.size());
+        const auto& blocks = entry().blocks;
+        std::visit([this](const auto& block) { add_block(block); }, blocks[block_]);
+        while (block_ + 1 < blocks.size() && frame_around(blocks[block_ + 1]) == frame_)
+            std::visit([this](const auto& block) { add_block(block); }, blocks[++block_]);
+        frame_ = nullptr;
+        Frame frame{.width = entry().text_width(), .padding = frame_padding, .body = {}};
+        const auto parts = std::ranges::subrange(document_.body.begin() + first, document_.body.end());
+        for (auto& part : parts) {
+            if (auto* paragraph = std::get_if<Paragraph>(&part))
+                frame.body.emplace_back(std::move(*paragraph));
+            if (auto* table = std::get_if<Table>(&part)) frame.body.emplace_back(std::move(*table));
+        }
+        document_.body.erase(parts.begin(), parts.end());
+        document_.body.emplace_back(std::move(frame));
+        end_table(0);
     }
 
     // Of seals and signatures.
@@ -231,7 +277,7 @@ class BodyBuilder {
         return any ? &*continued_[index_ + 1] : nullptr;
     }
 
-    bool breaks_page() const { return !columns_ && block_ == 0 && entry().page_break; }
+    bool breaks_page() const { return !columns_ && !frame_ && block_ == 0 && entry().page_break; }
 
     void add_block(const ParagraphEntry& block) {
         Paragraph paragraph = build_docx_paragraph(block.paragraph, text_width(), numbering_);
@@ -443,6 +489,7 @@ class BodyBuilder {
     std::optional<Section> last_section_;        // when it isn't a plain one
     bool row_follows_ = false;                   // in the table that was added last
     const ColumnSection* columns_ = nullptr;     // that the block stands in
+    const Box* frame_ = nullptr;                 // the same
     std::set<const ImageBlock*> used_pictures_;  // that stand in a signature already
     Section::Start next_start_ = Section::Start::Default;
 };

@@ -28,7 +28,7 @@ PageInk::PageInk(const RgbImage& image, const document::PageEntry& page, float t
         if (region.label == stamp_label) stamps_.push_back(polygon_box(region.polygon));
 }
 
-void PageInk::add_stamps(std::vector<std::variant<Paragraph, Table>>& body, std::size_t first) {
+void PageInk::add_stamps(Body& body, std::size_t first) {
     if (stamps_.empty() || first == body.size()) return;
     const auto start = body.begin() + static_cast<std::ptrdiff_t>(first);
     auto anchor = std::find_if(start, body.end(),

@@ -20,7 +20,7 @@ class PageInk {
             std::uint32_t most_width, MediaStore& media);
 
     // The page begins at `first` of `body`.
-    void add_stamps(std::vector<std::variant<Paragraph, Table>>& body, std::size_t first);
+    void add_stamps(Body& body, std::size_t first);
 
     // Behind the office and the name of who signed, in the room between them. `row` is made of `block`.
     // Gives the pictures of the page that it holds then.

@@ -137,6 +137,13 @@ std::string outline(const Document& document, const Table& table) {
     return text;
 }
 
+std::string outline(const Document& document, const Frame& frame) {
+    std::string text = "FRAME\n";
+    for (const auto& part : frame.body)
+        text += std::visit([&](const auto& p) { return outline(document, p); }, part);
+    return text + "END OF FRAME\n";
+}
+
 std::string outline(const Document& document) {
     const Section& paper = document.section;
     std::string text = fmt::format(

@@ -95,6 +95,7 @@ struct PageFrame {
     float width = 0;
     float height = 0;
     std::span<const LayoutRegion> regions;
+    std::span<const Box> frames;  // drawn around text
 };
 
 // `top` of every block is its place on the page, in pixels; the blocks are sorted by it.
@@ -176,6 +177,7 @@ struct SynthesizedPage {
     const Page* page = nullptr;
     std::uint64_t content_width_twips = 0;
     bool landscape = false;
+    std::vector<Box> frames;  // drawn around some of the blocks
 };
 
 }  // namespace lumora::layout

@@ -71,6 +71,7 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
     std::vector<Row> rows = is_exam(lines) ? build_exam_rows(lines, body) : build_rows(lines);
     const float usual_gap = std::max(0.03f * body.page.width, 1.4f * body.text_area.line_height);
     mark_centered_rows(rows, body);
+    mark_framed_notices(rows, body);
     for (std::size_t i = 0; i < rows.size(); ++i) {
         Row& row = rows[i];
         if (in_column || row.is_exam || row.is_centered || is_remark_with_blanks(row) || is_blank_row(row))

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
 #include "layout/lines/first_word.h"
 #include "layout/lines/standalone_line.h"
 #include "layout/model/page_zones.h"
@@ -74,6 +75,33 @@ bool breaks_early(const Row& row, const Row& next, const SynthesisContext& area)
 
 }  // namespace
 
+// The full lines of a text stand on the axis of its frame however they are set: the short ones tell.
+void mark_framed_notices(std::span<Row> rows, const BodyContext& body) {
+    const float height = body.text_area.line_height;
+    for (const Box& frame : body.page.frames) {
+        const auto on_axis = [&](const Row& row) {
+            return std::fabs(row.box().center().x - frame.center().x) <= 0.5f * height;
+        };
+        const auto is_short = [&](const Row& row) { return row.box().width() < 0.8f * frame.width(); };
+        const auto inside = [&](const Row& row) { return frame.contains(row.box().center()); };
+        const auto first = std::ranges::find_if(rows, inside);
+        const auto end = std::find_if_not(first, rows.end(), inside);
+        const auto short_rows = std::count_if(first, end, is_short);
+        const auto centered =
+            std::count_if(first, end, [&](const Row& r) { return is_short(r) && on_axis(r); });
+        if (2 * centered <= short_rows) continue;
+        std::vector<float> gaps;
+        for (auto row = first; row != end && row + 1 != end; ++row)
+            gaps.push_back((row + 1)->box().y0 - row->box().y1);
+        const float usual_gap = percentile(std::move(gaps), 0.2);
+        for (auto row = first; row != end; ++row) {
+            row->is_centered = on_axis(*row);
+            row->begins_paragraph =
+                row != first && row->box().y0 - (row - 1)->box().y1 > usual_gap + 0.35f * height;
+        }
+    }
+}
+
 void mark_centered_rows(std::span<Row> rows, const BodyContext& body) {
     const Centering centering(body);
     for (std::size_t i = 0; i < rows.size();) {
@@ -128,7 +156,7 @@ std::size_t add_centered_rows(std::span<const Row> rows, std::size_t first, cons
             lines.insert(lines.end(), rows[end].lines.begin(), rows[end].lines.end());
             ++end;
         } while (remark > 0 ? end < start + remark
-                            : end < rows.size() && rows[end].is_centered &&
+                            : end < rows.size() && rows[end].is_centered && !rows[end].begins_paragraph &&
                                   remark_rows(rows.subspan(end)) == 0 && same_look(rows[end - 1], rows[end]));
 
         ParagraphBlock paragraph = line_paragraph(lines);

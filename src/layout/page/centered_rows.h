@@ -9,6 +9,7 @@ namespace lumora::layout {
 // Marks the rows that are set centred together: the lines of a title with what stands below
 // it, such as "(Kèm theo Quyết định ...)". A single centred line is left to the paragraph
 // builder.
+void mark_framed_notices(std::span<Row> rows, const BodyContext& body);
 void mark_centered_rows(std::span<Row> rows, const BodyContext& body);
 
 // Lines of different length around one axis.

@@ -17,6 +17,7 @@
 #include "layout/regions/refine_blocks.h"
 #include "table/cells/cell_lines.h"
 #include "table/record/regions.h"
+#include "wording/statement_text.h"
 
 namespace lumora::layout {
 namespace {
@@ -203,6 +204,31 @@ std::vector<LayoutRegion> take_photo_frames(std::vector<PlacedTable>& tables, co
     return frames;
 }
 
+// A notice in a frame: text of the page, not a table of one cell. The rule of a bad copy may part a sentence.
+bool is_text_frame(const PlacedTable& placed, float width) {
+    constexpr std::size_t fewest_words = 30;
+    const Table& table = *placed.table;
+    std::size_t words = 0;
+    for (const TableCell& cell : table.cells) {
+        const std::string_view text = trim(cell.text);
+        if (cell.status == TextStatus::Edited ||
+            (words > 0 && !text.empty() && !wording::starts_with_lowercase(text)))
+            return false;
+        words += count_words(text);
+    }
+    return table.frame == TableFrame::Box && placed.box.width() > 0.6f * width && words >= fewest_words;
+}
+
+std::vector<Box> take_text_frames(std::vector<PlacedTable>& tables, float width) {
+    std::vector<Box> frames;
+    std::erase_if(tables, [&](const PlacedTable& table) {
+        const bool is_text = is_text_frame(table, width);
+        if (is_text) frames.push_back(table.box);
+        return is_text;
+    });
+    return frames;
+}
+
 std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictures, float width) {
     std::vector<LayoutRegion> regions = page.layout_regions;
     std::erase_if(regions, [](const LayoutRegion& region) { return region.label == stamp_label; });
@@ -295,6 +321,7 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
     std::vector<PlacedTable> tables = accept_tables(page, pictures);
     std::vector<LayoutRegion> frames;
     if (options.has_page_image) frames = take_photo_frames(tables, page, width, height);
+    if (!page.table_structure_edited) result.frames = take_text_frames(tables, width);
     std::vector<const Table*> table_records;
     for (const PlacedTable& placed : tables) table_records.push_back(placed.table);
     const std::vector<LayoutRegion> regions = final_regions(page, pictures, width);
@@ -322,7 +349,7 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
     for (const PlacedTable& placed : tables) others.emplace_back(make_table_block(placed, area, width));
     std::ranges::stable_sort(others, {}, block_top);
 
-    const PageFrame frame{width, height, regions};
+    const PageFrame frame{width, height, regions, result.frames};
     std::vector<PageBlock> in_columns = take_many_columns(lines, others, frame, area);
     // A heading or a table can part a text in two columns.
     for (;;) {

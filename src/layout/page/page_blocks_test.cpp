@@ -528,6 +528,42 @@ TEST(PageBlocks, TheSignerStandsBelowWhatIsLeftOfTheTitle) {
     }
 }
 
+// It is no table of one cell: its text is set as on any page, around the middle of the frame, and someone
+// signs. A bad copy may have a rule through a sentence.
+TEST(PageBlocks, ANoticeInAFrameIsText) {
+    Page page = page_of({
+        text_line("THÔNG BÁO", Box{1000, 300, 1480, 400}, bold),
+        text_line("Kinh phí sửa chữa mặt đường liên xã là 51.532.000 đồng, lấy từ nguồn chi", 350, 500, 2130),
+        text_line("thường xuyên của đơn vị.", 950, 565, 1530),
+        text_line("Giao Văn phòng theo dõi, đôn đốc và báo cáo kết quả cho lãnh đạo xem xét và", 340, 680,
+                  2140),
+        text_line("quyết định.", 1120, 745, 1360),
+        text_line("Mọi thắc mắc xin liên hệ: 0256 147 989", 900, 860, 1580, bold),
+        text_line("Đắk Lắk, ngày 14 tháng 12 năm 2025", 1500, 940, 2200, italic),
+        text_line("BAN QUẢN LÝ", 1580, 1010, 1920, bold),
+        text_line("Lê Thanh Thắng", 1570, 1300, 1930, bold),
+    });
+    Table frame{.rows = 2, .cols = 1, .frame = TableFrame::Box};
+    frame.polygon = box_polygon({250, 250, 2230, 1400});
+    for (std::uint64_t row = 0; row < 2; ++row) frame.cells.push_back({.row_idx = row, .text = ""});
+    frame.cells[0].polygon = box_polygon({250, 250, 2230, 735});
+    frame.cells[1].polygon = box_polygon({250, 735, 2230, 1400});
+    for (const Line& line : page.lines)
+        frame.cells[polygon_center(line.polygon).y < 735 ? 0 : 1].text += line.text + " ";
+    page.tables.push_back(frame);
+
+    const SynthesizedPage result = synthesize_page_blocks(page);
+    EXPECT_EQ(result.frames.size(), 1u);
+    ASSERT_EQ(result.blocks.size(), 6u);
+    for (std::size_t i = 0; i < 4; ++i)
+        EXPECT_EQ(block_at<ParagraphEntry>(result, i).paragraph.alignment, Alignment::Center);
+    EXPECT_EQ(block_at<ParagraphEntry>(result, 4).paragraph.alignment, Alignment::Right);
+    EXPECT_EQ(block_at<TwoColumnBlock>(result, 5).kind, TwoColumnKind::Signature);
+
+    page.tables[0].cells[1].status = TextStatus::Edited;  // as someone wrote it
+    EXPECT_TRUE(synthesize_page_blocks(page).frames.empty());
+}
+
 TEST(PageBlocks, SeveralSignersStandCloseAboveALineOfText) {
     const Page source = page_of({
         text_line("Người lập phiếu", 250, 1500, 580),

@@ -125,6 +125,23 @@ class BodyWriter {
         xml_.close();
     }
 
+    void operator()(const Frame& frame) {
+        const Table table{.width = frame.width,
+                          .align = Align::Center,
+                          .borders = Border{"single", 4, "000000"},
+                          .margins = {80, frame.padding, 80, frame.padding}};
+        xml_.open("w:tbl");
+        write_properties(table);
+        xml_.open("w:tblGrid").open("w:gridCol").attribute("w:w", frame.width).close().close();
+        xml_.open("w:tr").open("w:tc").open("w:tcPr");
+        write_length("w:tcW", frame.width);
+        xml_.close();
+        for (const auto& part : frame.body) std::visit(*this, part);
+        // A cell ends with a paragraph.
+        if (frame.body.empty() || std::holds_alternative<Table>(frame.body.back())) (*this)(Paragraph{});
+        xml_.close().close().close();
+    }
+
   private:
     void write_properties(const Paragraph& p) {
         xml_.open("w:pPr");

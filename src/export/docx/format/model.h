@@ -149,6 +149,13 @@ struct Table {
     std::vector<Row> rows;
 };
 
+// Drawn around text that may hold tables.
+struct Frame {
+    std::uint32_t width = 0;
+    std::uint32_t padding = 0;  // beside the text
+    std::vector<std::variant<Paragraph, Table>> body;
+};
+
 struct ListLevel {
     std::uint32_t start = 1;
     std::string format = "decimal";  // "bullet", "upperRoman", "lowerLetter"
@@ -210,9 +217,11 @@ struct Note {
     Paragraph text;
 };
 
+using Body = std::vector<std::variant<Paragraph, Table, Frame>>;
+
 struct Document {
     std::string font = "Times New Roman";
-    std::vector<std::variant<Paragraph, Table>> body;
+    Body body;
     Section section;  // of what follows the last section end in the body
     std::vector<ListKind> list_kinds;
     std::vector<ListInstance> lists;

@@ -26,7 +26,7 @@ const std::map<std::string, std::string> element_orders = {
     {"w:tblCellMar", "top left bottom right"},
     {"w:tbl", "tblPr tblGrid tr"},
     {"w:tr", "trPr tc"},
-    {"w:tc", "tcPr p"},
+    {"w:tc", "tcPr tbl p"},
     {"w:p", "pPr r fldSimple"},
     {"w:numbering", "abstractNum num"},
     {"w:abstractNum", "nsid multiLevelType lvl"},
@@ -102,6 +102,7 @@ Document rich_document() {
     table.rows = {{.header = true, .can_split = false, .height = 300, .cells = {cell}}, {.cells = {Cell{}}}};
     document.body.emplace_back(item);
     document.body.emplace_back(table);
+    document.body.emplace_back(Frame{900, 140, {table}});
     document.list_kinds = {{10, {{.text = "%1."}, {.text = "%2)"}}}};
     document.lists = {{10, 10, 1, 3}};
     Paragraph number;

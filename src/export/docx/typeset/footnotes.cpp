@@ -10,11 +10,15 @@ namespace {
 
 template <typename Visit>
 void for_each_paragraph(Document& document, Visit visit) {
-    for (auto& element : document.body) {
+    const auto visit_part = [&](auto& element) {
         if (auto* paragraph = std::get_if<Paragraph>(&element)) visit(*paragraph);
         if (auto* table = std::get_if<Table>(&element))
             for (Row& row : table->rows)
                 for (Cell& cell : row.cells) std::ranges::for_each(cell.paragraphs, visit);
+    };
+    for (auto& element : document.body) {
+        visit_part(element);
+        if (auto* frame = std::get_if<Frame>(&element)) std::ranges::for_each(frame->body, visit_part);
     }
 }
 
