@@ -161,11 +161,14 @@ TEST(OneOcrEngine, ReadsTextThatIsTurned) {
 }
 
 TEST(OneOcrEngine, ReadsAPostersTitleAndTheLinesBesideIt) {
-    Drawing page(1600, 1100);
-    page.write("School of trade", 500, 100);
-    page.write_large("THE HALL", 60, 480);
-    page.write("Open from nine to five", 500, 700);
-    EXPECT_EQ(read(page.image), (Texts{"School of trade", "THE HALL", "Open from nine to five"}));
+    for (const int above : {100, 265}) {
+        Drawing page(1600, 1100);
+        page.write("School of arts and of trade", 400, above);
+        page.write_large("THE HALL", 60, 480);
+        page.write("Open from nine to five", 500, 700);
+        EXPECT_EQ(read(page.image),
+                  (Texts{"School of arts and of trade", "THE HALL", "Open from nine to five"}));
+    }
 }
 
 TEST(OneOcrEngine, TellsLoweredFiguresFromOrdinaryOnes) {

@@ -100,16 +100,7 @@ bool stands_on_page(const std::vector<Blob>& title, const std::vector<Blob>& pie
     return 2 * std::ranges::count_if(title, is_whole) > static_cast<std::ptrdiff_t>(title.size());
 }
 
-// Whether a piece has a close neighbour of its height: a letter of a text, not the mark of a large one.
-bool stands_in_text(const Blob& b, const std::vector<Blob>& blobs) {
-    return std::ranges::count_if(blobs, [&](const Blob& other) {
-               return 2 * other.height() > b.height() && other.height() < 2 * b.height() &&
-                      stands_beside(b, other, b.height() * 3 / 2);
-           }) > 1;  // the piece itself
-}
-
 // Adds what belongs to the letters of a title: marks above them, dots below, small letters and stops beside.
-// Text close above and below it stays where it is.
 void add_marks(std::vector<Blob>& title, const std::vector<Blob>& blobs, int height) {
     const std::vector<Blob> letters = title;
     const int top = std::ranges::min(letters, {}, &Blob::top).top;
@@ -129,8 +120,7 @@ void add_marks(std::vector<Blob>& title, const std::vector<Blob>& blobs, int hei
     };
     for (const Blob& b : blobs)
         if (3 * (top - b.top) <= 2 * height && b.width() < 2 * height && !is_letter(b) &&
-            std::ranges::any_of(letters, [&](const Blob& to) { return belongs(b, to); }) &&
-            (2 * (top - b.top) <= height || !stands_in_text(b, blobs)))
+            std::ranges::any_of(letters, [&](const Blob& to) { return belongs(b, to); }))
             title.push_back(b);
 }
 
@@ -141,6 +131,23 @@ cv::Mat mark_title(const GrayImage& ink, const std::vector<Blob>& title) {
     cv::Mat mask = mat_view(ink) & ~mat_view(rest);
     cv::dilate(mask, mask, cv::Mat::ones(3, 3, CV_8U));
     return mask;
+}
+
+// The usual text that stands close above `top`. Its rows are full and wider than a large letter of this
+// height, unlike those of a title's marks.
+std::vector<Blob> find_text_above(std::vector<Blob> pieces, double top, double height, int letter) {
+    std::erase_if(pieces, [&](const Blob& b) {
+        return b.bottom > top || b.top < top - height || 2 * b.height() > height;
+    });
+    std::vector<Blob> text;
+    for (const Row& row : group_rows(pieces, {}, letter)) {
+        int inked = 0;
+        for (const int i : row.blobs) inked += pieces[i].width();
+        const int width = row.right - row.left;
+        if (width > height && 3 * inked > 2 * width)
+            for (const int i : row.blobs) text.push_back(pieces[i]);
+    }
+    return text;
 }
 
 // Whether most letters of a title are sure: drawings and lines of text that touch give hardly one. A
@@ -156,7 +163,9 @@ bool is_text(const Page& title, const RowTest& read) {
 }
 
 // Moves what is marked to a page of its own, on which its capitals are of usual height, if it is text.
-void take_title(Page& page, const cv::Mat& marked, int height, const RowTest& read) {
+// Text close to it stays where it is.
+void take_title(Page& page, const std::vector<Blob>& pieces, const cv::Mat& marked, int top, int height,
+                const RowTest& read) {
     const cv::Rect ends = cv::boundingRect(marked);
     const int margin = height / 2;
     const double across = static_cast<double>(page.grey.width()) / marked.cols;
@@ -168,6 +177,10 @@ void take_title(Page& page, const cv::Mat& marked, int height, const RowTest& re
                                    cvCeil(sketched.width * across), cvCeil(sketched.height * down)) &
                           cv::Rect({}, grey.size());
     cv::resize(marked(sketched), mask, zone.size(), 0, 0, cv::INTER_NEAREST);
+    for (const Blob& b : find_text_above(pieces, top * down, height * down, page.letter)) {
+        const cv::Rect frame = cv::Rect(b.left - 1, b.top - 1, b.width() + 2, b.height() + 2) & zone;
+        if (!frame.empty()) mask(frame - zone.tl()).setTo(0);
+    }
     cv::Mat alone(zone.size(), CV_8U, cv::Scalar(page.paper));
     grey(zone).copyTo(alone, mask);
 
@@ -219,8 +232,9 @@ void take_large_print(Page& page, const RowTest& read) {
         std::vector<int> heights;
         for (const Blob& b : letters) heights.push_back(b.height());
         const int height = percentile(heights, 0.5);
+        const int top = std::ranges::min(letters, {}, &Blob::top).top;
         add_marks(letters, blobs, height);
-        take_title(page, mark_title(ink, letters), height, read);
+        take_title(page, pieces, mark_title(ink, letters), top, height, read);
     }
 }
 
