@@ -280,19 +280,24 @@ TEST(WiredTables, TableMayFillThePageWithAMergedSide) {
 }
 
 TEST(WiredTables, DenseTextPartsNoRows) {
-    PageDrawer page(2339, 1654);
-    for (const int y : {150, 900}) page.horizontal(y, 130, 2000);
-    for (const int x : {130, 808, 1400, 2000}) page.vertical(x, 150, 900);
-    for (int line = 0; line < 12; ++line) {
-        const float y = 200.f + 50 * line;
-        page.text("chữ dày đặc", {812, y, 1394, y + 34});
-        for (int x = 812; x < 1394; x += 9)  // stems, grey at their sides
-            page.fill(x, y + 6, x + 4, y + 28, testing::black)
-                .fill(x + 4, y + 6, x + 9, y + 28, {225, 225, 225});
+    constexpr int columns[] = {130, 808, 1400, 2000};
+    for (const std::size_t filled : {1, 3}) {
+        PageDrawer page(2339, 1654);
+        for (const int y : {150, 900}) page.horizontal(y, 130, 2000);
+        for (const int x : columns) page.vertical(x, 150, 900);
+        for (std::size_t column = 0; column < filled; ++column)
+            for (int line = 0; line < 12; ++line) {
+                const int left = columns[column] + 4, right = columns[column + 1] - 6, y = 200 + 50 * line;
+                page.text(line % 3 == 1 ? "12.500" : "chữ dày đặc",
+                          Box{float(left), float(y), float(right), float(y + 34)});
+                for (int x = left; x < right; x += 9)  // stems, grey at their sides
+                    page.fill(x, y + 11, x + 4, y + 23, testing::black)
+                        .fill(x + 4, y + 11, x + 9, y + 23, {225, 225, 225});
+            }
+        const std::vector<Table> tables = find_tables(page);
+        ASSERT_EQ(tables.size(), 1u);
+        EXPECT_EQ(tables[0].cells.size(), 3u) << filled;
     }
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables[0].cells.size(), 3u);
 }
 
 // Half a degree of tilt: each rule falls into pieces beside each other.
