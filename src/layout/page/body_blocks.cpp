@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text.h"
 #include "layout/model/page_zones.h"
 #include "layout/page/addressees.h"
 #include "layout/page/centered_rows.h"
@@ -39,15 +40,20 @@ bool is_blank_row(const Row& row) {
                                [](const LineView* line) { return wording::is_mostly_blank(line->text); });
 }
 
-// "Điện thoại: 0912 345 678      Fax: ..." from the margin on.
+// "Điện thoại: 0912 345 678      Fax: ..." from the left margin on, or "Số: 12      Nợ: 111" up to the right
+// one, but not the title of a book beside the number of the page.
 bool in_pieces(const Row& row, const SynthesisContext& area) {
     const auto on_each_other = [](const LineView* a, const LineView* b) { return b->box.x0 < a->box.x1; };
-    return row.lines.size() > 1 && row.box().x0 - area.left_x < 4 * area.line_height &&
+    const auto has_letters = [](const LineView* line) { return count_letters(line->text) > 0; };
+    const bool at_right_margin =
+        area.right_x - row.box().x1 < area.line_height && std::ranges::all_of(row.lines, has_letters);
+    return row.lines.size() > 1 && (row.box().x0 - area.left_x < 4 * area.line_height || at_right_margin) &&
            std::ranges::adjacent_find(row.lines, on_each_other) == row.lines.end();
 }
 
 void add_row(const Row& row, const BodyContext& body) {
-    ParagraphBlock paragraph = row_paragraph(row.lines, body.text_area);
+    ParagraphBlock paragraph =
+        row_paragraph(row.lines, body.text_area, row_indent(row.lines, body.text_area));
     paragraph.space_after = 100;
     const float top = paragraph.box.y0;
     body.add_paragraph(std::move(paragraph), top);

@@ -85,8 +85,9 @@ TwoColumnBlock make_block(const TwoColumns& columns, const Stretch& stretch, con
 bool is_spaced_line(const Row& row, bool alone, bool signature, const BodyContext& body) {
     const SynthesisContext& area = body.text_area;
     const float most_indent = (signature ? 2.0f : 4.0f) * area.line_height;  // of a first line
-    const bool may_be_head =
-        in_head(row.box().y0, body.page.height) && (!alone || names_the_state(row.lines));
+    const bool may_be_head = in_head(row.box().y0, body.page.height) &&
+                             (!alone || names_the_state(row.lines)) &&
+                             !std::ranges::all_of(row.lines, is_entry);
     return row.lines.front()->box.x0 - area.left_x < most_indent && !may_be_head &&
            !names_recipients(row.lines);
 }
@@ -154,7 +155,7 @@ std::size_t take_column_block(std::span<const Row> rows, std::size_t first, Line
     }
     pending.insert(pending.end(), before.begin(), before.end());
     for (const Row& row : taken) {
-        if (!row.column_split) {
+        if (!row.column_split && row.lines.size() == 1) {
             pending.insert(pending.end(), row.lines.begin(), row.lines.end());
             continue;
         }

@@ -606,6 +606,29 @@ TEST(PageBlocks, TheHeadOfAReceiptEndsAboveItsText) {
     EXPECT_EQ(block_at<ParagraphEntry>(page, 2).paragraph.line_count, 1u);
 }
 
+TEST(PageBlocks, EntriesSideBySideStayARow) {
+    const Page source = page_of({
+        text_line("PHIẾU XUẤT KHO", {940, 600, 1540, 670}),
+        text_line("Quyển số: 02", 1440, 700, 1660),
+        text_line("Số: 00543", 1720, 700, 1890),
+        text_line("Có: 511", 2070, 700, 2200),
+        text_line("- Họ và tên người nhận hàng: Quách Thùy Quỳnh", 290, 790, 1290),
+        text_line("Bộ phận: Tổ cơ điện", 1370, 790, 1760),
+        text_line("- Lý do xuất kho: cấp phát thẻ ra vào", 290, 870, 1060),
+        text_line("- Xuất tại kho: Kho A", 290, 950, 730),
+        text_line("Địa điểm: Khánh Hòa", 795, 950, 1230),
+        text_line("- Tổng số tiền (viết bằng chữ): Ba trăm năm mươi sáu triệu không trăm bảy mươi", 290, 1030,
+                  2200),
+    });
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    const Texts texts = describe(page);
+    ASSERT_EQ(texts.size(), 6u);
+    EXPECT_EQ(texts[1], "Quyển số: 02 Số: 00543 Có: 511");
+    EXPECT_EQ(texts[2], "- Họ và tên người nhận hàng: Quách Thùy Quỳnh Bộ phận: Tổ cơ điện");
+    EXPECT_EQ(texts[4], "- Xuất tại kho: Kho A Địa điểm: Khánh Hòa");
+    EXPECT_TRUE(block_at<ParagraphEntry>(page, 1).paragraph.tabs.back().at_end);
+}
+
 // The last page of a document may hold little but its signatures.
 TEST(PageBlocks, SignaturesAtTheHeadOfAPageAreNoLetterhead) {
     const std::vector<std::vector<Line>> cases = {

@@ -56,6 +56,13 @@ std::vector<Tab> find_row_tabs(std::span<const LineView* const> row, const Synth
         tabs.back().position = share > 0.9f ? full : std::min(tabs.back().position, full);
         tabs.back().at_end = true;
     }
+    // So does a last text that reaches it.
+    const std::size_t last = offset - row.back()->text.size() - 1;
+    if (!tabs.empty() && tabs.back().end == last &&
+        context.right_x - row.back()->box.x1 < 0.5f * context.line_height) {
+        tabs.back().position = context.content_width_twips;
+        tabs.back().at_end = true;
+    }
     return tabs;
 }
 

@@ -16,6 +16,7 @@
 #include "store/line_flags.h"
 #include "table/cells/cell_lines.h"
 #include "table/ruled/pixel_style.h"
+#include "wording/leader_line.h"
 #include "wording/statement_text.h"
 
 namespace lumora::docx {
@@ -371,6 +372,18 @@ class TableBuilder {
         content.line_spacing = static_cast<std::int32_t>(line_spacing(layout));
         content.gaps = paragraph_gaps(layout);
         result.paragraphs = build_docx_text_paragraphs(segments, content);
+        if (wording::is_blank_line(text)) result.paragraphs = {blank_to_fill(text, result)};
+    }
+
+    // Dots to write on up to the side of the cell, however long they are on paper.
+    Paragraph blank_to_fill(std::string_view text, const Cell& cell) const {
+        const auto width = static_cast<std::int32_t>(cell.width - 2 * measures_.side_margin);
+        Paragraph paragraph = cell.paragraphs.front();
+        paragraph.align = Align::Left;
+        paragraph.tabs = {{TabStop::Kind::Right, width,
+                           text.contains('_') ? TabStop::Leader::Line : TabStop::Leader::Dots}};
+        paragraph.runs = {{paragraph.runs.front().style, TabCharacter{}}};
+        return paragraph;
     }
 
     std::vector<std::vector<TextPiece>> place_pieces(const CellLayout& layout,

@@ -9,6 +9,7 @@
 #include "document/print/type_width.h"
 #include "export/docx/tables/cell_layout.h"
 #include "export/docx/tables/column_widths.h"
+#include "wording/leader_line.h"
 
 namespace lumora::docx {
 namespace {
@@ -26,9 +27,11 @@ struct ColumnSamples {
         for (const Line& line : cell.lines()) {  // a longer word was broken on paper, too
             layout::TextStyle style = line_style(line);
             style.bold |= head;
-            for (const std::string_view word : split_words(line.text))
+            for (const std::string_view word : split_words(line.text)) {
+                if (wording::is_blank_line(word)) continue;  // dots to write on
                 longest_word =
                     std::max(longest_word, text_width_in_ems(word, style, line_typeface(line)) * em);
+            }
         }
     }
 };

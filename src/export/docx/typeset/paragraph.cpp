@@ -109,9 +109,13 @@ void append_text_with_tabs(Paragraph& paragraph, const layout::ParagraphBlock& b
               static_cast<float>(block.hanging_indent);
     std::size_t measured = 0;
     for (const layout::Tab& tab : block.tabs) {
-        const float room = static_cast<float>(std::min<std::uint64_t>(tab.position, text_width));
+        float room = static_cast<float>(std::min<std::uint64_t>(tab.position, text_width));
         x += width_of(measured, tab.begin);
         measured = tab.begin;
+        // A text that took two lines on paper can reach beyond the next stop: it moves on.
+        const float em = static_cast<float>(style.size) * 10;
+        if (tab.filling == layout::Tab::Filling::None && !tab.at_end && block.line_count == 1)
+            room = std::max(room, x + em / 2);
         // The last dots may get shorter; as text they could need a line of their own.
         const float least = tab.at_end ? 200 : 0.75f * width_of(tab.begin, tab.end);
         if (tab.filling != layout::Tab::Filling::None && block.line_count == 1 && x + least > room) continue;
