@@ -55,9 +55,10 @@ void add_short_sides(GrayImage& upright, const GrayImage& ink, const GrayImage& 
                      const std::vector<Blob>& level_rules, const std::vector<PixelRect>& places, int letter,
                      int thickest) {
     if (level_rules.size() < 2) return;
-    const auto meets_rule = [&](const Blob& b, int y) {
+    const auto meets_rule = [&](const Blob& b, int y) {  // one of them may end a little earlier
         const std::uint8_t* row = level.row(y).data();
-        return std::all_of(row + b.left, row + b.right, [](std::uint8_t pixel) { return pixel != 0; });
+        const auto blank = std::count(row + b.left, row + b.right, 0);
+        return 2 * blank < b.width();
     };
     const GrayImage strokes = find_runs(preprocess::mark_upright_runs, ink, places, 3 * letter / 2);
     for (const Blob& b : find_blobs(strokes)) {

@@ -26,6 +26,17 @@ TEST(EraseRules, TakesTheStepsOfARoughRuleButNoStrokeThatCrossesIt) {
     EXPECT_EQ(cv::countNonZero(pixels(cv::Rect(200, 40, 3, 20))), 3 * 20);
 }
 
+// A scan blurs corners, so that one rule can end a little before the other.
+TEST(EraseRules, TakesTheSidesOfALowBox) {
+    GrayImage grey = *GrayImage::create(400, 100, 255), ink = *GrayImage::create(400, 100, 0);
+    cv::Mat pixels = preprocess::mat_view(ink);
+    for (const int y : {20, 60}) pixels(cv::Rect(50, y, 200, 3)).setTo(255);
+    for (const int x : {50, 248}) pixels(cv::Rect(x, 20, 3, 43)).setTo(255);
+    const PixelRect page{0, 0, 400, 100};
+    EXPECT_EQ(erase_rules(grey, ink, 16, 255, {{page}, {page}}).upright.size(), 2u);
+    EXPECT_EQ(cv::countNonZero(pixels), 0);
+}
+
 // The page that is read can be a larger or a turned copy of the picture in which rules were sought.
 TEST(RulePlaces, LieWhereTheRulesOfThePictureAreOnThePage) {
     GrayImage scan = *GrayImage::create(600, 400);
