@@ -109,7 +109,7 @@ void add_marks(std::vector<Blob>& title, const std::vector<Blob>& blobs, int hei
         const bool over = in_line && b.bottom <= to.top + height / 4;
         // On the sketch a word of usual text below is as full as a dot, but wider.
         const bool dot = b.height() * 3 < height && b.area * 10 > 6 * b.width() * b.height() &&
-                         2 * b.width() < 3 * b.height();
+                         5 * b.width() < 9 * b.height();
         const bool under = in_line && dot && b.top >= to.bottom && b.top - to.bottom < height / 3;
         const bool beside = stands_beside(to, b, height / 3) && b.bottom < to.bottom + height / 3;
         return over || under || beside;
