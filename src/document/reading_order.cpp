@@ -34,6 +34,13 @@ std::vector<Box> column_boxes(const layout::PageBlock& block) {
     return boxes;
 }
 
+// The cells of a table, row by row.
+std::vector<Box> cell_boxes(const Table& table) {
+    std::vector<Box> boxes;
+    for (const TableCell& cell : table.cells) boxes.push_back(polygon_box(cell.polygon));
+    return boxes;
+}
+
 // Puts the lines that lie in the boxes next to each other, box by box, where the first stood.
 void gather(std::vector<const Line*>& lines, std::span<const Box> boxes) {
     std::vector<std::vector<const Line*>> columns(boxes.size());
@@ -62,6 +69,7 @@ std::vector<const Line*> lines_in_reading_order(const Page& page) {
     for (const Line& line : page.lines) lines.push_back(&line);
     for (const layout::PageBlock& block : blocks_in_reading_order(page).blocks)
         if (const std::vector<Box> boxes = column_boxes(block); !boxes.empty()) gather(lines, boxes);
+    for (const Table& table : page.tables) gather(lines, cell_boxes(table));
     return lines;
 }
 

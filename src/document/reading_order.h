@@ -7,7 +7,7 @@
 
 // One page in the order in which people read it, for texts and copies: the two sides of a letterhead, the
 // recipients beside a signature and columns of prose come one after the other, the left one first; rows
-// of a form or a table are read across. Documents of many pages are made by join_pages().
+// of a form or a table are read across, cell by cell. Documents of many pages are made by join_pages().
 namespace lumora::document {
 
 // All that is printed, running heads and page numbers too.

@@ -58,5 +58,22 @@ TEST(ReadingOrder, ReadsRowsOfAFormAcross) {
     for (const Line* line : lines_in_reading_order(page)) EXPECT_EQ(line, &page.lines[place++]);
 }
 
+TEST(ReadingOrder, ReadsEachCellWhole) {
+    const char* const texts[] = {"Điều 1. Bên A giao hàng", "Article 1. Party A delivers", "trong ba ngày.",
+                                 "within three days."};
+    std::vector<Line> lines;
+    for (const char* text : texts) {
+        const float x = lines.size() % 2 == 0 ? 300 : 1300, y = lines.size() < 2 ? 1000 : 1060;
+        lines.push_back(layout::text_line(text, x, y, x + 700));
+    }
+    Page page = layout::page_of(std::move(lines));
+    page.tables.emplace_back();
+    for (const float x : {250.0f, 1250.0f})
+        page.tables[0].cells.push_back({.polygon = box_polygon({x, 950, x + 1000, 1110})});
+    std::vector<std::string_view> read;
+    for (const Line* line : lines_in_reading_order(page)) read.push_back(line->text);
+    EXPECT_EQ(read, (std::vector<std::string_view>{texts[0], texts[2], texts[1], texts[3]}));
+}
+
 }  // namespace
 }  // namespace lumora::document
