@@ -411,8 +411,12 @@ class BodyBuilder {
             table.grid.push_back(cell.width);
             row.cells.push_back(std::move(cell));
         }
-        if (auto ink = block.kind == layout::TwoColumnKind::Signature ? page_ink() : std::nullopt)
-            used_pictures_.merge(ink->add_signatures(block, row));
+        if (auto ink = block.kind == layout::TwoColumnKind::Signature ? page_ink() : std::nullopt) {
+            Paragraph spacer = spacer_paragraph(0);
+            spacer.keep_with_next = true;
+            used_pictures_.merge(ink->add_signatures(block, row, spacer));
+            if (!spacer.runs.empty()) document_.body.emplace_back(std::move(spacer));
+        }
         if (next_row) {
             std::get<Table>(document_.body.back()).rows.push_back(std::move(row));
         } else {

@@ -512,7 +512,8 @@ TEST(DocxPicture, KeepsTheInkOfASignatureWithoutThePrint) {
                                               media));
 }
 
-// A signature lies where it does on the page, and moves no name to the next one.
+// A signature lies where it does on the page, and moves no name to the next one. So does a seal that begins
+// above the office, where no row could hold it.
 TEST(DocxPicture, SignaturesLieBehindTheText) {
     Page page =
         page_with(0, {line_at("Bài học được tổng kết và gửi về cho từng bộ phận trước khi bắt đầu quý sau.",
@@ -520,25 +521,28 @@ TEST(DocxPicture, SignaturesLieBehindTheText) {
                       line_at("THƯ KÝ", {600, 1700, 800, 1750}), line_at("CHỦ TỌA", {1600, 1700, 1820, 1750}),
                       line_at("Nguyễn Văn An", {500, 2050, 900, 2100}),
                       line_at("Trần Thị Bình", {1510, 2050, 1910, 2100})});
-    page.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon({610, 1900, 790, 2000}), 0.9f}};
+    const Box signature{610, 1900, 790, 2000}, seal{1620, 1640, 1800, 2000};
+    page.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon(signature), 0.9f},
+                           {"", "seal", LayoutRole::Seal, box_polygon(seal), 0.9f}};
     const PageImages images{.stored =
-                                [](std::size_t) {
+                                [&](std::size_t) {
                                     RgbImage image = RgbImage::create(2480, 3508).value();
                                     std::ranges::fill(image.bytes(), std::uint8_t{255});
-                                    for (std::uint32_t y = 1900; y < 2000; ++y)
-                                        for (std::size_t x = 610; x < 790; ++x)
-                                            std::ranges::copy(std::array<std::uint8_t, 3>{30, 40, 180},
-                                                              image.row(y).begin() + std::ptrdiff_t(3 * x));
+                                    for (const Box& ink : {signature, seal})
+                                        for (auto y = static_cast<std::uint32_t>(ink.y0); y < ink.y1; ++y)
+                                            for (auto x = static_cast<std::ptrdiff_t>(ink.x0); x < ink.x1;
+                                                 ++x)
+                                                std::ranges::copy(std::array<std::uint8_t, 3>{30, 40, 180},
+                                                                  image.row(y).begin() + 3 * x);
                                     return std::optional(std::move(image));
                                 },
                             .has_stored = [](std::size_t) { return true; },
                             .rendered = {}};
     const Document document = build_docx_document({page}, {}, images).value();
-    const Table* block = nullptr;
-    for (const auto& element : document.body)
-        if (const auto* table = std::get_if<Table>(&element)) block = table;
-    ASSERT_TRUE(block);
-    const Cell& cell = block->rows.at(0).cells.at(0);
+    const auto block = std::ranges::find_if(
+        document.body, [](const auto& element) { return std::holds_alternative<Table>(element); });
+    ASSERT_TRUE(block != document.body.end() && block != document.body.begin());
+    const Cell& cell = std::get<Table>(*block).rows.at(0).cells.at(0);
     ASSERT_EQ(cell.paragraphs.size(), 2u);  // the office and the name
     const auto* picture = std::get_if<Picture>(&cell.paragraphs[0].runs.back().content);
     ASSERT_TRUE(picture && picture->behind);
@@ -546,6 +550,11 @@ TEST(DocxPicture, SignaturesLieBehindTheText) {
     EXPECT_NEAR(static_cast<float>(picture->behind->y) / emu_a_pixel, 1900 - 1700, 15);
     EXPECT_NEAR(static_cast<float>(picture->behind->x) + static_cast<float>(picture->width) / 2,
                 static_cast<float>(cell.width - 80) / 2 * 635, 5 * emu_a_pixel);
+    const auto& above = std::get<Paragraph>(*(block - 1));
+    ASSERT_EQ(above.runs.size(), 1u);
+    const auto* high = std::get_if<Picture>(&above.runs[0].content);
+    ASSERT_TRUE(high && high->behind);
+    EXPECT_NEAR(static_cast<float>(high->behind->y) / emu_a_pixel, 1640 - 1700, 15);
 }
 
 // Pale, as photocopies have them. One of its words was read with the page.

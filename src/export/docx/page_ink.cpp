@@ -17,6 +17,23 @@ std::int64_t to_emu(float twips) {
     return to_integer<std::int64_t>(std::round(twips * 635));
 }
 
+// Of a paragraph of one line, in twips.
+float line_height(const layout::ParagraphBlock& paragraph) {
+    return document::single_line_height(paragraph.font_size) * static_cast<float>(paragraph.line_spacing) /
+           240;
+}
+
+// Where its first line begins below the top of its column.
+float top_of(const layout::BlockColumn& column, std::size_t paragraph) {
+    float top = 0;
+    for (std::size_t i = 0; i <= paragraph; ++i) {
+        const layout::ParagraphBlock& own = column.paragraphs[i];
+        top += static_cast<float>(own.space_before);
+        if (i < paragraph) top += line_height(own) + static_cast<float>(own.space_after);
+    }
+    return top;
+}
+
 }  // namespace
 
 PageInk::PageInk(const RgbImage& image, const document::PageEntry& page, float twips_a_pixel,
@@ -51,7 +68,8 @@ void PageInk::add_stamps(Body& body, std::size_t first) {
     }
 }
 
-std::set<const layout::ImageBlock*> PageInk::add_signatures(const layout::TwoColumnBlock& block, Row& row) {
+std::set<const layout::ImageBlock*> PageInk::add_signatures(const layout::TwoColumnBlock& block, Row& row,
+                                                            Paragraph& spacer_above) {
     const auto places = place_signatures(block, page_.blocks, *page_.page);
     // What is written beside and below the ink must not show in it again, however badly it was read.
     std::vector<Box> print = print_;
@@ -64,8 +82,13 @@ std::set<const layout::ImageBlock*> PageInk::add_signatures(const layout::TwoCol
     }
     std::set<const layout::ImageBlock*> used;
     for (const SignaturePlace& place : places) {
-        // A seal that was not found may reach far to the side of the only signer.
-        const Box region = places.size() == 1 ? with_whole_ink(image_, place.region) : place.region;
+        // A seal that was not found may reach far to the side of the only signer, and over the lines around
+        // the others.
+        Box region = with_whole_ink(image_, place.region);
+        if (places.size() > 1) {
+            region.x0 = place.region.x0;
+            region.x1 = place.region.x1;
+        }
         auto ink = cut_picture(image_,
                                {.region = region,
                                 .twips_a_pixel = scale_,
@@ -78,14 +101,24 @@ std::set<const layout::ImageBlock*> PageInk::add_signatures(const layout::TwoCol
         used.insert(place.parts.begin(), place.parts.end());
         Cell& cell = row.cells[place.column];
         const layout::ParagraphBlock& office = block.columns[place.column].paragraphs[place.office];
-        const float half_line =
-            document::single_line_height(office.font_size) * static_cast<float>(office.line_spacing) / 480;
         const float middle = static_cast<float>(cell.width - 2 * column_padding(block)) / 2;
         const float left = middle + (ink->region.x0 - office.box.center().x) * scale_;
-        const float top = half_line + (ink->region.y0 - office.box.center().y) * scale_;
-        ink->picture.behind = Picture::Behind{to_emu(left), to_emu(top)};
-        auto& runs = cell.paragraphs[place.office].runs;
-        runs.push_back({runs.empty() ? RunStyle{} : runs.back().style, ink->picture});
+        const float top = line_height(office) / 2 + (ink->region.y0 - office.box.center().y) * scale_;
+        const float top_in_row = top_of(block.columns[place.column], place.office) + top;
+        if (top_in_row < 0) {
+            float width = 0, before = static_cast<float>(column_padding(block));
+            for (std::size_t i = 0; i < row.cells.size(); ++i) {
+                width += static_cast<float>(row.cells[i].width);
+                if (i < place.column) before += static_cast<float>(row.cells[i].width);
+            }
+            const float row_left = (static_cast<float>(most_width_) - width) / 2;  // it is centred
+            ink->picture.behind = Picture::Behind{to_emu(row_left + before + left), to_emu(top_in_row)};
+            spacer_above.runs.push_back({{}, ink->picture});
+        } else {
+            ink->picture.behind = Picture::Behind{to_emu(left), to_emu(top)};
+            auto& runs = cell.paragraphs[place.office].runs;
+            runs.push_back({runs.empty() ? RunStyle{} : runs.back().style, ink->picture});
+        }
         // What was read between the two is part of the picture.
         for (std::size_t i = place.office + 1; i < place.name; ++i) cell.paragraphs[i].runs.clear();
     }
@@ -103,9 +136,7 @@ void PageInk::add_signature(const layout::ParagraphBlock& closing, const Box& ro
                            media_);
     if (!ink) return;
     const auto margin = static_cast<float>(document::usable_margins(page_.paper).left);
-    const float half_line =
-        document::single_line_height(closing.font_size) * static_cast<float>(closing.line_spacing) / 480;
-    const float top = half_line + (ink->region.y0 - closing.box.center().y) * scale_;
+    const float top = line_height(closing) / 2 + (ink->region.y0 - closing.box.center().y) * scale_;
     ink->picture.behind = Picture::Behind{to_emu(ink->region.x0 * scale_ - margin), to_emu(top)};
     paragraph.runs.push_back(
         {paragraph.runs.empty() ? RunStyle{} : paragraph.runs.back().style, ink->picture});

@@ -22,9 +22,11 @@ class PageInk {
     // The page begins at `first` of `body`.
     void add_stamps(Body& body, std::size_t first);
 
-    // Behind the office and the name of who signed, in the room between them. `row` is made of `block`.
-    // Gives the pictures of the page that it holds then.
-    std::set<const layout::ImageBlock*> add_signatures(const layout::TwoColumnBlock& block, Row& row);
+    // Behind the office and the name of who signed, in the room between them. `row` is made of `block`. Word
+    // processors keep in a row what belongs to it: seals that reach over the text above it go to the spacer
+    // between the two. Gives the pictures of the page that they hold then.
+    std::set<const layout::ImageBlock*> add_signatures(const layout::TwoColumnBlock& block, Row& row,
+                                                       Paragraph& spacer_above);
 
     // In the room below the closing of a letter, of which `paragraph` is made.
     void add_signature(const layout::ParagraphBlock& closing, const Box& room, Paragraph& paragraph);

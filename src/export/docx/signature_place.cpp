@@ -123,7 +123,8 @@ std::vector<SignaturePlace> place_signatures(const layout::TwoColumnBlock& block
         // Seals reach over the lines around them.
         const Box& office = column.paragraphs[place->office].box;
         const float reach = 0.6f * office.height();
-        const float end = named ? column.paragraphs[place->name].box.y1 + reach : bottom;
+        const float end = named ? column.paragraphs[place->name].box.y1 + reach
+                                : std::max(bottom, office.y1 + layout::signature_room * office.height());
         Box band{edges[i], office.y0 - reach, edges[i + 1], end};
         Box found{};
         for (const layout::PageBlock& other : blocks) {

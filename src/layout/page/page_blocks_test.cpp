@@ -528,6 +528,23 @@ TEST(PageBlocks, TheSignerStandsBelowWhatIsLeftOfTheTitle) {
     }
 }
 
+TEST(PageBlocks, ASealShowsWhoSignsAlone) {
+    const std::vector<Line> pages[] = {
+        {text_line("P HIÁM ĐỐC", 1600, 1500, 1900, bold),
+         text_line("tơng Hồng Tuyết", 1560, 1760, 1940, bold)},
+        {text_line("TRƯỞNG TRẠM", 1600, 1500, 1900, bold)},
+    };
+    for (const std::vector<Line>& lines : pages) {
+        SCOPED_TRACE(lines.front().text);
+        Page page = page_of(lines);
+        page.layout_regions.push_back(
+            {"", "seal", LayoutRole::Seal, box_polygon({1450, 1460, 1850, 1860}), 0.9f});
+        const SynthesizedPage result = synthesize_page_blocks(page);
+        ASSERT_EQ(result.blocks.size(), 2u);  // with the seal
+        EXPECT_EQ(block_at<TwoColumnBlock>(result, 1).columns[1].paragraphs.size(), lines.size());
+    }
+}
+
 // It is no table of one cell: its text is set as on any page, around the middle of the frame, and someone
 // signs. A bad copy may have a rule through a sentence.
 TEST(PageBlocks, ANoticeInAFrameIsText) {

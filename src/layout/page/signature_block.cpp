@@ -92,6 +92,16 @@ void even_out_styles(std::vector<BlockColumn>& columns, std::span<const LayoutRe
     set(remarks, most(remarks, &ParagraphBlock::bold), count(remarks, &ParagraphBlock::italic) > 0);
 }
 
+// Below a seal an office may be all that can be read, and that badly.
+bool is_sealed(const LineView& line, const BodyContext& body) {
+    return (line.all_capitals || wording::has_signer_cue(line)) &&
+           std::ranges::any_of(body.page.regions, [&](const LayoutRegion& region) {
+               return region.role == LayoutRole::Seal &&
+                      4 * shared_area(polygon_box(region.polygon), line.box) >
+                          line.box.width() * line.box.height();
+           });
+}
+
 // None for the usual two columns.
 std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, float top,
                                                     const BodyContext& body) {
@@ -167,12 +177,15 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
         box = united(box, row);
     }
     std::erase_if(beside, [&](const LineView* line) { return line->box.y0 > box.y1; });
-    if (lines.size() < 2 || !has_room) return first;
+    const bool sealed =
+        std::ranges::any_of(lines, [&](const LineView* line) { return is_sealed(*line, body); });
+    if (lines.size() < 2 ? !sealed : !has_room) return first;
     const bool title_and_name = is_name(lines.back()) &&
                                 std::ranges::any_of(lines, [](const LineView* l) { return l->all_capitals; });
     // Date and number of a letter stand there as well, at the head of the page.
     const bool at_top = in_head(rows[first].box().y0, body.page.height);
-    if (at_top ? !has_office || !is_name(lines.back()) : !has_office && !title_and_name) return first;
+    if (at_top ? !has_office || !is_name(lines.back()) : !has_office && !title_and_name && !sealed)
+        return first;
 
     body.flush(pending);
     const float width = std::max(area.right_x - area.left_x, 1.0f);
