@@ -17,6 +17,7 @@ import cv2
 import numpy as np
 from PIL import Image, ImageDraw, ImageFont
 
+from lines.draw import copied
 from shared.drawing import font_files
 
 SIDE, LETTER, FINE = 256, 16, 2  # strokes are drawn finer, then shrunk
@@ -40,6 +41,8 @@ BỘ TRƯỞNG|THỨ TRƯỞNG|TỔNG GIÁM ĐỐC|CHỦ TỌA|THƯ KÝ|BÍ THƯ
 ).split(
     "|"
 )
+REMARKS = """(Ký, họ tên)|(Ký, ghi rõ họ tên)|(Ký tên, đóng dấu)|(Ký, đóng dấu)|(Ký, họ tên, đóng dấu)|(Đã ký)
+(Ký và ghi rõ họ tên)|(Ký, ghi rõ họ, tên)|(Ký tên)|(Signature, full name)|(Ký điện tử)""".replace("\n", "|").split("|")
 FAMILY_NAMES = "Nguyễn Trần Lê Phạm Hoàng Huỳnh Phan Vũ Võ Đặng Bùi Đỗ Hồ Ngô Dương Lý Đinh Trịnh".split()
 GIVEN_NAMES = """Văn Thị Đức Minh Quốc Thanh Ngọc Hữu Công Xuân Kim Thu Anh Hùng Dũng Tuấn Hải Sơn Hương Lan Hòa Bình Quang
 Thắng Cường Phúc Hạnh Yến Thảo Trang Linh Khánh Long Nam Việt Toàn Tâm Nga Oanh Ước Ý Ất Ngữ Kiệt Giang""".split()
@@ -75,15 +78,20 @@ class Drawer:
         family = rng.choices(list(self.families), list(self.families.values()))[0]
         block, middle = rng.random() < 0.6, rng.uniform(0.2, 0.8) * side
         gap = rng.uniform(2.3, 3.2) * letter
-        y = rng.uniform(-1, 4) * letter
+        y, kind = rng.uniform(-1, 4) * letter, ""
         while y < side + letter:
             if block:
-                kind = rng.choices(["title", "name", "small", "empty"], [5, 3, 1, 4])[0]
-                text = {"title": rng.choice(TITLES), "name": self.name(), "empty": ""}.get(kind) or rng.choice(self.lines)
+                signed = kind == "title" and rng.random() < 0.6
+                kind = "remark" if signed else rng.choices(["title", "name", "small", "empty"], [5, 3, 1, 4])[0]
+                text = {"title": rng.choice(TITLES), "name": self.name(), "remark": rng.choice(REMARKS)}.get(kind)
+                text = text or rng.choice(self.lines)
                 if kind == "title" and rng.random() < 0.2:
                     text = rng.choice(self.lines)[:24].upper()
-                style = {"title": "bold", "name": rng.choice(["bold", "bold", ""])}.get(kind, rng.choice(["", "italic"]))
-                size = letter * rng.choice([1, 1, 1, 1.15])
+                if kind == "title" and rng.random() < 0.3:
+                    text = text.capitalize()
+                style = {"title": "bold", "name": rng.choice(["bold", "bold", ""]), "remark": "italic"}
+                style = style.get(kind, rng.choice(["", "italic"]))
+                size = letter * (rng.choice([0.8, 0.9, 1]) if kind == "remark" else rng.choice([1, 1, 1, 1.15]))
                 font = self.font(family, style, size)
                 if kind == "small":
                     text = text[: rng.randint(8, 30)]
@@ -155,6 +163,7 @@ class Drawer:
             small = self.font("Liberation Sans" if "Liberation Sans" in self.families else "Open Sans", "bold", 1.3 * height)
             for n, line in enumerate((self.name(), self.name().split()[0], self.name())):
                 pen.text((cx, cy + (n - 0.7) * 3 * height), line.upper(), 255, small, anchor="ms")
+        picture = picture.rotate(rng.gauss(0, 9), Image.BILINEAR, center=(cx, cy))
         mask = np.asarray(picture, np.float32) / 255
         if rng.random() < 0.6:  # stamped unevenly
             noise = np.random.default_rng(rng.getrandbits(32))
@@ -263,6 +272,10 @@ class Drawer:
         layers = [cv2.warpAffine(cv2.blur(layer, (2, 2)), turn, (scan, scan)) for layer in (printed, strokes)]
         blur = rng.uniform(0.3, 0.9)
         both = 1 - (1 - layers[0]) * (1 - layers[1])
+        if rng.random() < 0.5:
+            capital = 1.45 * LETTER * fine
+            grey = copied(rng, noise, (255 * (1 - both)).astype(np.uint8), capital)
+            return self.shrunk(grey, layers, capital / 60)
         both, grain = cv2.GaussianBlur(both, (0, 0), blur), rng.choice([0, 0, 0.02, 0.06])
         if grain:
             both += grain * noise.standard_normal(both.shape, np.float32)
@@ -274,15 +287,17 @@ class Drawer:
             both = ((both - low) / (high - low)).clip(0, 1)
         else:
             gain = rng.uniform(0.6, 1)
+        return self.shrunk(255 * (1 - gain * both), layers, blur)
+
+    def shrunk(self, grey, layers, blur):
+        """The picture above the share of its ink that is print, both at the size for the network."""
         # Text and strokes were spread alike, so that their shares hold at the rims too.
         spread = [cv2.GaussianBlur(layer, (0, 0), blur + 0.4) for layer in layers]
         share = (spread[0] / np.maximum(np.maximum(*spread), 0.02)).clip(0, 1)
         share[layers[0] > 0.5] = 1
-        grey = 255 * (1 - gain * both)
-        shrink = lambda picture: cv2.resize(picture.astype(np.float32), (SIDE, SIDE), interpolation=cv2.INTER_AREA)
-        if scan < SIDE:
-            shrink = lambda picture: cv2.resize(picture.astype(np.float32), (SIDE, SIDE), interpolation=cv2.INTER_LINEAR)
-        return np.concatenate([shrink(grey), 255 * shrink(share)]).clip(0, 255).astype(np.uint8)
+        way = cv2.INTER_LINEAR if len(grey) < SIDE else cv2.INTER_AREA
+        both = [cv2.resize(picture.astype(np.float32), (SIDE, SIDE), interpolation=way) for picture in (grey, 255 * share)]
+        return np.concatenate(both).clip(0, 255).astype(np.uint8)
 
 
 def draw(folder, count, seed, families):

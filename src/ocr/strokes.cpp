@@ -120,9 +120,14 @@ bool is_title(const Blob& blob, const std::vector<Blob>& page, int letter) {
            });
 }
 
+// No seal or signature is so long.
+bool is_table(const Blob& blob, int letter) {
+    return std::max(blob.width(), blob.height()) >= 45 * letter;
+}
+
 bool may_hold_strokes(const Blob& blob, int letter) {
     const int w = blob.width(), h = blob.height();
-    return std::min(w, h) * 2 >= 3 * letter && std::max(w, h) >= 4 * letter && std::max(w, h) < 45 * letter &&
+    return std::min(w, h) * 2 >= 3 * letter && std::max(w, h) >= 4 * letter && !is_table(blob, letter) &&
            std::int64_t{blob.area} * 2 < std::int64_t{w} * h;
 }
 
@@ -168,6 +173,30 @@ cv::Rect find_strokes(const GrayImage& ink, const Blob& blob, int letter) {
     if (pixels < least) return {};
     return ruled ? area + cv::Point(piece.left, piece.top)
                  : cv::Rect(blob.left, blob.top, blob.width(), blob.height());
+}
+
+// Adds where strokes run. `corner`: of the ink on the page.
+void add_strokes(const GrayImage& ink, const std::vector<Blob>& blobs, int letter, cv::Point corner,
+                 std::vector<cv::Rect>& areas) {
+    for (const Blob& blob : blobs)
+        if (may_hold_strokes(blob, letter) && !is_title(blob, blobs, letter))
+            if (const cv::Rect strokes = find_strokes(ink, blob, letter); !strokes.empty())
+                areas.push_back(strokes + corner);
+}
+
+// A seal or a pen that reaches into a table is one piece with its rules. Gives the table's ink without them.
+GrayImage without_rules(const GrayImage& ink, const Blob& table, int letter) {
+    const cv::Mat own =
+        preprocess::mat_view(ink)(cv::Rect(table.left, table.top, table.width(), table.height()));
+    GrayImage result = GrayImage::create_unset(own.cols, own.rows).value();
+    cv::Mat rest = preprocess::mat_view(result), bridged;
+    own.copyTo(rest);
+    rest.setTo(0, find_rules(own, letter));
+    // What crosses a rule goes on behind it.
+    const int rule = std::max(3, letter / 3);
+    cv::morphologyEx(rest, bridged, cv::MORPH_CLOSE, cv::Mat::ones(rule, rule, CV_8U));
+    rest |= bridged & own;
+    return result;
 }
 
 // Strokes that cross each other are looked at together.
@@ -290,10 +319,12 @@ void fade(cv::Mat grey, const cv::Mat& ink, const cv::Mat& print, int paper) {
 Result<GrayImage> lift_strokes(GrayImage& grey, GrayImage& ink, int letter, int paper) {
     const std::vector<Blob> blobs = find_blobs(ink);
     std::vector<cv::Rect> areas;
+    add_strokes(ink, blobs, letter, {}, areas);
     for (const Blob& blob : blobs)
-        if (may_hold_strokes(blob, letter) && !is_title(blob, blobs, letter))
-            if (const cv::Rect strokes = find_strokes(ink, blob, letter); !strokes.empty())
-                areas.push_back(strokes);
+        if (is_table(blob, letter)) {
+            const GrayImage rest = without_rules(ink, blob, letter);
+            add_strokes(rest, find_blobs(rest), letter, {blob.left, blob.top}, areas);
+        }
     if (areas.empty()) return {};
     join_overlapping(areas);
     GrayImage print = TRY(find_print(grey, areas, letter, paper));

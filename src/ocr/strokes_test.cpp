@@ -57,5 +57,19 @@ TEST(LiftStrokes, TakesASealWholeThatBeginsCloseBelowAnother) {
     EXPECT_EQ(cv::countNonZero(preprocess::mat_view(page.ink)), 0);
 }
 
+TEST(LiftStrokes, TakesASealOffTheTableThatItTouches) {
+    Drawn page;
+    cv::Mat ink = preprocess::mat_view(page.ink), grey = preprocess::mat_view(page.grey);
+    for (const int y : {20, 60, 100, 140}) cv::line(ink, {0, y}, {699, y}, 255, 3);
+    for (const int x : {1, 300, 698}) cv::line(ink, {x, 20}, {x, 140}, 255, 3);
+    const cv::Mat table = ink.clone();
+    grey.setTo(0, ink);
+    page.ring(450, 210, 90);
+    ASSERT_TRUE(lift_strokes(page.grey, page.ink, letter, 255));
+    const cv::Mat below = ink.rowRange(145, 400);
+    EXPECT_EQ(cv::countNonZero(below), 0);
+    EXPECT_LT(cv::countNonZero(table & ~ink), cv::countNonZero(table) / 5);
+}
+
 }  // namespace
 }  // namespace lumora::ocr
