@@ -550,6 +550,8 @@ TEST(OneOcrEngine, ReadsCutOutsAndLightTextOnDark) {
     leaflet.write("Open folder", 160, 170);
     cv::Mat box = preprocess::mat_view(leaflet.image)(cv::Rect(100, 600, 1000, 500));
     box.setTo(cv::Scalar(30, 90, 130));
+    for (int x = 300; x < 700; x += 14)  // a rough edge
+        preprocess::mat_view(leaflet.image)(cv::Rect(x, 596, 4, 4)).setTo(cv::Scalar(30, 90, 130));
     cv::putText(box, "Light text in a large box", {60, 230}, cv::FONT_HERSHEY_COMPLEX, 1,
                 cv::Scalar::all(255), 2, cv::LINE_AA);
     EXPECT_EQ(read(leaflet.image), (Texts{"Open folder", "Light text in a large box"}));
