@@ -20,6 +20,7 @@
 #include "preprocess/typography.h"
 #include "recognition/stamps.h"
 #include "recognition/tables.h"
+#include "store/line_flags.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
 #include "wording/statement_text.h"
@@ -194,8 +195,12 @@ Result<> add_missed_lines(PageWork& work) {
         if (region.role == LayoutRole::Figure || region.role == LayoutRole::Seal)
             known.push_back(region.polygon);
     const OneOcrEngine engine = TRY(work.models.engine());
-    std::ranges::move(TRY(engine.read_missed(work.prepared.picture, known, work.request.index, work.task)),
-                      std::back_inserter(work.lines));
+    std::vector<Line> missed =
+        TRY(engine.read_missed(work.prepared.picture, known, work.request.index, work.task));
+    // On a page without text a few strokes that look like letters are part of a photograph.
+    if (work.lines.empty())
+        std::erase_if(missed, [](const Line& line) { return line.score < review_threshold; });
+    std::ranges::move(missed, std::back_inserter(work.lines));
     return {};
 }
 
