@@ -290,12 +290,18 @@ float middle_height(const RawOcrLine& line) {
     return (line.polygon[0].y + line.polygon[2].y) / 2;
 }
 
+// The last figures of amounts that stand below each other read so when they are turned.
+bool is_stack_of_zeros(std::string_view text) {
+    return text.size() > 2 && text.find_first_not_of("08") == text.npos;
+}
+
 Result<ocr::Legibility> try_row(const ocr::LineReader& reader, const ocr::Page& page, const ocr::Row& row) {
     ocr::Legibility result;
     for (const RawOcrWord& word : TRY(ocr::read_row(reader, page, row)).words) {
         const std::size_t letters = count_characters(word.text);
         result.letters += letters;
-        if (word.confidence >= fair_reading && has_letter(word.text)) result.sure += letters;
+        if (word.confidence >= fair_reading && has_letter(word.text) && !is_stack_of_zeros(word.text))
+            result.sure += letters;
     }
     return result;
 }

@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "postprocess/word_records.h"
+#include "table/cells/amounts.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
 #include "table/cells/cell_ocr.h"
@@ -113,6 +114,7 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
     for (Table& table : tables)
         std::ranges::move(read_cells(page, table, lines, engine, task), std::back_inserter(cell_lines));
     TRY(task.go_on());
+    for (Table& table : tables) table::restore_stops(table, cell_lines, page.index);
     if (page.seal_removed || !page.regions.empty())
         table::fill_cells_from_cell_ocr_lines(page.picture.color, &page.picture.uncleaned(), page.regions,
                                               tables, cell_lines, page.index);

@@ -136,10 +136,10 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
     return result;
 }
 
-// Spots, and what is left of rules: "....", "|".
+// Spots, and what is left of rules: "....", "|", "..... -".
 bool is_dirt(std::string_view text) {
-    return std::ranges::all_of(to_utf32(text),
-                               [](char32_t c) { return std::u32string_view(U"._|,:;'` ▪■").contains(c); });
+    const std::u32string characters = to_utf32(text);
+    return characters.find_first_not_of(U"._|,:;'` ▪■-–") == characters.npos && !wording::is_dash(trim(text));
 }
 
 void add_tokens(const Line& line, float page_width, float page_height, std::vector<Token>& tokens) {

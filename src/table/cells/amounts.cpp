@@ -1,0 +1,88 @@
+#include "table/cells/amounts.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "base/text.h"
+#include "postprocess/word_records.h"
+#include "table/cells/cell_lines.h"
+
+namespace lumora::table {
+namespace {
+
+// What stands between the groups of three figures of an amount; empty for any other text.
+std::string separators_of(std::string_view text) {
+    std::string separators;
+    std::size_t digits = 0;
+    for (const char c : text) {
+        if (is_ascii_digit(c)) {
+            ++digits;
+            continue;
+        }
+        const bool whole = separators.empty() ? digits >= 1 && digits <= 3 : digits == 3;
+        if (!whole || !std::string_view(" .,").contains(c)) return {};
+        separators += c;
+        digits = 0;
+    }
+    return digits == 3 ? separators : std::string();
+}
+
+// Whether some stops are missing, or look like commas: the last comma may be that of a decimal fraction.
+bool is_worn(std::string_view separators) {
+    return separators.size() > 1 && separators.back() != ',' &&
+           separators.find_first_not_of('.') != separators.npos;
+}
+
+void join_words(Line& line, std::string_view text) {
+    std::vector<WordRecord> words = take_word_records(line);
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        WordRecord& first = words.front();
+        if (!first.span || !words[i].span) continue;
+        first.span->x1 = std::max(first.span->x1, words[i].span->x1);
+        if (words[i].span->confidence < first.span->confidence) {
+            first.span->confidence = words[i].span->confidence;
+            first.score = words[i].score;
+        }
+    }
+    if (!words.empty()) {
+        words.resize(1);
+        if (words.front().span) words.front().span->text = text;
+    }
+    line.word_count = words.size();
+    put_word_records(line, std::move(words));
+}
+
+}  // namespace
+
+void restore_stops(Table& table, std::vector<Line>& cell_lines, std::uint64_t page_index) {
+    struct Column {
+        int amounts = 0, stopped = 0;  // of these, some have a stop
+        [[nodiscard]] bool has_stops() const { return stopped > 1 && 4 * stopped > amounts; }
+    };
+    std::vector<Column> columns(table.cols);
+    for (const TableCell& cell : table.cells)
+        if (const std::string separators = separators_of(cell.text);
+            cell.col_idx < columns.size() && !separators.empty()) {
+            ++columns[cell.col_idx].amounts;
+            columns[cell.col_idx].stopped += separators.contains('.');
+        }
+    for (TableCell& cell : table.cells) {
+        const bool stopped = cell.col_idx < columns.size() && columns[cell.col_idx].has_stops();
+        if (!stopped || !is_worn(separators_of(cell.text))) continue;
+        const std::string worn = std::exchange(cell.text, {});
+        std::ranges::replace_copy_if(
+            worn, std::back_inserter(cell.text), [](char c) { return !is_ascii_digit(c); }, '.');
+        cell.auto_text = cell.text;
+        const std::string prefix = cell_line_prefix(page_index, table.id, cell.id);
+        for (Line& line : cell_lines) {
+            if (!line.id.starts_with(prefix) || trim(line.text) != worn) continue;
+            join_words(line, cell.text);
+            line.text = line.auto_text = cell.text;
+        }
+    }
+}
+
+}  // namespace lumora::table
