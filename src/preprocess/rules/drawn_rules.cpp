@@ -60,6 +60,23 @@ void close_corners(std::vector<RuleSegment>& rules, const std::vector<RuleSegmen
     }
 }
 
+// Removes columns of strokes, such as figures 1, from the rules in pieces. `turned`: the page's columns as
+// rows.
+void drop_columns_of_strokes(std::vector<RuleSegment>& vertical, const std::vector<RuleSegment>& horizontal,
+                             const std::vector<std::uint8_t>& turned, int width, int height) {
+    constexpr int fewest_crossings = 3;
+    const int unit = std::max(width, height) / 1750 + 1;
+    std::erase_if(vertical, [&](const RuleSegment& v) {
+        const auto crosses = [&](const RuleSegment& h) {
+            return h.kind == RuleKind::Solid && h.start <= v.pos && v.pos <= h.end && v.start < h.pos &&
+                   h.pos < v.end;
+        };
+        return v.kind == RuleKind::Broken && v.pos > 0 && v.pos + 1 < width &&
+               std::ranges::count_if(horizontal, crosses) >= fewest_crossings &&
+               !is_drawn_to_the_corners(v, horizontal, {turned.data(), 1, height}, unit);
+    });
+}
+
 }  // namespace
 
 DrawnRules find_drawn_rules(InkMaskImage mask) {
@@ -79,6 +96,7 @@ DrawnRules find_drawn_rules(InkMaskImage mask) {
     find_broken_rules({turned.grey, turned.ink, h, w}, min_vertical, vertical);
     vertical = join_leaning_pieces(merge_rule_pieces(std::move(vertical), 6, false));
     drop_doubles(vertical);
+    drop_columns_of_strokes(vertical, horizontal, turned.ink, w, h);
     const int reach = std::max(w, h) / 230;
     close_corners(horizontal, vertical, reach);
     close_corners(vertical, horizontal, reach);

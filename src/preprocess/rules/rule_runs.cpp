@@ -230,4 +230,29 @@ std::vector<RuleSegment> join_leaning_pieces(const std::vector<RuleSegment>& rul
     return joined;
 }
 
+bool is_drawn_to_the_corners(const RuleSegment& rule, std::span<const RuleSegment> crossing,
+                             const InkView& ink, int unit) {
+    enum Place : std::uint8_t { Far, Near, Crossing };
+    const int thick = unit + 1, reach = thick + 2 * unit;
+    std::vector<Place> places(rule.length(), Far);
+    const auto mark = [&](int middle, int half_width, Place place) {
+        for (int x = std::max(middle - half_width, rule.start);
+             x < std::min(middle + half_width + 1, rule.end); ++x)
+            places[x - rule.start] = std::max(places[x - rule.start], place);
+    };
+    for (const RuleSegment& other : crossing)
+        if (other.is_drawn() && other.start <= rule.pos && rule.pos <= other.end) {
+            mark(other.pos, reach, Near);
+            mark(other.pos, thick - 1, Crossing);
+        }
+    int length[3] = {}, inked[3] = {};
+    for (int x = rule.start; x < rule.end; ++x) {
+        const Place place = places[x - rule.start];
+        const std::uint8_t* const pixel = ink.pixels + x * ink.along + rule.pos * ink.across;
+        ++length[place];
+        inked[place] += pixel[-ink.across] || pixel[0] || pixel[ink.across];
+    }
+    return 2 * inked[Near] * length[Far] >= inked[Far] * length[Near];
+}
+
 }  // namespace lumora::preprocess

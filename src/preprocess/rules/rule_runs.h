@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -30,5 +31,16 @@ void drop_doubles(std::vector<RuleSegment>& rules);
 
 // A rule that leans a little comes in several long pieces beside each other: makes them one.
 [[nodiscard]] std::vector<RuleSegment> join_leaning_pieces(const std::vector<RuleSegment>& rules);
+
+// Ink seen so that the rules of one direction run along x.
+struct InkView {
+    const std::uint8_t* pixels;
+    std::ptrdiff_t along, across;  // steps in memory
+};
+
+// Strokes of letters below or beside each other can look like a rule in pieces. They keep away from the rules
+// that cross it, as its own pieces don't. `unit`: the width of a thin rule.
+[[nodiscard]] bool is_drawn_to_the_corners(const RuleSegment& rule, std::span<const RuleSegment> crossing,
+                                           const InkView& ink, int unit);
 
 }  // namespace lumora::preprocess
