@@ -150,7 +150,7 @@ std::vector<Box> collect_text_boxes(std::span<const Line> lines) {
 }
 
 std::vector<Box> collect_piece_boxes(std::span<const Line> lines) {
-    constexpr float widest_blank = 0.8f;  // of the height
+    constexpr float widest_blank = 0.6f;  // of the height
     std::vector<Box> pieces;
     for (const Line& line : lines) {
         const std::vector<Box> whole = collect_text_boxes({&line, 1});

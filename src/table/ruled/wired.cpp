@@ -60,6 +60,32 @@ std::vector<RuleSegment> find_grid_rules(const std::vector<RuleSegment>& rules,
     return found;
 }
 
+// A bad copy may have lost all rules between the rows. Those between the columns still begin and end
+// together: gives the upper and lower edges of such tables that are missing.
+std::vector<RuleSegment> find_lost_edges(const WiredRules& page) {
+    constexpr int reach = 12, least_height = 150;
+    constexpr std::size_t fewest = 4;
+    std::vector<RuleSegment> left = page.vertical, edges;
+    std::erase_if(left, [](const RuleSegment& v) { return !v.is_drawn() || v.length() < least_height; });
+    while (!left.empty()) {
+        const RuleSegment first = left.front();
+        const auto alike = std::ranges::partition(left, [&](const RuleSegment& v) {
+            return std::abs(v.start - first.start) > reach || std::abs(v.end - first.end) > reach;
+        });
+        const auto [from, to] = std::ranges::minmax(alike, {}, &RuleSegment::pos);
+        const auto has_rule = [&](int top, int bottom) {
+            return std::ranges::any_of(page.horizontal, [&](const RuleSegment& h) {
+                return h.pos >= top && h.pos <= bottom && h.start < to.pos && from.pos < h.end;
+            });
+        };
+        if (alike.size() >= fewest && !has_rule(first.start + reach + 1, first.end - reach - 1))
+            for (const int y : {first.start, first.end})
+                if (!has_rule(y - reach, y + reach)) edges.push_back({y, from.pos, to.pos});
+        left.erase(alike.begin(), left.end());
+    }
+    return edges;
+}
+
 // Groups from top to bottom, by their first horizontal.
 std::vector<RuleGroup> group_crossing_rules(const std::vector<RuleSegment>& horizontal,
                                             const std::vector<RuleSegment>& vertical) {
@@ -424,7 +450,8 @@ WiredTableResult detect_wired_tables(const DrawnRules& drawn, std::uint64_t page
                                      std::span<const Line> lines) {
     WiredTableResult result;
     if (drawn.width < 100 || drawn.height < 100) return result;
-    const WiredRules page = extract_wired_rules(drawn, lines);
+    WiredRules page = extract_wired_rules(drawn, lines);
+    std::ranges::copy(find_lost_edges(page), std::back_inserter(page.horizontal));
 
     RuleGroup crossing{.horizontal = find_grid_rules(page.horizontal, page.vertical, true)};
     crossing.vertical = find_grid_rules(page.vertical, crossing.horizontal, false);

@@ -162,7 +162,7 @@ class CellBuilder {
             ++parted;
             missing += !row_rule_shows(y, c);
         }
-        return missing >= fewest && 4 * missing >= parted;
+        return missing >= fewest && 6 * missing >= parted;
     }
 
     [[nodiscard]] bool is_dotted_across(int y, int x0, int x1) const {

@@ -478,6 +478,18 @@ TEST(WiredTables, ALetterThatReachesFromRuleToRulePartsNoColumns) {
     EXPECT_EQ(tables.front().cols, 3u);
 }
 
+TEST(WiredTables, RulesBetweenColumnsMakeATableWithoutThoseBetweenRows) {
+    PageDrawer page(1650, 2340);
+    for (const int x : {150, 300, 700, 1100, 1500}) page.vertical(x, 300, 600);
+    for (int r = 0; r < 6; ++r)
+        for (const float x : {200.f, 400.f, 800.f, 1200.f})
+            page.text(r == 0 ? "Tên" : "52", {x, 311 + 50.f * r, x + 60, 339 + 50.f * r});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().rows, 6u);
+    EXPECT_EQ(tables.front().cells.size(), 24u);
+}
+
 TEST(WiredTables, SignsBelowEachOtherAreNoRule) {
     PageDrawer page(1650, 2340);
     for (int r = 0; r <= 16; ++r) page.horizontal(300 + 36 * r, 150, 750);

@@ -6,9 +6,12 @@
 #include <iterator>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "base/log.h"
 #include "base/text.h"
+#include "postprocess/word_records.h"
+#include "postprocess/word_selection.h"
 #include "table/model/placement.h"
 #include "table/record/validation.h"
 #include "table/text_rows/column_grid.h"
@@ -175,6 +178,37 @@ bool has_rule_near_table_edge(std::span<const HorizontalRuleSpan> rules, const B
         return rule.y >= table.y0 - reach && rule.y <= table.y1 + reach &&
                shared_length(rule.x0, rule.x1, table.x0, table.x1) >= 0.45f * std::max(1.0f, table.width());
     });
+}
+
+// What is left of a long rule can join the texts above it: "2 ngày ____ BM-14". Gives the lines parted there.
+std::vector<Line> part_at_rules(const BorderlessPage& page) {
+    constexpr float longer = 4;  // than a blank to write on
+    const auto is_rest = [&](const WordSpan& word) {
+        const Box box = word.box();
+        return word.text.size() > 1 && word.text.find_first_not_of("_.") == word.text.npos &&
+               std::ranges::any_of(page.rules, [&](const HorizontalRuleSpan& rule) {
+                   return std::abs(rule.y - box.y1) < box.height() / 2 && rule.x0 <= box.x0 &&
+                          rule.x1 >= box.x1 && rule.x1 - rule.x0 > longer * box.width();
+               });
+    };
+    std::vector<Line> lines;
+    for (const Line& line : page.lines) {
+        std::vector<WordSpan> piece;
+        bool parted = false;
+        for (WordSpan& word : collect_word_spans(line)) {
+            if (!is_rest(word)) {
+                piece.push_back(std::move(word));
+                continue;
+            }
+            parted = true;
+            if (!piece.empty()) lines.push_back(piece_of(line, std::exchange(piece, {})));
+        }
+        if (!parted)
+            lines.push_back(line);
+        else if (!piece.empty())
+            lines.push_back(piece_of(line, std::move(piece)));
+    }
+    return lines;
 }
 
 constexpr std::size_t fewest_row_rules = 4;
@@ -363,7 +397,7 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
 std::vector<Table> detect_borderless_tables(const BorderlessPage& page) {
     std::vector<Table> tables;
     if (page.lines.size() < min_lines) return tables;
-    const auto [rows, text_height] = build_token_rows(page.lines, page.width, page.height);
+    const auto [rows, text_height] = build_token_rows(part_at_rules(page), page.width, page.height);
     const auto traits = describe_rows(rows);
     const BlockFinder finder(traits, text_height, page.width, page.rules);
     const auto groups = finder.find_groups();

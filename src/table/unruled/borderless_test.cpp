@@ -454,6 +454,23 @@ TEST(BorderlessTables, PeriodsOfWork) {
     EXPECT_EQ(row_texts(tables[0], 4), (Texts{"01/2014 - 04/2016", "Công ty In Sao Mai", "Kế toán viên"}));
 }
 
+TEST(BorderlessTables, TextsThatTheRestOfARuleJoinedArePartedAgain) {
+    PageText page;
+    page.left(200, 500, "Công việc").left(900, 500, "Thời hạn").left(1300, 500, "Biểu mẫu");
+    for (int r = 1; r < 6; ++r) {
+        const float y = 500 + 60.f * r;
+        page.rule(y - 30, 200, 1500).left(200, y, "Tiếp nhận hồ sơ");
+        if (r < 4)
+            page.left(900, y, "2 ngày").left(1300, y, "BM-10");
+        else
+            page.together(y, {{900, "2 ngày"}, {1040, "____________"}, {1300, "BM-10"}});
+    }
+    page.rule(830, 200, 1500);
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(row_texts(tables[0], 5), (Texts{"Tiếp nhận hồ sơ", "2 ngày", "BM-10"}));
+}
+
 TEST(BorderlessTables, BalanceSheet) {
     const auto tables = balance_sheet().tables();
     ASSERT_EQ(tables.size(), 1u);
