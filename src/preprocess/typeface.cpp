@@ -89,7 +89,7 @@ bool has_one_width(std::span<const Line* const> lines) {
 }
 
 bool tells_typeface(const Line& line) {
-    constexpr std::size_t fewest_letters = 12;
+    constexpr std::size_t fewest_letters = 8;
     const std::size_t letters = count_letters(line.text);
     return line.score >= 0.9f && letters >= fewest_letters && 5 * letters >= 3 * count_characters(line.text);
 }
@@ -98,7 +98,7 @@ bool tells_typeface(const Line& line) {
 
 void tag_sans_lines(const RgbImage& image, std::span<Line> lines, const Task& task) {
     constexpr std::size_t fewest = 6, most = 16;
-    constexpr float surely_sans = 0.57f, may_be_sans = 0.53f;
+    constexpr float surely_sans = 0.58f;
     std::vector<const Line*> telling;
     for (const Line& line : lines)
         if (tells_typeface(line)) telling.push_back(&line);
@@ -109,10 +109,7 @@ void tag_sans_lines(const RgbImage& image, std::span<Line> lines, const Task& ta
     std::vector<float> found;
     for (const std::optional<float>& own : judged)
         if (own) found.push_back(*own);
-    if (found.size() < fewest) return;
-    const auto sans = std::ranges::count_if(found, [&](float own) { return own >= may_be_sans; });
-    if (percentile(found, 0.5) < surely_sans || 4 * sans < 3 * std::ssize(found)) return;
-    if (has_one_width(telling)) return;
+    if (found.size() < fewest || percentile(found, 0.5) < surely_sans || has_one_width(telling)) return;
     for (Line& line : lines) add_flag(line, flag::sans);
 }
 

@@ -26,7 +26,7 @@ constexpr int enough_letters = 4;  // of a line; fewer hardly show its size
 // Of the pieces of a page, by what each says of bold letters. Dark copies and photographs out of focus
 // thicken plain letters more than bold ones.
 constexpr float prose_share = 0.35f;  // so many are plain, and lighter than the usual plain letter
-constexpr float plain_to_bold = 3, boundary_slope = 0.9f;
+constexpr float plain_to_bold = 3, boundary_slope = 1.1f;
 constexpr float lighter_capitals = 3.5f, lighter_sans_capitals = 1;
 constexpr int enough_pieces = 150;  // fewer are a title or two, which may well be bold
 constexpr int page_of_prose = 600;  // as much text is never all bold
