@@ -334,6 +334,11 @@ class Wording:
         title = rng.choice(["", "", "", "", "", "", "Ông ", "Bà ", "Ông: ", "Bà: ", "Đ/c ", "ThS. ", "TS. ", "BS. ", "KS. ", "- "])
         return title + " ".join(name)
 
+    def span(self, rng):
+        """From one number to another, parted by a hyphen as typists do or by a dash."""
+        low, high = (rng.randrange(1000) / rng.choice([1, 1, 10]) for _ in "ab")
+        return ("%g%s%g" % (low, rng.choice([" - ", " - ", "-", " – ", "–"]), high)).replace(".", ",")
+
     def figures(self, rng):
         """Numbers as they fill columns: nothing beside a digit tells what it is."""
         below, size = rng.randrange, rng.choice([1, 2, 2, 3, 3, 3, 4, 5, 6, 6, 7, 8, 9, 10])
@@ -361,7 +366,8 @@ class Wording:
                 "%02d/%d" % (month, year),
                 "ngày %02d tháng %02d năm %d" % (day, month, year),
                 "%d%%" % below(101),
-                "%d – %d" % (below(100), below(1000)),
+                self.span(rng),
+                self.span(rng),
                 "%d x %d" % (below(100), below(1000)),
                 "%0*d" % (rng.choice([9, 10, 12, 13]), below(10**12)),
                 "0%d %03d %03d" % (rng.randint(200, 999), below(1000), below(1000)),
