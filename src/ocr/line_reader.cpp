@@ -151,9 +151,13 @@ std::vector<Letter> LineReader::to_letters(std::span<const float> chances, doubl
         if (best != 0) {
             // Two marks on one letter, or both its cases, follow each other without a blank.
             const bool other_form = last != 0 && best != last && bases_[best - 1] == bases_[last - 1];
-            if (best != last && !other_form) {
-                letters.push_back({letters_[best - 1]});
-                start = place;
+            // No letter is seen at so many places: two thin ones touch, as in "ll" and "11".
+            const char32_t character = letters_[best - 1];
+            const bool second =
+                best == last && place == start + 3 && (is_alphabetic(character) || is_ascii_digit(character));
+            if ((best != last && !other_form) || second) {
+                letters.push_back({character});
+                start = second ? place - 1 : place;
             }
             Letter& letter = letters.back();
             letter.x = static_cast<float>(middle(static_cast<double>(start + place) / 2));
