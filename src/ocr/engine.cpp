@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <iterator>
 #include <numeric>
 #include <optional>
 #include <span>
@@ -231,6 +232,19 @@ void drop_noise(std::vector<RawOcrLine>& lines, const ocr::Page& page, bool amon
     lines = std::move(kept);
 }
 
+// A title that a seal had cut in two is read whole from one of its parts: the other is in it already.
+void drop_repeated_parts(std::vector<RawOcrLine>& lines) {
+    std::vector<RawOcrLine> kept;
+    std::ranges::remove_copy_if(lines, std::back_inserter(kept), [&](const RawOcrLine& part) {
+        const Point middle = polygon_box(part.polygon).center();
+        return has_letter(part.text) && std::ranges::any_of(lines, [&](const RawOcrLine& whole) {
+                   return whole.text.size() > part.text.size() && polygon_contains(whole.polygon, middle) &&
+                          whole.text.contains(part.text);
+               });
+    });
+    lines = std::move(kept);
+}
+
 // Joins both looks at doubtful words; only now, since what is dirt shows in the first. On a page that reads
 // badly the second is fooled more often, too.
 void settle_confidence(std::vector<RawOcrLine>& lines) {
@@ -411,6 +425,7 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const PagePicture& pi
             drop_pictures(lines, page);
         }
         drop_noise(lines, page, among_marks_);
+        drop_repeated_parts(lines);
         TRY(add_text_apart(lines, *reader_, page));
         if (lines.size() > most_lines) lines.resize(most_lines);
         settle_confidence(lines);

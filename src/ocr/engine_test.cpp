@@ -374,6 +374,17 @@ TEST(OneOcrEngine, ReadsBrokenTitlesOfSigners) {
     }
 }
 
+TEST(OneOcrEngine, ReadsATitleWholeWhoseBeginningLiesUnderAPen) {
+    Drawing page(1200, 900);
+    page.write("The contract ends in May", 60, 80);
+    page.write("Chief Accountant", 500, 500);
+    for (int x = 480; x < 520; x += 8)
+        cv::line(preprocess::mat_view(page.image), {x, x % 16 ? 540 : 440}, {x + 8, x % 16 ? 440 : 540}, {},
+                 12, cv::LINE_AA);
+    const Texts texts = read(page.image);
+    EXPECT_EQ(std::ranges::count(texts, "Chief Accountant"), 1);
+}
+
 TEST(OneOcrEngine, KeepsAWornWord) {
     Drawing page(1200, 800);
     page.write("The prices of last month", 60, 80);

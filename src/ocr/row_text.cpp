@@ -211,7 +211,7 @@ void count_strokes(Word& word, const Page& page, const Row& row) {
 }
 
 // Where the ink of the first or last letter ends. Dirt and the rest of a border beside it are part of
-// the row, but not of a word.
+// the row, but not of a word. A letter that something hides has none.
 int edge_of_text(const Page& page, const Row& row, double letter, bool right) {
     const double reach = 0.8 * row.height;
     std::optional<int> edge;
@@ -222,7 +222,8 @@ int edge_of_text(const Page& page, const Row& row, double letter, bool right) {
                : right ? std::max(*edge, b.right)
                        : std::min(*edge, b.left);
     }
-    return edge.value_or(right ? row.right : row.left);
+    const int middle = static_cast<int>(letter);
+    return edge.value_or(right ? std::max(row.right, middle) : std::min(row.left, middle));
 }
 
 }  // namespace

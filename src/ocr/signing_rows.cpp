@@ -1,7 +1,7 @@
 #include "ocr/signing_rows.h"
 
 #include <algorithm>
-#include <numeric>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -26,45 +26,52 @@ constexpr float settled = 0.992f;   // confidence of the letters of a line that 
 constexpr float to_review = 0.95f;  // and of another
 
 struct SigningLine {
-    std::u32string text;
+    std::u32string text, capitals;
     std::u32string bare;  // what worn ink still tells: small letters without marks
 };
-
-std::u32string bare(std::string_view text) {
-    return to_utf32(without_marks(to_lower(text)));
-}
 
 const std::vector<SigningLine>& signing_lines() {
     static const std::vector<SigningLine> all = [] {
         std::vector<SigningLine> lines;
-        for (const std::string& line : wording::signing_lines())
-            lines.push_back({to_utf32(line), bare(line)});
+        for (const std::string_view line : wording::signing_lines())
+            lines.push_back({to_utf32(line), to_utf32(to_upper(line)), to_utf32(without_marks(line))});
         return lines;
     }();
     return all;
 }
 
-// How many letters must be changed, put in or taken out to make one text the other.
-std::size_t count_edits(std::u32string_view one, std::u32string_view other) {
-    std::vector<std::size_t> edits(other.size() + 1);
-    std::iota(edits.begin(), edits.end(), std::size_t{0});
-    for (std::size_t i = 0; i < one.size(); ++i) {
-        std::size_t changed = std::exchange(edits[0], i + 1);
-        for (std::size_t k = 0; k < other.size(); ++k) {
-            changed += one[i] != other[k];
-            const std::size_t least = std::min({edits[k + 1] + 1, edits[k] + 1, changed});
-            changed = std::exchange(edits[k + 1], least);
+// The part of a line that a reading is most like.
+struct Part {
+    int edits = 0;  // letters to change, put in or take out
+    int begin = 0, end = 0;
+};
+
+Part find_part(std::u32string_view reading, std::u32string_view line) {
+    std::vector<Part> best;  // that end before each letter
+    for (int k = 0; k <= std::ssize(line); ++k) best.push_back({0, k, k});
+    int read = 0;
+    const auto rank = [&](const Part& part) {  // of equals that which is about as long as the reading
+        return std::pair(part.edits, std::abs(part.end - part.begin - read));
+    };
+    for (const char32_t letter : reading) {
+        ++read;
+        Part before = best[0];
+        ++best[0].edits;
+        for (std::size_t k = 1; k <= line.size(); ++k) {
+            Part changed = before, put_in = best[k - 1], taken_out = best[k];
+            before = best[k];
+            changed.edits += letter != line[k - 1], ++put_in.edits, ++taken_out.edits;
+            changed.end = put_in.end = static_cast<int>(k);
+            best[k] = std::ranges::min({changed, put_in, taken_out}, {}, rank);
         }
     }
-    return edits.back();
+    return std::ranges::min(best, {}, rank);
 }
 
-std::vector<std::u32string> find_similar_lines(const std::string& text) {
-    const std::u32string own = bare(text);
-    std::vector<std::u32string> similar;
-    for (const SigningLine& line : signing_lines())
-        if (2 * count_edits(own, line.bare) <= line.bare.size()) similar.push_back(line.text);
-    return similar;
+std::string text_of(const std::vector<Letter>& letters) {
+    std::string text;
+    for (const Letter& letter : letters) append_utf8(text, letter.character);
+    return text;
 }
 
 std::vector<std::string> words_of(const std::string& text) {
@@ -76,7 +83,7 @@ std::vector<std::string> words_of(const std::string& text) {
     return {words.begin(), words.end()};
 }
 
-// "Kế toán viên" is no "Kiểm toán viên": words that offices write side by side are meant as they stand.
+// "Trưởng nhóm" is no "Trưởng phòng": words that offices write side by side are meant as they stand.
 bool makes_other_sense(const std::string& text, const std::string& line) {
     const std::vector<std::string> words = words_of(text), expected = words_of(line);
     const auto is_other = [&](const std::string& word) { return std::ranges::count(expected, word) == 0; };
@@ -87,10 +94,28 @@ bool makes_other_sense(const std::string& text, const std::string& line) {
     return false;
 }
 
-std::string text_of(const std::vector<Letter>& letters) {
-    std::string text;
-    for (const Letter& letter : letters) append_utf8(text, letter.character);
-    return text;
+// A row that may be one of the known lines.
+struct Guess {
+    const SigningLine* line = nullptr;
+    Fit fit;
+    double as_read = 0;  // likelihood of the first reading in the same picture
+};
+
+// Strokes can hide an end of the line from its row, so the picture is as wide as the whole line would be.
+Result<std::optional<Guess>> guess(const SigningLine& line, const std::u32string& reading,
+                                   const LineReader& reader, const Page& page, const Row& row) {
+    const std::u32string bare = to_utf32(without_marks(to_utf8(reading)));
+    const Part part = find_part(bare, line.bare);
+    const int length = static_cast<int>(line.bare.size()), found = part.end - part.begin;
+    if (2 * part.edits > std::ssize(bare) || 2 * found < length) return std::optional<Guess>();
+    const PixelRect seen = crop_of(page, row);
+    PixelRect whole = seen;
+    whole.x -= seen.width * part.begin / found, whole.width = seen.width * length / found;
+    const std::u32string texts[] = {line.text, line.capitals, reading};
+    std::vector<Fit> fits = TRY(reader.fit(page.grey, whole, page.paper, texts));
+    Guess result{&line, std::move(fits[fits[1].likelihood > fits[0].likelihood]), fits[2].likelihood};
+    for (Letter& letter : result.fit.letters) letter.x += static_cast<float>(whole.x - seen.x);
+    return std::optional(std::move(result));
 }
 
 }  // namespace
@@ -99,25 +124,22 @@ Result<> settle_signing_row(std::vector<Letter>& letters, const LineReader& read
                             const Row& row) {
     if (std::ranges::all_of(letters, [](const Letter& l) { return l.confidence > sure_letter; })) return {};
     const std::string read = text_of(letters);
-    std::vector<std::u32string> texts = find_similar_lines(read);
-    if (texts.empty()) return {};
-    texts.push_back(to_utf32(read));
-    std::vector<Fit> fits = TRY(reader.fit(page.grey, crop_of(page, row), page.paper, texts));
-    const double as_read = fits.back().likelihood;
-    fits.pop_back();
-    Fit& best = *std::ranges::max_element(fits, {}, &Fit::likelihood);
-    const std::string line = text_of(best.letters);
-    const auto is_rival = [&](const Fit& other) {
-        return other.likelihood > best.likelihood - clear_lead &&
-               to_lower(text_of(other.letters)) != to_lower(line);
-    };
-    const auto length = static_cast<double>(best.letters.size());
-    if (best.likelihood < least_likely * length || best.likelihood < as_read - most_lost * length ||
-        std::ranges::any_of(fits, is_rival) || makes_other_sense(read, line))
+    std::vector<Guess> guesses;
+    for (const SigningLine& line : signing_lines())
+        if (auto one = TRY(guess(line, to_utf32(read), reader, page, row)))
+            guesses.push_back(std::move(*one));
+    if (guesses.empty()) return {};
+    const auto likelihood = [](const Guess& one) { return one.fit.likelihood; };
+    Guess& best = *std::ranges::max_element(guesses, {}, likelihood);
+    const double found = likelihood(best);
+    const auto length = static_cast<double>(best.fit.letters.size());
+    const auto rivals = std::ranges::count_if(
+        guesses, [&](const Guess& other) { return likelihood(other) > found - clear_lead; });
+    if (found < least_likely * length || found < best.as_read - most_lost * length || rivals > 1 ||
+        makes_other_sense(read, text_of(best.fit.letters)))
         return {};
-    const float confidence = best.likelihood > surely_meant * length ? settled : to_review;
-    for (Letter& letter : best.letters) letter.confidence = confidence;
-    letters = std::move(best.letters);
+    letters = std::move(best.fit.letters);
+    for (Letter& letter : letters) letter.confidence = found > surely_meant * length ? settled : to_review;
     return {};
 }
 

@@ -1,12 +1,12 @@
 #pragma once
 
 #include <span>
-#include <string>
+#include <string_view>
 
 namespace lumora::wording {
 
-// What stands above and below a signature, whole lines as they are written: "KẾ TOÁN TRƯỞNG",
-// "(Ký, ghi rõ họ tên)". No names of persons.
-[[nodiscard]] std::span<const std::string> signing_lines();
+// Whole lines that stand around a signature, also in capitals: "Kế toán trưởng", "(Ký, ghi rõ họ tên)".
+// Those under some eight letters would be taken for others.
+[[nodiscard]] std::span<const std::string_view> signing_lines();
 
 }  // namespace lumora::wording
