@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <numeric>
 #include <optional>
@@ -444,6 +445,21 @@ bool is_empty(const Table& table) {
     return std::ranges::all_of(table.cells, [](const TableCell& cell) { return is_blank(cell.text); });
 }
 
+// Rules that stand a little off those around them make up a grid of their own: its texts would come twice.
+void drop_tables_in_others(std::vector<Table>& tables) {
+    const auto lies_in_another = [&](const Table& table) {
+        const Box box = polygon_box(table.polygon);
+        return std::ranges::any_of(tables, [&](const Table& other) {
+            const Box around = polygon_box(other.polygon);
+            return &other != &table && other.frame == TableFrame::Grid && around.width() > box.width() &&
+                   shared_area(around, box) > 0.9f * box.width() * box.height();
+        });
+    };
+    std::vector<Table> kept;
+    std::ranges::copy_if(tables, std::back_inserter(kept), std::not_fn(lies_in_another));
+    tables = std::move(kept);
+}
+
 }  // namespace
 
 WiredTableResult detect_wired_tables(const DrawnRules& drawn, std::uint64_t page_index,
@@ -479,6 +495,7 @@ WiredTableResult detect_wired_tables(const DrawnRules& drawn, std::uint64_t page
         std::erase_if(group.horizontal, is_shade_edge);
         add_long_rules(group.horizontal, std::max(page.width / 5, 150), result.free_horizontal_rules);
     }
+    drop_tables_in_others(result.tables);
     std::ranges::stable_sort(result.tables, TotalOrder{},
                              [](const Table& table) { return table.polygon[0].y; });
     return result;

@@ -523,6 +523,20 @@ TEST(WiredTables, TheRestOfABrokenGridIsNoTable) {
     EXPECT_TRUE(detect_wired_tables(rules, 0, texts.lines()).tables.empty());
 }
 
+TEST(WiredTables, RulesThatStandOffTheGridAroundThemAreNoSecondTable) {
+    PageDrawer page(2480, 3508);
+    for (const int y : {600, 800, 1000}) page.horizontal(y, 300, 2180);
+    for (const int x : {300, 1000, 2180}) page.vertical(x, 600, 1000);
+    for (const int y : {620, 700, 780}) page.horizontal(y, 1100, 2100);
+    for (const int x : {1100, 1600, 2100}) page.vertical(x, 620, 780);
+    page.text("Tên", {420, 680, 520, 720})
+        .text("55", {1200, 640, 1260, 680})
+        .text("51.000", {1700, 640, 1860, 680});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    expect_box(tables.front(), {300, 600, 2180, 1000});
+}
+
 TEST(WiredTables, LeavesLongRulesOutsideTables) {
     PageDrawer page(1200, 1000);
     page.horizontal(300, 100, 320).horizontal(500, 100, 250);
