@@ -62,9 +62,10 @@ std::vector<RuleSegment> find_grid_rules(const std::vector<RuleSegment>& rules,
 }
 
 // A bad copy may have lost all rules between the rows. Those between the columns still begin and end
-// together: gives the upper and lower edges of such tables that are missing.
-std::vector<RuleSegment> find_lost_edges(const WiredRules& page) {
-    constexpr int reach = 12, least_height = 150;
+// together: gives the upper and lower edges of such tables that are missing. Where texts stand beside them an
+// outer rule is lost as well.
+std::vector<RuleSegment> find_lost_edges(const WiredRules& page, std::span<const Line> lines) {
+    constexpr int reach = 12, least_height = 150, few_texts = 3;
     constexpr std::size_t fewest = 4;
     std::vector<RuleSegment> left = page.vertical, edges;
     std::erase_if(left, [](const RuleSegment& v) { return !v.is_drawn() || v.length() < least_height; });
@@ -79,7 +80,13 @@ std::vector<RuleSegment> find_lost_edges(const WiredRules& page) {
                 return h.pos >= top && h.pos <= bottom && h.start < to.pos && from.pos < h.end;
             });
         };
-        if (alike.size() >= fewest && !has_rule(first.start + reach + 1, first.end - reach - 1))
+        const auto beside = std::ranges::count_if(lines, [&](const Line& line) {
+            const Point at = polygon_center(line.polygon);
+            return at.y > static_cast<float>(first.start) && at.y < static_cast<float>(first.end) &&
+                   (at.x < static_cast<float>(from.pos) || at.x > static_cast<float>(to.pos));
+        });
+        if (alike.size() >= fewest && beside < few_texts &&
+            !has_rule(first.start + reach + 1, first.end - reach - 1))
             for (const int y : {first.start, first.end})
                 if (!has_rule(y - reach, y + reach)) edges.push_back({y, from.pos, to.pos});
         left.erase(alike.begin(), left.end());
@@ -467,7 +474,7 @@ WiredTableResult detect_wired_tables(const DrawnRules& drawn, std::uint64_t page
     WiredTableResult result;
     if (drawn.width < 100 || drawn.height < 100) return result;
     WiredRules page = extract_wired_rules(drawn, lines);
-    std::ranges::copy(find_lost_edges(page), std::back_inserter(page.horizontal));
+    std::ranges::copy(find_lost_edges(page, lines), std::back_inserter(page.horizontal));
 
     RuleGroup crossing{.horizontal = find_grid_rules(page.horizontal, page.vertical, true)};
     crossing.vertical = find_grid_rules(page.vertical, crossing.horizontal, false);
