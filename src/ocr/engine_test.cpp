@@ -262,6 +262,15 @@ TEST(OneOcrEngine, TakesNoDustForDots) {
     EXPECT_EQ(read(page.image), (Texts{text, text, text}));
 }
 
+TEST(OneOcrEngine, TakesNoRestOfADashedRuleForText) {
+    Drawing page(1200, 800);
+    for (int i = 0; i < 4; ++i) page.write("The parties have agreed", 60, 80 + 60 * i);
+    page.write("box", 400, 400);
+    for (const int x : {348, 374})
+        cv::rectangle(preprocess::mat_view(page.image), {x, 404, 12, 4}, {}, cv::FILLED);
+    EXPECT_EQ(read(page.image).back(), "box");
+}
+
 TEST(OneOcrEngine, TellsLinesToWriteOnFromRules) {
     Drawing page(1200, 800);
     page.write("Application form", 400, 80);

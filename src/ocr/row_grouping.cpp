@@ -199,7 +199,9 @@ std::vector<Row> group_rows(const std::vector<Blob>& blobs, std::vector<Blob> up
                                  10 * (row.right - row.left) > 11 * other.height;
             const bool other_line =
                 (is_text && away_from_it * 10 > 3 * letter) || (is_word && away_from_it * 5 > letter);
-            if (other_line || (row.height > 0.85 * other.height && !raised && !hat)) continue;
+            // The rest of a dashed rule: no print stands beside a line and wholly below its foot.
+            const bool below_foot = row.top >= bottom && (row.right < other.left || row.left > other.right);
+            if (other_line || below_foot || (row.height > 0.85 * other.height && !raised && !hat)) continue;
             const double away = std::max(
                 {(top - middle) / (0.9 * other.height), (middle - bottom) / (0.45 * other.height), 0.0});
             if (away >= nearest || rules.part(other.right, row.left, middle, middle + 1) ||
