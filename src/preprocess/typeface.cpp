@@ -6,7 +6,10 @@
 #include <numeric>
 #include <opencv2/imgproc.hpp>
 #include <optional>
+#include <set>
 #include <span>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "base/numbers.h"
@@ -73,14 +76,20 @@ std::optional<float> evenness(const RgbImage& image, const Box& box) {
            mean(std::span(stems).subspan(share, stems.size() - 2 * share));
 }
 
-// Of a typewriter: long lines are as wide as they have letters.
+// Of a typewriter: long lines are as wide as they have letters. The questions of a test can be so, too,
+// where they differ in a number only.
 bool has_one_width(std::span<const Line* const> lines) {
     constexpr std::size_t long_line = 40, fewest = 4;
     constexpr float slack = 0.006f;
     std::vector<float> widths;
-    for (const Line* line : lines)
-        if (const std::size_t letters = count_characters(line->text); letters >= long_line)
+    std::set<std::string> texts;
+    for (const Line* line : lines) {
+        std::string text = line->text;
+        std::erase_if(text, is_ascii_digit);
+        if (const std::size_t letters = count_characters(line->text);
+            letters >= long_line && texts.insert(std::move(text)).second)
             widths.push_back(polygon_box(line->polygon).width() / static_cast<float>(letters));
+    }
     if (widths.size() < fewest) return false;
     const float usual = percentile(widths, 0.5);
     const auto alike =
@@ -109,7 +118,8 @@ void tag_sans_lines(const RgbImage& image, std::span<Line> lines, const Task& ta
     std::vector<float> found;
     for (const std::optional<float>& own : judged)
         if (own) found.push_back(*own);
-    if (found.size() < fewest || percentile(found, 0.5) < surely_sans || has_one_width(telling)) return;
+    if (found.size() < fewest || has_one_width(telling)) return;
+    if (percentile(std::move(found), 0.5) < surely_sans) return;
     for (Line& line : lines) add_flag(line, flag::sans);
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 // Lines of letters like an H, whose bars are as high as `bar` says. The lines differ in how close their
 // letters stand, unless they were typed on a machine.
-bool is_sans(int bar, bool typewriter) {
+bool is_sans(int bar, bool typewriter, bool repeated = false) {
     RgbImage image = *RgbImage::create(1700, 900);
     std::ranges::fill(image.bytes(), std::uint8_t{255});
     const auto fill = [&](int x0, int y0, int x1, int y1) {
@@ -30,6 +30,7 @@ bool is_sans(int bar, bool typewriter) {
         const Box box{48, static_cast<float>(y - 4), static_cast<float>(50 + advance * letters),
                       static_cast<float>(y + 28)};
         lines.push_back({.polygon = box_polygon(box), .text = std::string(letters, 'H'), .score = 0.95f});
+        if (!repeated) lines.back().text.back() = static_cast<char>('A' + i);
     }
     tag_sans_lines(image, lines);
     return std::ranges::all_of(lines, [](const Line& line) { return has_flag(line, flag::sans); });
@@ -39,6 +40,7 @@ TEST(Typeface, HasNoSerifsWhereAllStrokesAreOfOneWidth) {
     EXPECT_TRUE(is_sans(4, false));
     EXPECT_FALSE(is_sans(1, false));
     EXPECT_FALSE(is_sans(4, true)) << "a typewriter";
+    EXPECT_TRUE(is_sans(4, true, true)) << "the same question again and again";
 }
 
 }  // namespace
