@@ -292,6 +292,17 @@ TEST(OneOcrEngine, TellsLinesToWriteOnFromRules) {
     EXPECT_EQ(lines[5], "Total of all");
 }
 
+// Alone in its row it looks like "SO", but for its height.
+TEST(OneOcrEngine, ReadsALowWordAlone) {
+    for (const char* word : {"so", "so.", "co", "zoo", "cos"}) {
+        Drawing page(1200, 500);
+        page.write("The parties have agreed", 60, 80);
+        page.write("upon Terms and Conditions", 60, 140);
+        page.write(word, 60, 300);
+        EXPECT_EQ(read(page.image), (Texts{"The parties have agreed", "upon Terms and Conditions", word}));
+    }
+}
+
 TEST(OneOcrEngine, FindsTickBoxes) {
     Drawing page(1200, 480);
     page.write("The parties have agreed", 60, 80);

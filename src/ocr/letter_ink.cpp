@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "base/text.h"
 #include "ocr/sense.h"
@@ -48,6 +49,17 @@ void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Ro
         const int height = height_of(letters[n]);
         if (height > 0 && height < least_capital) make_small(letters[n]);
     }
+    // "sơ." alone in its row has nothing to compare it with but the page.
+    const auto end = std::ranges::find_if(letters, [](const Letter& letter) {
+        return !is_uppercase(letter.character) || !looks_like_small(letter.character);
+    });
+    const std::span<Letter> word(letters.begin(), end);
+    const bool is_alone = std::all_of(end, letters.end(), [](const Letter& letter) {
+        return letter.character == U'.' || letter.character == U',';
+    });
+    if (word.size() < 2 || !is_alone) return;
+    const int lowest = height_of(std::ranges::min(word, {}, height_of));
+    if (lowest > 0 && lowest < least_capital) std::ranges::for_each(word, make_small);
 }
 
 void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
