@@ -405,6 +405,17 @@ TEST(OneOcrEngine, ReadsATitleWholeWhoseBeginningLiesUnderAPen) {
     EXPECT_EQ(std::ranges::count(texts, "Chief Accountant"), 1);
 }
 
+TEST(OneOcrEngine, MarksARemarkThatLacksItsBeginning) {
+    Drawing page(1200, 900);
+    page.write("The contract ends in May", 60, 80);
+    page.write("full name)", 500, 500);
+    const auto lines = OneOcrEngine::create()->run_pipeline(page.image.clone());
+    ASSERT_TRUE(lines);
+    ASSERT_EQ(lines->size(), 2u);
+    EXPECT_GT(lines->front().words.front().confidence, review_threshold);
+    EXPECT_LT(lines->back().words.front().confidence, review_threshold);
+}
+
 TEST(OneOcrEngine, KeepsAWornWord) {
     Drawing page(1200, 800);
     page.write("The prices of last month", 60, 80);

@@ -118,10 +118,21 @@ Result<std::optional<Guess>> guess(const SigningLine& line, const std::u32string
     return std::optional(std::move(result));
 }
 
+// "họ tên)", "(Ký": the rest of a remark lies below a pen or a seal.
+bool is_rest_of_remark(std::u32string_view text) {
+    return text.contains(U'(') != text.contains(U')') &&
+           std::ranges::any_of(signing_lines(), [&](const SigningLine& line) {
+               return line.text.starts_with(text) || line.text.ends_with(text);
+           });
+}
+
 }  // namespace
 
 Result<> settle_signing_row(std::vector<Letter>& letters, const LineReader& reader, const Page& page,
                             const Row& row) {
+    constexpr float incomplete = 0.6f;
+    if (is_rest_of_remark(to_utf32(text_of(letters))))
+        for (Letter& letter : letters) letter.confidence = std::min(letter.confidence, incomplete);
     if (std::ranges::all_of(letters, [](const Letter& l) { return l.confidence > sure_letter; })) return {};
     const std::string read = text_of(letters);
     std::vector<Guess> guesses;
