@@ -50,27 +50,37 @@ void erase(const RuleSegment& rule, const View& picture, int unit) {
     }
 }
 
+// Whether a rule has gaps: a bad copy leaves some stretches of it whole and others in dots.
+bool is_in_pieces(const RuleSegment& rule, const InkView& ink, int unit, int height) {
+    const int lean = 4 * unit, first = std::max(rule.pos - lean, 0),
+              last = std::min(rule.pos + lean, height - 1);
+    int blank = 0;
+    for (int x = rule.start; x < rule.end; ++x) {
+        const std::uint8_t* const column = ink.pixels + x * ink.along;
+        int y = first;
+        while (y <= last && !column[y * ink.across]) ++y;
+        blank += y > last;
+    }
+    return 20 * blank > rule.length();
+}
+
 }  // namespace
 
 void erase_broken_grid(GrayImage& picture, const DrawnRules& rules) {
     constexpr int fewest_crossings = 3;
     const int w = rules.width, h = rules.height, unit = std::max(w, h) / 1750 + 1;
     if (std::cmp_not_equal(w, picture.width()) || std::cmp_not_equal(h, picture.height())) return;
-    // Strokes of a few letters can meet those of others like a small grid.
-    const auto long_ones = [&](std::vector<RuleSegment> from) {
-        std::erase_if(from, [&](const RuleSegment& rule) {
-            return !rule.is_drawn() || rule.length() < std::max(w, h) / 12;
-        });
-        return from;
-    };
-    const std::vector<RuleSegment> horizontal = long_ones(rules.horizontal),
-                                   vertical = long_ones(rules.vertical);
+    std::vector<RuleSegment> horizontal = rules.horizontal;
+    std::erase_if(horizontal, [](const RuleSegment& rule) { return !rule.is_drawn(); });
     const auto erase_all = [&](bool level, std::ptrdiff_t along, std::ptrdiff_t across, int height) {
-        const std::vector<RuleSegment>& crossing = level ? vertical : horizontal;
-        for (const RuleSegment& rule : level ? horizontal : vertical)
-            if (rule.kind == RuleKind::Broken &&
+        const std::vector<RuleSegment>& crossing = level ? rules.vertical : horizontal;
+        const InkView ink{rules.ink.data(), along, across};
+        for (const RuleSegment& rule : level ? horizontal : rules.vertical)
+            // Strokes of a few letters can meet those of others like a small grid.
+            if (rule.length() >= std::max(w, h) / 12 &&
                 count_crossing_tracks(rule, crossing, level) >= fewest_crossings &&
-                is_drawn_to_the_corners(rule, crossing, {rules.ink.data(), along, across}, unit))
+                (rule.kind == RuleKind::Broken ? is_drawn_to_the_corners(rule, crossing, ink, unit)
+                                               : is_in_pieces(rule, ink, unit, height)))
                 erase(rule, {picture.data(), along, across, height}, unit);
     };
     erase_all(true, 1, w, h);

@@ -32,6 +32,16 @@ TEST(BrokenGrid, IsErasedWithoutTheLetters) {
     EXPECT_EQ(picture.row(200)[185], 0);
 }
 
+// The rule of a low table, between short sides.
+TEST(BrokenGrid, ARuleThatACopyLeftWholeInPartIsErasedToo) {
+    GrayImage picture = GrayImage::create(size, size, 255).value();
+    for (const int x : {100, 300, 500, 700}) fill(picture, x, 290, x + 2, 350);
+    fill(picture, 100, 320, 300, 322);
+    for (int x = 300; x < 700; x += 5) fill(picture, x, 320, x + 2, 322);
+    erase_broken_grid(picture, find_drawn_rules(build_ink_mask(picture)));
+    EXPECT_EQ(picture.row(320)[600], 255);
+}
+
 TEST(BrokenGrid, DotsToWriteOnStay) {
     GrayImage picture = draw_dots(0);
     erase_broken_grid(picture, find_drawn_rules(build_ink_mask(picture)));
