@@ -52,11 +52,11 @@ struct Likeness {
     std::size_t filled = 0;     // columns in which both have text
     std::size_t different = 0;  // only one of them
     std::size_t figures = 0;    // columns in which both have figures
-    bool headed = false;        // the lower one has figures, the upper one names
+    bool headed = false;        // the lower one has figures or a number, the upper one names
 };
 
 Likeness compare(const Row& upper, const Row& lower) {
-    constexpr std::size_t several = 2;
+    constexpr std::size_t several = 2, fewest_names = 3;
     Likeness like;
     std::size_t above = 0, below = 0;
     for (std::size_t c = 0; c < upper.filled.size(); ++c) {
@@ -66,7 +66,8 @@ Likeness compare(const Row& upper, const Row& lower) {
         above += upper.figures[c];
         below += lower.figures[c];
     }
-    like.headed = above == 0 && below >= several;
+    const bool numbered = lower.figures.front() && like.different == 0 && like.filled >= fewest_names;
+    like.headed = above == 0 && (below >= several || numbered);
     return like;
 }
 
@@ -188,7 +189,12 @@ void find_rows_apart(WiredGrid& grid, std::span<const Line> lines) {
         if (above && own) {
             const Likeness like = compare(*above, *own);
             if (like.headed) grid.head_ends.push_back(grid.rows[r]);
-            if (like.figures >= 2) grid.rows_apart.push_back(grid.rows[r]);
+            if (like.figures >= 2) {
+                grid.rows_apart.push_back(grid.rows[r]);
+                for (std::size_t c = 0; c < columns.count(); ++c)
+                    if (above->figures[c] && own->figures[c])
+                        grid.figures_apart.emplace_back(grid.rows[r], static_cast<int>(c));
+            }
         }
         above = std::move(own);
     }

@@ -118,8 +118,12 @@ class CellBuilder {
     }
 
     [[nodiscard]] bool row_rule_drawn(int y, int c) const {
-        return row_rule_shows(y, c) ||
-               (std::ranges::find(worn_rows_, y) != worn_rows_.end() && parts_lines(y, c));
+        if (row_rule_shows(y, c)) return true;
+        const auto has = [](const auto& list, const auto& value) {
+            return std::ranges::find(list, value) != list.end();
+        };
+        // No cell holds two figures one below the other.
+        return (has(worn_rows_, y) || has(grid_.figures_apart, std::pair(y, c))) && parts_lines(y, c);
     }
 
     [[nodiscard]] bool row_rule_shows(int y, int c) const {

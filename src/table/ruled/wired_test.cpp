@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "base/text.h"
 #include "store/page_drawer.h"
 #include "table/ruled/wired_cells.h"
@@ -449,22 +451,42 @@ TEST(WiredTables, ARuleThatACopyLostInPartsStillPartsItsColumns) {
 
 // Between the head and the first row, and between rows that are numbered.
 TEST(WiredTables, TextsPartTwoRowsThatLostTheRuleBetweenThem) {
+    using Row = std::array<const char*, 4>;
+    for (const Row& first : {Row{"1", "Toán", "28", "30"}, Row{"1", "Toán", "Mỹ thuật", "Âm nhạc"}}) {
+        PageDrawer page(1650, 2340);
+        for (const int y : {300, 400, 500}) page.horizontal(y, 150, 1500);
+        for (const int x : {150, 300, 700, 1100, 1500}) page.vertical(x, 300, 500);
+        const Row texts[] = {{"Tiết", "Thứ hai", "Thứ ba", "Thứ tư"},
+                             first,
+                             {"2", "Vật lý", "Tin học", "Hóa học"},
+                             {"3", "Địa lý", "Ngữ văn", "Sinh học"}};
+        for (int r = 0; r < 4; ++r)
+            for (int c = 0; c < 4; ++c) {
+                const float x = c == 0 ? 200 : 400.f * static_cast<float>(c), y = 311 + 50.f * r;
+                page.text(texts[r][c],
+                          {x, y, x + 12.f * static_cast<float>(count_characters(texts[r][c])), y + 28});
+            }
+        const std::vector<Table> tables = find_tables(page);
+        ASSERT_EQ(tables.size(), 1u);
+        EXPECT_EQ(tables.front().rows, 4u) << first[2];
+    }
+}
+
+// The copy lost a rule below one number only.
+TEST(WiredTables, NoCellHoldsTwoFiguresOneBelowTheOther) {
     PageDrawer page(1650, 2340);
-    for (const int y : {300, 400, 500}) page.horizontal(y, 150, 1500);
-    for (const int x : {150, 300, 700, 1100, 1500}) page.vertical(x, 300, 500);
-    const char* const texts[][4] = {{"Tiết", "Thứ hai", "Thứ ba", "Thứ tư"},
-                                    {"1", "Toán", "28", "30"},
-                                    {"2", "Vật lý", "Tin học", "Hóa học"},
-                                    {"3", "Địa lý", "Ngữ văn", "Sinh học"}};
-    for (int r = 0; r < 4; ++r)
-        for (int c = 0; c < 4; ++c) {
-            const float x = c == 0 ? 200 : 400.f * static_cast<float>(c), y = 311 + 50.f * r;
-            page.text(texts[r][c],
-                      {x, y, x + 12.f * static_cast<float>(count_characters(texts[r][c])), y + 28});
-        }
+    for (const int y : {300, 350, 450}) page.horizontal(y, 150, 1500);
+    page.horizontal(400, 300, 1500);
+    for (const int x : {150, 300, 900, 1500}) page.vertical(x, 300, 450);
+    for (int r = 0; r < 3; ++r) {
+        const float top = 311 + 50.f * r;
+        page.text(std::to_string(r + 8), {210, top, 225, top + 28})
+            .text("Giấy in", {320, top, 420, top + 28})
+            .text("4.200", {1390, top, 1480, top + 28});
+    }
     const std::vector<Table> tables = find_tables(page);
     ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables.front().rows, 4u);
+    EXPECT_EQ(tables.front().cells.size(), 9u);
 }
 
 TEST(WiredTables, ALetterThatReachesFromRuleToRulePartsNoColumns) {
