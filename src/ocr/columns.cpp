@@ -13,6 +13,7 @@ namespace {
 constexpr double column_gap = 1.5;     // a wider blank parts columns
 constexpr double justified_gap = 1.8;  // but only when it also is this many times the row's usual blank
 constexpr double aligned_gap = 0.8;    // enough where a neighbouring row is cut at the same place
+constexpr double wider_gap = 1.5;      // and this many times the page's usual blank, which a till prints wide
 constexpr double leader_gap = 3;       // between a leader and the page number it leads to
 
 bool behind_bullet(const Row& row, const std::vector<Blob>& blobs, const Gap& gap) {
@@ -108,6 +109,16 @@ void cut_below_heads(Page& page) {
     });
 }
 
+// The blank between two words, in heights of their row.
+double find_usual_blank(const Page& page) {
+    constexpr double percent = 100;
+    std::vector<int> blanks;
+    for (const Row& row : page.rows)
+        for (const Gap& gap : find_gaps(row, page.blobs, 0.25 * row.height))
+            blanks.push_back(static_cast<int>(percent * gap.width() / row.height));
+    return blanks.empty() ? 0 : percentile(std::move(blanks), 0.5) / percent;
+}
+
 }  // namespace
 
 void cut_columns(Page& page) {
@@ -117,10 +128,11 @@ void cut_columns(Page& page) {
         const double least = std::max(column_gap * row.height, justified_gap * usual);
         return gap.width() > (beside_leader(row, blobs, gap) ? leader_gap * row.height : least);
     });
+    const double least_aligned = std::max(aligned_gap, wider_gap * find_usual_blank(page));
     const auto cut_aligned = [&](auto may_cut) {
         const std::vector<Row> before = std::move(page.rows);
         page.rows = cut_rows(before, blobs, [&](const Row& row, const Gap& gap, int usual) {
-            return gap.width() > aligned_gap * row.height && !beside_leader(row, blobs, gap) &&
+            return gap.width() > least_aligned * row.height && !beside_leader(row, blobs, gap) &&
                    may_cut(row, gap, before) &&
                    count_aligned(row, gap, before) > (gap.width() < 1.15 * usual);
         });
