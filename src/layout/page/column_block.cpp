@@ -20,11 +20,6 @@ bool names_the_state(const LineList& lines) {
     return std::ranges::any_of(lines, [](const LineView* line) { return detect_national_header(*line); });
 }
 
-// "Ông: ...", "Địa chỉ: ..."
-bool is_entry(const LineView* line) {
-    return line->text.contains(": ");
-}
-
 bool is_document_head(const TwoColumns& columns, float top, float page_height) {
     constexpr std::size_t most_lines = 5;
     if (std::ranges::all_of(columns.all, is_entry)) return false;
@@ -118,8 +113,7 @@ bool has_tabbed_entries(std::span<const Row> rows) {
             some_without = true;
             if (row.box().x0 > *rows.front().column_split) return false;
         } else if (row.lines.size() < 2 || label(row.lines[0]) == label(row.lines[1]) ||
-                   !std::ranges::all_of(row.lines,
-                                        [](const LineView* l) { return l->text.contains(": "); })) {
+                   !std::ranges::all_of(row.lines, is_entry)) {
             return false;
         } else {
             for (const LineView* line : row.lines) labels.insert(label(line));

@@ -93,6 +93,19 @@ bool is_signed_above(const Row& row, const BodyContext& body) {
     });
 }
 
+// How many rows of nothing but entries, "Khối lượng: 5 tấn      Người nhận: Trần An", stand right above the
+// titles of those who sign. They are text, however close the ink is.
+std::size_t entries_above_signers(std::span<const Row> rows, const BodyContext& body) {
+    const auto titles = std::ranges::find_if_not(
+        rows, [](const Row& row) { return std::ranges::all_of(row.lines, is_entry); });
+    if (titles == rows.end() || titles->lines.size() < 2 || std::ranges::any_of(titles->lines, is_entry))
+        return 0;
+    const std::size_t count = titles - rows.begin();
+    const bool sign =
+        has_cue(titles->lines) || is_signed_below(*titles, body) || stands_above_names(rows, count, body);
+    return sign ? count : 0;
+}
+
 // Whether the same strip is empty in both: short lines leave more of it than long ones.
 bool share_a_gap(LineList lines, const LineList& row, const BodyContext& body) {
     lines.insert(lines.end(), row.begin(), row.end());
@@ -111,6 +124,10 @@ bool some_stand_side_by_side(const LineList& left, const LineList& right) {
 bool names_recipients(const LineList& lines) {
     return std::ranges::any_of(
         lines, [](const LineView* line) { return !line->indented && opens_recipients(*line); });
+}
+
+bool is_entry(const LineView* line) {
+    return line->text.contains(": ");
 }
 
 bool is_name(const LineView* line) {
@@ -159,6 +176,8 @@ LineList take_back_pending(const Row& first, LineList& pending, const BodyContex
 
 Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList taken_back,
                        const BodyContext& body) {
+    const std::size_t entries = entries_above_signers(rows.subspan(first), body);
+    if (entries > 0) rows = rows.first(first + entries);
     const PageFrame& page = body.page;
     const float line_height = body.text_area.line_height;
     const float split = *rows[first].column_split;
@@ -167,15 +186,13 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     Stretch stretch{.lines = std::move(taken_back), .split_x = split, .next = first + 1};
     LineList& lines = stretch.lines;
     lines.insert(lines.end(), rows[first].lines.begin(), rows[first].lines.end());
-    // "Đại diện: Ông Nguyễn Văn Bình      Chức vụ: Giám đốc" below "BÊN A": nobody signs there.
-    const auto describes = [](const LineView* line) { return line->text.contains(": "); };
     stretch.ends_document = names_recipients(lines) || stands_above_names(rows, first, body);
     const auto find_signers = [&](const Row& row, const LineList& cues) {
-        if (in_head(bottom, page.height) && !stretch.ends_document) return;
+        if (entries > 0 || (in_head(bottom, page.height) && !stretch.ends_document)) return;
         stretch.is_signed = stretch.is_signed || is_signed_below(row, body) || is_signed_above(row, body) ||
                             stands_above_names(rows, first, body);
-        LineList telling = cues;
-        std::erase_if(telling, describes);
+        LineList telling = cues;  // nobody signs where "BÊN A" is described
+        std::erase_if(telling, is_entry);
         stretch.is_signature = stretch.is_signature || stretch.is_signed || has_cue(telling);
     };
     find_signers(rows[first], lines);
@@ -186,7 +203,7 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
     const auto runs_across = [&](const Row& row) {
         return row.lines.size() == 1 && row.box().width() > page.width / 3;
     };
-    const bool only_describes = std::ranges::all_of(rows[first].lines, describes);
+    const bool only_describes = std::ranges::all_of(rows[first].lines, is_entry);
     bool moved = false;
     for (; stretch.next < rows.size() && !rows[stretch.next].is_exam && !rows[stretch.next].is_centered;
          ++stretch.next) {

@@ -31,6 +31,9 @@ struct Stretch {
 // "Nơi nhận:"
 [[nodiscard]] bool names_recipients(const LineList& lines);
 
+// "Ông: ...", "Địa chỉ: ..."
+[[nodiscard]] bool is_entry(const LineView* line);
+
 // "Nguyễn Văn An"
 [[nodiscard]] bool is_name(const LineView* line);
 

@@ -646,6 +646,24 @@ TEST(PageBlocks, EntriesSideBySideStayARow) {
     EXPECT_TRUE(block_at<ParagraphEntry>(page, 1).paragraph.tabs.back().at_end);
 }
 
+// Their gap stands elsewhere than that between the signers, whose seal is close below them.
+TEST(PageBlocks, EntriesAboveTheSignersAreText) {
+    Page source = page_of({
+        text_line("Kết luận: lô hàng đạt yêu cầu.", 280, 1200, 890),
+        text_line("Khối lượng: 877 tấn", 280, 1275, 685),
+        text_line("Người nhận: Đỗ Kim Ngà", 750, 1275, 1270),
+        text_line("Thí nghiệm viên", 600, 1350, 950, bold),
+        text_line("Trưởng phòng KCS", 1550, 1350, 1975, bold),
+        text_line("Phan Thị Bích", 620, 1680, 925, bold),
+        text_line("Đỗ Bá Tài", 1650, 1680, 1870, bold),
+    });
+    source.layout_regions.push_back(
+        {"", "seal", LayoutRole::Seal, box_polygon({1510, 1325, 1910, 1725}), 0.9f});
+    EXPECT_EQ(describe(synthesize_page_blocks(source)),
+              (Texts{"Kết luận: lô hàng đạt yêu cầu.", "Khối lượng: 877 tấn Người nhận: Đỗ Kim Ngà",
+                     "[image]", "<Thí nghiệm viên", "<Phan Thị Bích", ">Trưởng phòng KCS", ">Đỗ Bá Tài"}));
+}
+
 // The last page of a document may hold little but its signatures.
 TEST(PageBlocks, SignaturesAtTheHeadOfAPageAreNoLetterhead) {
     const std::vector<std::vector<Line>> cases = {
