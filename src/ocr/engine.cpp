@@ -82,9 +82,17 @@ bool is_sign(std::u32string_view text) {
             text.find_first_not_of(U"+%-/()") == text.npos);
 }
 
+// The brackets around "(đồng)" say nothing against its being a word.
+std::string_view without_brackets(std::string_view text) {
+    if (text.starts_with('(')) text.remove_prefix(1);
+    if (text.ends_with(')')) text.remove_suffix(1);
+    return text;
+}
+
 // Faded print gives doubtful words, but dirt hardly ever gives a usual one of three letters.
-bool is_known_word(const std::string& text) {
-    return count_characters(text) >= 3 && ocr::WordUsage::shared().knows(wording::usual_spelling(text));
+bool is_known_word(std::string_view text) {
+    const std::string_view word = without_brackets(text);
+    return count_characters(word) >= 3 && ocr::WordUsage::shared().knows(wording::usual_spelling(word));
 }
 
 // Signs of all kinds with hardly a letter between them: a fold or a shadow on a photograph.
@@ -143,7 +151,7 @@ bool is_surely_read(const RawOcrLine& line) {
 
 // Print that can't be read must at least be told of: letters as high as the page's, side by side.
 bool looks_like_print(const RawOcrLine& line, const ocr::Row& row, int usual_letter) {
-    const std::u32string text = to_utf32(line.text);
+    const std::u32string text = to_utf32(without_brackets(line.text));
     const auto letters = std::ranges::count_if(text, is_alphabetic);
     return letters > 1 && 4 * letters >= 3 * std::ssize(text) && 4 * row.height > 3 * usual_letter &&
            row.height < 2 * usual_letter;
@@ -210,7 +218,7 @@ bool is_worn_print(const RawOcrLine& line, const ocr::Row& row, int usual_letter
     constexpr std::size_t fewest_letters = 3;
     const std::size_t letters = count_letters_and_digits(line.text);
     const float worn = letters > 5 ? 0.1f : 0.25f;  // a word is as sure as its worst letter
-    return letters >= fewest_letters && 4 * letters >= 3 * count_characters(line.text) &&
+    return letters >= fewest_letters && 4 * letters >= 3 * count_characters(without_brackets(line.text)) &&
            best_confidence(line) >= worn && row.height < 2 * usual_letter;
 }
 
@@ -232,13 +240,14 @@ void drop_noise(std::vector<RawOcrLine>& lines, const ocr::Page& page, bool amon
     lines = std::move(kept);
 }
 
-// A title that a seal had cut in two is read whole from one of its parts: the other is in it already.
+// A title that a seal had cut in two is read whole from one of its parts or both: the other is in it already.
 void drop_repeated_parts(std::vector<RawOcrLine>& lines) {
     std::vector<RawOcrLine> kept;
     std::ranges::remove_copy_if(lines, std::back_inserter(kept), [&](const RawOcrLine& part) {
         const Point middle = polygon_box(part.polygon).center();
         return has_letter(part.text) && std::ranges::any_of(lines, [&](const RawOcrLine& whole) {
-                   return whole.text.size() > part.text.size() && polygon_contains(whole.polygon, middle) &&
+                   const bool is_first = whole.text.size() > part.text.size() || &whole < &part;
+                   return is_first && polygon_contains(whole.polygon, middle) &&
                           whole.text.contains(part.text);
                });
     });

@@ -417,14 +417,21 @@ TEST(OneOcrEngine, MarksARemarkThatLacksItsBeginning) {
 }
 
 TEST(OneOcrEngine, KeepsAWornWord) {
-    Drawing page(1200, 800);
-    page.write("The prices of last month", 60, 80);
-    page.write("Remarks", 400, 160);
-    cv::Mat pixels = preprocess::mat_view(page.image);
-    for (int x = 400; x < 600; x += 12) cv::line(pixels, {x, 130}, {x, 170}, {255, 255, 255}, 2);
-    const Texts texts = read(page.image);
-    ASSERT_EQ(texts.size(), 2u);
-    EXPECT_TRUE(texts[1].starts_with("Re")) << texts[1];
+    struct Case {
+        const char *printed, *beginning;
+        int scratch;  // pixels wide
+    };
+    for (const auto& [printed, beginning, scratch] : {Case{"Remarks", "Re", 2}, {"(tons)", "(t", 3}}) {
+        SCOPED_TRACE(printed);
+        Drawing page(1200, 800);
+        page.write("The prices of last month", 60, 80);
+        page.write(printed, 400, 160);
+        cv::Mat pixels = preprocess::mat_view(page.image);
+        for (int x = 400; x < 600; x += 12) cv::line(pixels, {x, 130}, {x, 170}, {255, 255, 255}, scratch);
+        const Texts texts = read(page.image);
+        ASSERT_EQ(texts.size(), 2u);
+        EXPECT_TRUE(texts[1].starts_with(beginning)) << texts[1];
+    }
 }
 
 TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {

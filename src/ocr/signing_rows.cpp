@@ -107,7 +107,11 @@ Result<std::optional<Guess>> guess(const SigningLine& line, const std::u32string
     const std::u32string bare = to_utf32(without_marks(to_utf8(reading)));
     const Part part = find_part(bare, line.bare);
     const int length = static_cast<int>(line.bare.size()), found = part.end - part.begin;
-    if (2 * part.edits > std::ssize(bare) || 2 * found < length) return std::optional<Guess>();
+    // "(Ký" is little, but tells that a remark begins here.
+    const bool begins_remark =
+        reading.size() > 2 && reading.starts_with(U'(') && line.text.starts_with(reading);
+    if (2 * part.edits > std::ssize(bare) || (2 * found < length && !begins_remark))
+        return std::optional<Guess>();
     const PixelRect seen = crop_of(page, row);
     PixelRect whole = seen;
     whole.x -= seen.width * part.begin / found, whole.width = seen.width * length / found;
