@@ -99,13 +99,15 @@ void judge_together(std::span<Word* const> labels) {
     }
 }
 
+// Most figures are plain, and one alone in its cell has no neighbours to correct a hint of a style.
 void doubt_few_letters(std::vector<Word>& words) {
-    if (count_shown_letters(words) >= enough_letters) return;
+    const bool few = count_shown_letters(words) < enough_letters;
+    const bool figures = std::ranges::all_of(words, [](const Word& w) { return count_letters(w.text) == 0; });
+    if (!few && !figures) return;
     for (Word& word : words)
-        if (word.evidence.pieces > 0) {
-            word.evidence.bold = word.evidence.bold / 3 - 1;
-            word.evidence.italic = word.evidence.italic / 3 - 1;
-        }
+        if (word.evidence.pieces > 0)
+            for (float* evidence : {&word.evidence.bold, &word.evidence.italic})
+                *evidence = (few ? *evidence / 3 : *evidence) - 1;
 }
 
 bool is_level(const Line& line) {
