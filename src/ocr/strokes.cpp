@@ -319,12 +319,15 @@ void fade(cv::Mat grey, const cv::Mat& ink, const cv::Mat& print, int paper) {
 Result<GrayImage> lift_strokes(GrayImage& grey, GrayImage& ink, int letter, int paper) {
     const std::vector<Blob> blobs = find_blobs(ink);
     std::vector<cv::Rect> areas;
-    add_strokes(ink, blobs, letter, {}, areas);
     for (const Blob& blob : blobs)
         if (is_table(blob, letter)) {
             const GrayImage rest = without_rules(ink, blob, letter);
             add_strokes(rest, find_blobs(rest), letter, {blob.left, blob.top}, areas);
         }
+    // Texts that touch across a rule are lower than a seal.
+    std::erase_if(areas,
+                  [&](const cv::Rect& area) { return std::min(area.width, area.height) < 8 * letter; });
+    add_strokes(ink, blobs, letter, {}, areas);
     if (areas.empty()) return {};
     join_overlapping(areas);
     GrayImage print = TRY(find_print(grey, areas, letter, paper));
