@@ -1,6 +1,7 @@
 #include "preprocess/lost_rows.h"
 
 #include <algorithm>
+#include <array>
 #include <opencv2/core.hpp>
 #include <span>
 #include <vector>
@@ -21,6 +22,19 @@ Streaks find_lost_rows(const GrayImage& picture) {
         for (std::size_t x = 1; x < pixels.size(); ++x) strokes += pixels[x] && !pixels[x - 1];
         return strokes;
     };
+    // Beside a line that a lost row cuts another may end just above it: so it is enough for one half.
+    const auto go_on_below = [&](int above, int below) {
+        const int middle = dark.cols / 2;
+        return std::ranges::any_of(
+            std::array{cv::Range(0, dark.cols), cv::Range(0, middle), cv::Range(middle, dark.cols)},
+            [&](const cv::Range& part) {
+                const cv::Mat upper = dark.row(above).colRange(part), lower = dark.row(below).colRange(part);
+                const cv::Mat strokes = upper & lower;
+                return 2 * cv::countNonZero(strokes) >=
+                           std::max(cv::countNonZero(upper), cv::countNonZero(lower)) &&
+                       count_strokes(strokes) >= least_strokes;
+            });
+    };
     std::vector<int> ink;
     for (int y = 0; y < dark.rows; ++y) ink.push_back(cv::countNonZero(dark.row(y)));
     Streaks lost;
@@ -30,10 +44,7 @@ Streaks find_lost_rows(const GrayImage& picture) {
         if (ink[above] < least_ink || !is_blank(below)) continue;
         while (below < dark.rows && below - above <= widest + 1 && is_blank(below)) ++below;
         if (below == dark.rows || below - above > widest + 1) continue;
-        const cv::Mat strokes = dark.row(above) & dark.row(below);
-        if (2 * cv::countNonZero(strokes) < std::max(ink[above], ink[below]) ||
-            count_strokes(strokes) < least_strokes)
-            continue;
+        if (!go_on_below(above, below)) continue;
         const float middle = static_cast<float>(above + below) / 2;
         lost.level.push_back({middle, middle, static_cast<float>(below - above - 1)});
     }
