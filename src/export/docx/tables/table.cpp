@@ -270,14 +270,18 @@ class TableBuilder {
         for (const TableCell& cell : source_.cells)
             styles_.push_back(table::detect_table_pixel_rules(picture_->image, picture_->mask, cell, paper));
         settle_broken_edges({&table::CellPixelStyle::top, &table::CellPixelStyle::bottom});
-        settle_broken_edges({&table::CellPixelStyle::left, &table::CellPixelStyle::right});
+        // Without rules between them, columns can be so close that letters stand at their sides.
+        settle_broken_edges({&table::CellPixelStyle::left, &table::CellPixelStyle::right},
+                            source_.source == TableSource::Unruled);
     }
 
     // A seal or a note over a rule makes it look dashed, and so do strokes of a pen where no rule is. A few
     // such edges are as most others in their direction.
-    void settle_broken_edges(std::initializer_list<EdgeRuleStyle table::CellPixelStyle::*> sides) {
-        const auto is_broken = [](EdgeRuleStyle edge) {
-            return edge == EdgeRuleStyle::Dashed || edge == EdgeRuleStyle::Dotted;
+    void settle_broken_edges(std::initializer_list<EdgeRuleStyle table::CellPixelStyle::*> sides,
+                             bool may_be_letters = false) {
+        const auto is_broken = [&](EdgeRuleStyle edge) {
+            return edge == EdgeRuleStyle::Dashed || edge == EdgeRuleStyle::Dotted ||
+                   (may_be_letters && edge != EdgeRuleStyle::None);
         };
         std::size_t none = 0, whole = 0, broken = 0;
         for (const table::CellPixelStyle& style : styles_)
