@@ -113,9 +113,11 @@ void cut_below_heads(Page& page) {
 double find_usual_blank(const Page& page) {
     constexpr double percent = 100;
     std::vector<int> blanks;
-    for (const Row& row : page.rows)
-        for (const Gap& gap : find_gaps(row, page.blobs, 0.25 * row.height))
-            blanks.push_back(static_cast<int>(percent * gap.width() / row.height));
+    for (const Row& row : page.rows) {
+        const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.25 * row.height);
+        if (row.blobs.size() <= 2 * (gaps.size() + 1)) continue;  // "+ + +" in an attendance sheet
+        for (const Gap& gap : gaps) blanks.push_back(static_cast<int>(percent * gap.width() / row.height));
+    }
     return blanks.empty() ? 0 : percentile(std::move(blanks), 0.5) / percent;
 }
 
