@@ -135,10 +135,10 @@ bool is_rest_of_remark(std::u32string_view text) {
 Result<> settle_signing_row(std::vector<Letter>& letters, const LineReader& reader, const Page& page,
                             const Row& row) {
     constexpr float incomplete = 0.6f;
-    if (is_rest_of_remark(to_utf32(text_of(letters))))
+    const std::string read = text_of(letters);
+    if (is_rest_of_remark(to_utf32(read)))
         for (Letter& letter : letters) letter.confidence = std::min(letter.confidence, incomplete);
     if (std::ranges::all_of(letters, [](const Letter& l) { return l.confidence > sure_letter; })) return {};
-    const std::string read = text_of(letters);
     std::vector<Guess> guesses;
     for (const SigningLine& line : signing_lines())
         if (auto one = TRY(guess(line, to_utf32(read), reader, page, row)))
