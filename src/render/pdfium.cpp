@@ -47,6 +47,9 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDFAnnot_GetRect);
     BIND(FPDFAnnot_GetStringValue);
     BIND(FPDFAnnot_GetFormFieldValue);
+    BIND(FPDFAnnot_GetLink);
+    BIND(FPDFLink_GetAction);
+    BIND(FPDFAction_GetURIPath);
     BIND(FPDFPage_CountObjects);
     BIND(FPDFPage_GetObject);
     BIND(FPDFPageObj_GetType);
