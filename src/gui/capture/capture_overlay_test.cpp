@@ -79,11 +79,10 @@ TEST(CaptureOnPage, GivesTheKeysBackToThePage) {
     QApplication::setActiveWindow(&window);
     DesktopPicture picture = desktop();
     picture.screens = {{window.screen(), page.rect(), 1, &page, {}}};
-    {
-        CaptureOverlay overlay(std::move(picture), *context, {});
-        overlay.show();
-        ASSERT_TRUE(QTest::qWaitFor([&] { return page.isAncestorOf(QApplication::focusWidget()); }));
-    }
+    CaptureOverlay overlay(std::move(picture), *context, {});
+    overlay.show();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return page.isAncestorOf(QApplication::focusWidget()); }));
+    overlay.cancel();
     EXPECT_EQ(QApplication::focusWidget(), &page);
 }
 
