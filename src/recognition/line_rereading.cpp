@@ -12,7 +12,6 @@ namespace lumora::recognition {
 namespace {
 
 constexpr int least_side = 4;
-constexpr float row_tolerance = 14;
 
 // What a former reading left among the flags. The style of the line and its words stays.
 void drop_reading_flags(Line& line) {
@@ -37,6 +36,7 @@ Result<std::vector<Line>> read_part(const Models& models, const RgbImage& page, 
     std::vector<Line> lines =
         TRY(engine.recognize_with_superscripts(std::move(prepared.image), page_index, task));
     std::erase_if(lines, [](const Line& line) { return is_blank(line.text); });
+    constexpr float row_tolerance = 14;
     table::sort_lines_into_rows(lines, row_tolerance);
     const auto to_page = [&](Point p) {
         const Point source = prepared.to_source(p);

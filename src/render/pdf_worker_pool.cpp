@@ -2,14 +2,11 @@
 
 #include <algorithm>
 
+#include "platform/helper_pipes.h"
 #include "render/pdf_worker.h"
 
 namespace lumora {
 namespace {
-
-std::span<const std::uint8_t> bytes_of(const std::string& text) {
-    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
 
 Result<HelperProcess> start_worker() {
     HelperProcess worker = TRY(HelperProcess::start(pdf_daemon_switch));

@@ -13,18 +13,6 @@
 namespace lumora {
 namespace {
 
-const std::uint8_t* data_of(std::string_view bytes) {
-    return reinterpret_cast<const std::uint8_t*>(bytes.data());
-}
-
-// A number of a file's header; bytes beyond the end count as 0.
-std::uint32_t big_endian(std::string_view bytes, std::size_t at, std::size_t size) {
-    std::uint32_t value = 0;
-    for (const std::size_t end = at + size; at < end; ++at)
-        value = value << 8 | (at < bytes.size() ? static_cast<std::uint8_t>(bytes[at]) : 0u);
-    return value;
-}
-
 std::uint32_t little_endian(std::string_view bytes, std::size_t at, std::size_t size) {
     const std::uint32_t value = big_endian(bytes, at, size);
     return size == 4 ? __builtin_bswap32(value) : __builtin_bswap16(static_cast<std::uint16_t>(value));

@@ -15,10 +15,6 @@
 namespace lumora {
 namespace {
 
-const std::uint8_t* data_of(std::string_view bytes) {
-    return reinterpret_cast<const std::uint8_t*>(bytes.data());
-}
-
 // Lays rows of red, green, blue, alpha on white.
 Result<RgbImage> from_rgba(const std::uint8_t* rgba, std::uint32_t width, std::uint32_t height) {
     RgbImage image = TRY(RgbImage::create(width, height));

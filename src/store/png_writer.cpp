@@ -13,13 +13,13 @@
 #include "base/numbers.h"
 #include "base/wide_loops.h"
 #include "store/image_file.h"
+#include "store/image_formats.h"
 
 namespace lumora {
 namespace {
 
 constexpr std::string_view png_signature = "\x89PNG\r\n\x1A\n";
 constexpr std::size_t resolution_place = 33;  // the chunk behind signature and header
-constexpr float inches_per_metre = 1 / 0.0254f;
 
 void append_number(std::string& png, std::uint32_t value) {
     for (int shift = 24; shift >= 0; shift -= 8) png += static_cast<char>(value >> shift);

@@ -130,12 +130,6 @@ LineList take_numbers(LineList& right, float page_width) {
     return groups[1];
 }
 
-Box box_of(const LineList& lines) {
-    Box box = lines.front()->box;
-    for (const LineView* line : lines) box = united(box, line->box);
-    return box;
-}
-
 BlockColumn number_column(const LineList& numbers, const LineList& motto, std::uint64_t right_width) {
     const Box left = box_of(motto), right = box_of(numbers);
     const float share = (right.x1 - (left.x1 + right.x0) / 2) / (right.x1 - left.x0);

@@ -35,12 +35,6 @@ bool is_signature(const Box& picture, const std::vector<LineView>& lines, float 
     });
 }
 
-Box box_of(const LineList& lines) {
-    Box box = lines.front()->box;
-    for (const LineView* line : lines) box = united(box, line->box);
-    return box;
-}
-
 // A name, an address, the number of an invoice: lines that each begin anew.
 std::vector<ParagraphBlock> text_paragraphs(const LineList& lines, const PageFrame& page,
                                             const SynthesisContext& column) {

@@ -12,7 +12,6 @@ namespace {
 
 constexpr float blank_dpi = 150;
 constexpr float margin_dpi = 96;
-constexpr float blank_ink = 0.002f;
 constexpr std::uint32_t thumbnail_side = 140;
 
 // `go_on` is asked before each page; without its consent there is no result.

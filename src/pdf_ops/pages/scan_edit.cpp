@@ -9,6 +9,7 @@
 #include "base/log.h"
 #include "pdf_ops/clean/scan_background.h"
 #include "pdf_ops/clean/scan_page.h"
+#include "pdf_ops/pages/blank_pages.h"
 #include "pdf_ops/pages/edited_image_cache.h"
 #include "pdf_ops/pages/slot_image.h"
 #include "pdf_ops/redaction/burn_in.h"
@@ -22,7 +23,6 @@ namespace lumora::pdf_ops {
 namespace {
 
 constexpr float edit_dpi = 180;
-constexpr float blank_ink = 0.002f;
 
 bool has_overlays(const PageSlot& slot) {
     return !slot.text_overlays.empty() || !slot.signatures.empty() || !slot.redactions.empty() ||
