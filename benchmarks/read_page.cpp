@@ -16,7 +16,7 @@
 
 #include "base/thread_pool.h"
 #include "ocr/engine.h"
-#include "ocr/row_text.h"
+#include "ocr/reading/row_text.h"
 #include "store/image_file.h"
 
 using namespace lumora;

@@ -179,7 +179,7 @@ def some_number(rng):
 
 
 def cut_out(picture):
-    """The ink of a picture in the middle of a small one, as src/ocr/handwriting.cpp cuts it out: keep them alike."""
+    """The ink of a picture in the middle of a small one, as src/ocr/reading/handwriting.cpp cuts it out: keep them alike."""
     ink = np.argwhere(picture > 80)
     if len(ink) < 6:
         return None

@@ -1,8 +1,8 @@
 """Trains the small networks that judge letters, and writes them as C++ tables.
 
     python3 -m letters.train upright ../src/preprocess/upright_letters.inc
-    python3 -m letters.train styles ../src/preprocess/letter_styles.inc
-    python3 -m letters.train digits ../src/ocr/handwritten_digits.inc
+    python3 -m letters.train styles ../src/line_style/letter_styles.inc
+    python3 -m letters.train digits ../src/ocr/reading/handwritten_digits.inc
 
 The first two learn from drawn Vietnamese words, capitals and numbers in many fonts, worn as by a scanner.
 "upright" sees a letter with what stands around it and gives one score, high when it stands

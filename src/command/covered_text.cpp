@@ -6,9 +6,9 @@
 
 #include "base/text.h"
 #include "layout/regions/refine.h"
-#include "postprocess/word_records.h"
 #include "store/image_file.h"
 #include "table/cells/cell_lines.h"
+#include "words/word_records.h"
 
 namespace lumora::command {
 namespace {

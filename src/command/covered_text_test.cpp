@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "postprocess/word_records.h"
 #include "store/page_list.h"
 #include "store/record_json.h"
+#include "words/word_records.h"
 
 namespace lumora::command {
 namespace {

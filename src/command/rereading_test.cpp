@@ -7,10 +7,10 @@
 #include "command/ocr_job.h"
 #include "command/open_source.h"
 #include "command/region_recognition.h"
-#include "postprocess/word_records.h"
 #include "render/test_pdf.h"
 #include "store/line_flags.h"
 #include "table/cells/cell_lines.h"
+#include "words/word_records.h"
 
 namespace lumora::command {
 namespace {

@@ -9,9 +9,9 @@
 #include "document/page_numbers.h"
 #include "document/signing_notes.h"
 #include "document/text_area.h"
-#include "postprocess/text_cleaner.h"
 #include "store/line_flags.h"
 #include "wording/official_text.h"
+#include "words/text_cleaner.h"
 
 namespace lumora::document {
 namespace {

@@ -9,20 +9,20 @@
 #include <span>
 
 #include "base/text.h"
-#include "ocr/line_reader.h"
-#include "ocr/missed_rows.h"
-#include "ocr/page_rows.h"
-#include "ocr/row_reading.h"
-#include "ocr/rule_below.h"
-#include "ocr/word_usage.h"
-#include "postprocess/word_records.h"
+#include "line_style/typeface.h"
+#include "line_style/typography.h"
+#include "ocr/reading/line_reader.h"
+#include "ocr/reading/row_reading.h"
+#include "ocr/reading/word_usage.h"
+#include "ocr/rows/missed_rows.h"
+#include "ocr/rows/page_rows.h"
+#include "ocr/rows/rule_below.h"
 #include "preprocess/page_angle.h"
 #include "preprocess/transform.h"
-#include "preprocess/typeface.h"
-#include "preprocess/typography.h"
 #include "store/line_flags.h"
 #include "wording/folding.h"
 #include "wording/statement_text.h"
+#include "words/word_records.h"
 
 namespace lumora {
 namespace {
@@ -454,8 +454,8 @@ Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(const PagePict
                                                                   std::uint64_t page_index,
                                                                   const Task& task) const {
     std::vector<Line> lines = TRY(recognize_with_superscripts(picture, page_index, task));
-    preprocess::tag_sans_lines(picture.color, lines, task);
-    preprocess::flag_bold_words(picture.color, lines, task);
+    line_style::tag_sans_lines(picture.color, lines, task);
+    line_style::flag_bold_words(picture.color, lines, task);
     return lines;
 }
 

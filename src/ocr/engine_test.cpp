@@ -6,10 +6,10 @@
 
 #include "base/text_turn.h"
 #include "base/thread_pool.h"
-#include "postprocess/word_records.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/transform.h"
 #include "store/image_file.h"
+#include "words/word_records.h"
 
 namespace lumora {
 namespace {

@@ -2,12 +2,12 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "postprocess/line_merge.h"
 #include "recognition/table_signs.h"
 #include "recognition/tables.h"
 #include "store/line_flags.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
+#include "words/line_merge.h"
 
 namespace lumora::recognition {
 namespace {

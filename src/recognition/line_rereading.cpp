@@ -2,11 +2,11 @@
 #include <cmath>
 
 #include "base/text.h"
-#include "postprocess/rereading.h"
-#include "postprocess/word_records.h"
 #include "recognition/region.h"
 #include "table/cells/cell_image.h"
 #include "table/cells/cell_lines.h"
+#include "words/rereading.h"
+#include "words/word_records.h"
 
 namespace lumora::recognition {
 namespace {

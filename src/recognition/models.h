@@ -7,8 +7,8 @@
 #include "base/result.h"
 #include "layout/regions/layout_model.h"
 #include "ocr/engine.h"
-#include "postprocess/text_cleaner.h"
 #include "table/model/slanet.h"
+#include "words/text_cleaner.h"
 
 namespace lumora::recognition {
 

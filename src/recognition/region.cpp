@@ -5,10 +5,10 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "postprocess/word_records.h"
 #include "recognition/tables.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
+#include "words/word_records.h"
 
 namespace lumora::recognition {
 namespace {

@@ -6,11 +6,11 @@
 #include <cmath>
 
 #include "base/text.h"
-#include "postprocess/word_records.h"
-#include "postprocess/word_selection.h"
 #include "store/line_flags.h"
 #include "store/step_pictures.h"
 #include "wording/official_text.h"
+#include "words/word_records.h"
+#include "words/word_selection.h"
 
 namespace lumora::recognition {
 namespace {

@@ -5,9 +5,9 @@
 
 #include "base/text.h"
 #include "base/wide_loops.h"
-#include "postprocess/word_records.h"
 #include "table/cells/cell_lines.h"
 #include "wording/statement_text.h"
+#include "words/word_records.h"
 
 namespace lumora::recognition {
 namespace {

@@ -4,13 +4,13 @@
 #include <iterator>
 
 #include "base/text.h"
-#include "postprocess/word_records.h"
 #include "table/cells/amounts.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
 #include "table/cells/cell_ocr.h"
 #include "table/cells/matcher.h"
 #include "table/recognize.h"
+#include "words/word_records.h"
 
 namespace lumora::recognition {
 namespace {

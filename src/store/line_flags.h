@@ -5,7 +5,7 @@
 #include "store/records.h"
 
 // The marks that a line carries in its `flags`, and what they say about it. The evidence
-// behind the prefixes is read and written in postprocess/word_records.h.
+// behind the prefixes is read and written in words/word_records.h.
 namespace lumora {
 
 // A line whose weakest word lies below this is shown for review.

@@ -8,13 +8,13 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text_turn.h"
-#include "postprocess/word_records.h"
 #include "store/step_pictures.h"
 #include "table/model/model_tables.h"
 #include "table/record/validation.h"
 #include "table/ruled/cut_frame.h"
 #include "table/ruled/wired.h"
 #include "table/unruled/borderless.h"
+#include "words/word_records.h"
 
 namespace lumora::table {
 namespace {

@@ -8,7 +8,7 @@
 #include "base/text.h"
 #include "base/text_turn.h"
 #include "document/print/type_width.h"
-#include "postprocess/word_records.h"
+#include "words/word_records.h"
 
 namespace lumora::document {
 namespace {

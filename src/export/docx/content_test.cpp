@@ -14,9 +14,9 @@
 #include "export/docx/tables/table.h"
 #include "export/docx/typeset/numbering.h"
 #include "export/docx/typeset/paragraph.h"
-#include "postprocess/word_records.h"
 #include "store/image_file.h"
 #include "store/line_flags.h"
+#include "words/word_records.h"
 
 // Pages to documents: the parts that decide what a reader sees.
 namespace lumora::docx {

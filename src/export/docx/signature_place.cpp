@@ -5,8 +5,8 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "layout/model/page_zones.h"
-#include "postprocess/word_records.h"
 #include "wording/official_text.h"
+#include "words/word_records.h"
 
 namespace lumora::docx {
 namespace {

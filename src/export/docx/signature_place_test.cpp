@@ -6,7 +6,7 @@
 
 #include "layout/model/test_lines.h"
 #include "layout/page/page_blocks.h"
-#include "postprocess/word_records.h"
+#include "words/word_records.h"
 
 namespace lumora::docx {
 namespace {

@@ -11,8 +11,8 @@
 #include <QTest>
 
 #include "gui/dialogs/add_dialogs.h"
+#include "gui/shell/editor_program.h"
 #include "gui/state/editor_fixture.h"
-#include "gui/widgets/editor_program.h"
 
 namespace lumora::gui {
 namespace {

@@ -7,7 +7,7 @@
 #include "base/text.h"
 #include "pdf_ops/pages/recognized_places.h"
 #include "pdf_ops/pages/slot_image.h"
-#include "postprocess/word_records.h"
+#include "words/word_records.h"
 
 namespace lumora::gui {
 namespace {

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "postprocess/word_records.h"
+#include "words/word_records.h"
 
 namespace lumora::gui {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "postprocess/word_records.h"
 #include "store/word_flags.h"
+#include "words/word_records.h"
 
 namespace lumora::gui {
 namespace {

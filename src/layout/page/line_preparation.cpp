@@ -9,14 +9,14 @@
 #include "base/text_turn.h"
 #include "layout/model/page_zones.h"
 #include "layout/page/pen_marks.h"
-#include "postprocess/line_merge.h"
-#include "postprocess/seal_text.h"
-#include "postprocess/word_records.h"
 #include "store/line_flags.h"
 #include "table/cells/cell_lines.h"
 #include "table/record/regions.h"
 #include "wording/exam_text.h"
 #include "wording/official_text.h"
+#include "words/line_merge.h"
+#include "words/seal_text.h"
+#include "words/word_records.h"
 
 namespace lumora::layout {
 namespace {

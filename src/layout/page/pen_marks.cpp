@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 #include "base/text_turn.h"
-#include "postprocess/word_records.h"
+#include "words/word_records.h"
 
 namespace lumora::layout {
 namespace {

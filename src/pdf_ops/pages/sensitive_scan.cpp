@@ -5,9 +5,9 @@
 
 #include "base/text.h"
 #include "pdf_ops/pages/slot_image.h"
-#include "postprocess/word_records.h"
 #include "preprocess/page_way.h"
 #include "recognition/page.h"
+#include "words/word_records.h"
 
 namespace lumora::pdf_ops {
 namespace {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "pdf_ops/redaction/sensitive_data.h"
-#include "postprocess/pattern.h"
+#include "words/pattern.h"
 
 // What personal data, the labels before it and the heads of its columns look like in text.
 namespace lumora::pdf_ops {

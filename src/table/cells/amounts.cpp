@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "base/text.h"
-#include "postprocess/word_records.h"
 #include "table/cells/cell_lines.h"
+#include "words/word_records.h"
 
 namespace lumora::table {
 namespace {

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "preprocess/line_ink.h"
+#include "line_style/line_ink.h"
 #include "table/cells/cell_lines.h"
 
 namespace lumora::table {
@@ -20,7 +20,7 @@ void fill_cells_from_cell_ocr_lines(const RgbImage& processed, const RgbImage* o
                                     std::vector<Line>& cell_lines, std::uint64_t page_index) {
     std::vector<std::string> ids;
     for (const Line& line : cell_lines) ids.push_back(line.id);
-    preprocess::retain_lines_with_ink(cell_lines, processed, oriented_raw, regions,
+    line_style::retain_lines_with_ink(cell_lines, processed, oriented_raw, regions,
                                       static_cast<float>(std::max(processed.width(), 1u)),
                                       static_cast<float>(std::max(processed.height(), 1u)));
     if (cell_lines.size() == ids.size()) return;

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "base/image.h"
-#include "postprocess/text_cleaner.h"
 #include "store/records.h"
+#include "words/text_cleaner.h"
 
 // What follows on finding the tables of a page and reading their cells. Cells that the user
 // edited keep their text in all of this.

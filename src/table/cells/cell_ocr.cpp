@@ -7,11 +7,11 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
-#include "postprocess/line_merge.h"
-#include "postprocess/word_alignment.h"
-#include "postprocess/word_records.h"
 #include "table/cells/cell_image.h"
 #include "table/cells/cell_lines.h"
+#include "words/line_merge.h"
+#include "words/word_alignment.h"
+#include "words/word_records.h"
 
 namespace lumora::table {
 namespace {

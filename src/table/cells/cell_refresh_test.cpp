@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "postprocess/word_records.h"
+#include "words/word_records.h"
 
 namespace lumora::table {
 namespace {

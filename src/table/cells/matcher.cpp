@@ -8,10 +8,10 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "postprocess/word_records.h"
-#include "postprocess/word_selection.h"
 #include "table/cells/cell_lines.h"
 #include "wording/statement_text.h"
+#include "words/word_records.h"
+#include "words/word_selection.h"
 
 namespace lumora::table {
 namespace {

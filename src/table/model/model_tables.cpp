@@ -7,8 +7,8 @@
 #include <optional>
 
 #include "base/log.h"
-#include "postprocess/word_records.h"
 #include "table/model/placement.h"
+#include "words/word_records.h"
 
 namespace lumora::table {
 namespace {

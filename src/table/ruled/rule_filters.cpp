@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "base/text.h"
-#include "postprocess/word_records.h"
+#include "words/word_records.h"
 
 namespace lumora::table {
 namespace {

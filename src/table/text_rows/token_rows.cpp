@@ -7,9 +7,9 @@
 #include "base/numbers.h"
 #include "base/rows.h"
 #include "base/text.h"
-#include "postprocess/word_records.h"
 #include "wording/number_text.h"
 #include "wording/statement_text.h"
+#include "words/word_records.h"
 
 namespace lumora::table {
 namespace {

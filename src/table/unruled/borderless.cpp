@@ -10,8 +10,6 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "postprocess/word_records.h"
-#include "postprocess/word_selection.h"
 #include "table/model/placement.h"
 #include "table/record/validation.h"
 #include "table/text_rows/column_grid.h"
@@ -21,6 +19,8 @@
 #include "table/unruled/borderless_grid.h"
 #include "wording/number_text.h"
 #include "wording/statement_text.h"
+#include "words/word_records.h"
+#include "words/word_selection.h"
 
 namespace lumora::table {
 namespace {

@@ -1,0 +1,53 @@
+#include "gui/panes/page_grid.h"
+
+#include <QListView>
+
+#include "gui/shell/window_fixture.h"
+
+namespace lumora::gui {
+namespace {
+
+class PageGridTest : public WindowTest {
+  protected:
+    [[nodiscard]] QListView& cards() {
+        for (auto* list : window().findChildren<QListView*>())
+            if (list->accessibleName() == "Lưới sắp xếp trang") return *list;
+        throw std::runtime_error("no cards");
+    }
+    [[nodiscard]] QPoint on_card(int page, QPoint from_center) {
+        return cards().visualRect(cards().model()->index(page, 0)).center() + from_center;
+    }
+    [[nodiscard]] std::vector<std::uint64_t> order() {
+        std::vector<std::uint64_t> ids;
+        for (const SlotPointer& page : state().tab()->pages()) ids.push_back(page->slot_id);
+        return ids;
+    }
+};
+
+TEST_F(PageGridTest, PagesAreDraggedTurnedAndOpened) {
+    show(write_scan("a.png", {}));
+    state().insert_pages_from_files({write_scan("b.png", {}), write_scan("c.png", {})});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return state().page_count() == 3; }));
+    const auto before = order();
+    state().set_show_page_grid(true);
+    QWidget* view = cards().viewport();
+
+    // To the right half of the last card.
+    QTest::mousePress(view, Qt::LeftButton, {}, on_card(0, {}));
+    QTest::mouseMove(view, on_card(1, {}));
+    QTest::mouseMove(view, on_card(2, {30, 0}));
+    QTest::mouseRelease(view, Qt::LeftButton, {}, on_card(2, {30, 0}));
+    EXPECT_EQ(order(), (std::vector{before[1], before[2], before[0]}));
+
+    QTest::mouseClick(view, Qt::LeftButton, {}, on_card(1, {56, 86}));  // its button to the right
+    EXPECT_EQ(state().tab()->pages()[1]->rotation, 1);
+    EXPECT_EQ(state().tab()->pages()[2]->rotation, 0) << "the selected page stays as it is";
+
+    QTest::mouseDClick(view, Qt::LeftButton, {}, on_card(1, {}));
+    EXPECT_FALSE(state().tab()->show_page_grid);
+    EXPECT_EQ(state().current_page(), 1u);
+    EXPECT_TRUE(canvas().isVisible());
+}
+
+}  // namespace
+}  // namespace lumora::gui

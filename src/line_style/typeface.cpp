@@ -1,0 +1,127 @@
+#include "line_style/typeface.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <opencv2/imgproc.hpp>
+#include <optional>
+#include <set>
+#include <span>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "preprocess/opencv_view.h"
+#include "store/line_flags.h"
+
+namespace lumora::line_style {
+namespace {
+
+// How long the stretches of ink in the rows of a picture are, the shortest first.
+std::vector<float> stretches(const cv::Mat& ink) {
+    constexpr int shortest = 2, longest = 19;
+    std::array<std::size_t, longest + 1> counts{};
+    for (int y = 0; y < ink.rows; ++y) {
+        const auto* const row = ink.ptr<uchar>(y);
+        for (int x = 0, length = 0; x <= ink.cols; ++x) {
+            if (x < ink.cols && row[x]) {
+                ++length;
+                continue;
+            }
+            if (length >= shortest && length <= longest) ++counts[static_cast<std::size_t>(length)];
+            length = 0;
+        }
+    }
+    std::vector<float> lengths;
+    for (std::size_t length = shortest; length <= longest; ++length)
+        lengths.insert(lengths.end(), counts[length], static_cast<float>(length));
+    return lengths;
+}
+
+float mean(std::span<const float> values) {
+    return std::accumulate(values.begin(), values.end(), 0.0f) / static_cast<float>(values.size());
+}
+
+// The thin strokes of a line against its stems: serifs and the joints of letters are thin, and a type
+// without serifs has one width for all strokes.
+std::optional<float> evenness(const RgbImage& image, const Box& box) {
+    constexpr int height = 80, most_width = 1600;
+    constexpr std::size_t fewest = 50;
+    PixelRect rect = pixels_of(box, image.width(), image.height());
+    if (rect.height < 14 || rect.width < 100) return std::nullopt;
+    const double scale = double{height} / static_cast<double>(rect.height);
+    const int width = std::min(static_cast<int>(rect.width), static_cast<int>(most_width / scale));
+    cv::Mat ink;
+    cv::cvtColor(preprocess::mat_view(image)(cv::Rect(rect.x, rect.y, width, rect.height)), ink,
+                 cv::COLOR_RGB2GRAY);
+    cv::resize(ink, ink, {}, scale, scale, cv::INTER_CUBIC);
+    std::array<std::size_t, 256> levels{};
+    for (int y = 0; y < ink.rows; ++y)
+        for (const uchar value : std::span(ink.ptr(y), static_cast<std::size_t>(ink.cols))) ++levels[value];
+    const auto level = [&](std::size_t percent) {
+        const std::size_t place = (ink.total() - 1) * percent / 100;
+        int found = 0;
+        for (std::size_t below = levels[0]; below <= place;)
+            below += levels[static_cast<std::size_t>(++found)];
+        return found;
+    };
+    cv::threshold(ink, ink, (level(95) + level(1)) / 2.0, 255, cv::THRESH_BINARY_INV);
+    const std::vector<float> stems = stretches(ink);
+    const std::vector<float> strokes = stretches(ink.t());
+    if (stems.size() < fewest || strokes.size() < fewest) return std::nullopt;
+    const std::size_t share = stems.size() * 3 / 10;
+    return mean(std::span(strokes).first(strokes.size() * 2 / 5)) /
+           mean(std::span(stems).subspan(share, stems.size() - 2 * share));
+}
+
+// Of a typewriter: long lines are as wide as they have letters. The questions of a test can be so, too,
+// where they differ in a number only.
+bool has_one_width(std::span<const Line* const> lines) {
+    constexpr std::size_t long_line = 40, fewest = 4;
+    constexpr float slack = 0.006f;
+    std::vector<float> widths;
+    std::set<std::string> texts;
+    for (const Line* line : lines) {
+        std::string text = line->text;
+        std::erase_if(text, is_ascii_digit);
+        if (const std::size_t letters = count_characters(line->text);
+            letters >= long_line && texts.insert(std::move(text)).second)
+            widths.push_back(polygon_box(line->polygon).width() / static_cast<float>(letters));
+    }
+    if (widths.size() < fewest) return false;
+    const float usual = percentile(widths, 0.5);
+    const auto alike =
+        std::ranges::count_if(widths, [&](float width) { return std::abs(width - usual) <= slack * usual; });
+    return 4 * alike >= 3 * std::ssize(widths);
+}
+
+bool tells_typeface(const Line& line) {
+    constexpr std::size_t fewest_letters = 8;
+    const std::size_t letters = count_letters(line.text);
+    return line.score >= 0.9f && letters >= fewest_letters && 5 * letters >= 3 * count_characters(line.text);
+}
+
+}  // namespace
+
+void tag_sans_lines(const RgbImage& image, std::span<Line> lines, const Task& task) {
+    constexpr std::size_t fewest = 6, most = 16;
+    constexpr float surely_sans = 0.58f;
+    std::vector<const Line*> telling;
+    for (const Line& line : lines)
+        if (tells_typeface(line)) telling.push_back(&line);
+    std::vector<std::optional<float>> judged(std::min(telling.size(), most));
+    task.for_each(judged.size(), [&](std::size_t i) {
+        judged[i] = evenness(image, polygon_box(telling[i * telling.size() / judged.size()]->polygon));
+    });
+    std::vector<float> found;
+    for (const std::optional<float>& own : judged)
+        if (own) found.push_back(*own);
+    if (found.size() < fewest || has_one_width(telling)) return;
+    if (percentile(std::move(found), 0.5) < surely_sans) return;
+    for (Line& line : lines) add_flag(line, flag::sans);
+}
+
+}  // namespace lumora::line_style

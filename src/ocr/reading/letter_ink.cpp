@@ -1,0 +1,147 @@
+#include "ocr/reading/letter_ink.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "base/text.h"
+#include "ocr/reading/sense.h"
+
+namespace lumora::ocr {
+namespace {
+
+constexpr float unread_ink = 0.5f;  // confidence of the letter beside it
+
+// Whether a piece is a cross of two strokes of like length, with nothing in its corners.
+bool is_plus(const GrayImage& ink, const Blob& b) {
+    if (b.width() * 4 < b.height() * 3 || b.height() * 4 < b.width() * 3) return false;
+    const auto is_inked = [&](double x, double y) {
+        return ink.row(b.top + static_cast<int>(y * b.height()))[b.left + static_cast<int>(x * b.width())] !=
+               0;
+    };
+    for (const double at : {0.1, 0.3, 0.5, 0.7, 0.9})
+        if (!is_inked(at, 0.5) || !is_inked(0.5, at)) return false;
+    return !is_inked(0.1, 0.1) && !is_inked(0.9, 0.1) && !is_inked(0.1, 0.9) && !is_inked(0.9, 0.9);
+}
+
+}  // namespace
+
+void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+    const auto height_of = [&](const Letter& letter) {
+        int height = 0;
+        for (const int i : row.blobs)
+            if (const Blob& b = page.blobs[i]; b.left <= left + letter.x && b.right > left + letter.x)
+                height = std::max(height, b.height());
+        return height;
+    };
+    constexpr std::size_t short_row = 20;
+    int tall = row.height;  // of few letters with marks it can be that of small ones
+    for (const Letter& letter : letters)
+        if (letters.size() < short_row && letter.character >= U'A' && letter.character <= U'Z')
+            tall = std::max(tall, std::min(height_of(letter), row.height * 3 / 2));
+    // Marks that touch their letters make a row seem higher, but not one of a single letter.
+    const double least_capital = (letters.size() == 1 ? 0.88 : 0.78) * tall;
+    for (std::size_t n = 0; n < letters.size(); ++n) {
+        // Handwriting beside a form's first word can be much higher than it.
+        const bool begins = n == 0 ? letters.size() == 1 : letters[n - 1].character == U' ';
+        const bool in_capitals = n + 1 < letters.size() && is_uppercase(letters[n + 1].character);
+        if (!begins || in_capitals || !looks_like_small(letters[n].character)) continue;
+        const int height = height_of(letters[n]);
+        if (height > 0 && height < least_capital) make_small(letters[n]);
+    }
+    // "sơ." alone in its row has nothing to compare it with but the page.
+    const auto end = std::ranges::find_if(letters, [](const Letter& letter) {
+        return !is_uppercase(letter.character) || !looks_like_small(letter.character);
+    });
+    const std::span<Letter> word(letters.begin(), end);
+    const bool is_alone = std::all_of(end, letters.end(), [](const Letter& letter) {
+        return letter.character == U'.' || letter.character == U',';
+    });
+    if (word.size() < 2 || !is_alone) return;
+    const int lowest = height_of(std::ranges::min(word, {}, height_of));
+    if (lowest > 0 && lowest < least_capital) std::ranges::for_each(word, make_small);
+}
+
+void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+    const auto is_lowered = [](char32_t c) { return c >= U'₀' && c <= U'₉'; };
+    const auto takes_low = [&](char32_t c) { return is_alphabetic(c) || c == U')' || is_lowered(c); };
+    const auto erase = [&](std::size_t n) {
+        letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(n));
+    };
+    for (std::size_t n = 1; n < letters.size(); ++n) {
+        char32_t figure = letters[n].character;
+        if (!is_ascii_digit(figure) && !is_lowered(figure)) continue;
+        const float x = left + letters[n].x;
+        const auto ink = std::ranges::find_if(row.blobs, [&](int i) {
+            const Blob& b = page.blobs[i];
+            return b.left <= x && b.right > x && b.height() > 0.45 * row.height && b.width() < b.height();
+        });
+        if (ink == row.blobs.end()) continue;
+        const Blob& b = page.blobs[*ink];
+        const double below = (b.bottom - row.bottom) / static_cast<double>(row.height);
+        const bool small = b.height() < 0.85 * row.height;
+        if (below < 0.06 && !small && is_lowered(figure)) letters[n].character = U'0' + (figure - U'₀');
+        if (below < 0.06 || !small) continue;
+        if (n > 1 && letters[n - 1].character == U' ' && takes_low(letters[n - 2].character)) erase(--n);
+        if (is_ascii_digit(figure) && takes_low(letters[n - 1].character)) figure = U'₀' + (figure - U'0');
+        letters[n].character = figure;
+        // The model can see one of them twice, as each kind.
+        if (figure == letters[n - 1].character && letters[n - 1].x + left > b.left) erase(n--);
+    }
+}
+
+void read_low_dashes(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+    for (Letter& letter : letters) {
+        if (letter.character != U' ') continue;
+        const bool dash = std::ranges::any_of(row.blobs, [&](int i) {
+            const Blob& b = page.blobs[i];
+            return !b.dots && b.left <= left + letter.x && left + letter.x < b.right &&
+                   b.width() > 3 * b.height() && b.width() < row.height && b.top > row.bottom;
+        });
+        if (dash) letter.character = U'_';
+    }
+}
+
+void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+    const auto is_lowered = [](char32_t c) { return c >= U'₀' && c <= U'₉'; };
+    for (const int piece : row.blobs) {
+        const Blob& b = page.blobs[piece];
+        const double middle = (row.bottom - (b.top + b.bottom) / 2.0) / row.height;
+        const bool small = b.width() * 5 > row.height && b.width() * 10 < 7 * row.height;
+        if (!small || middle < 0.55 || middle > 1.05) continue;
+        const bool minus = b.width() > 2 * b.height(), plus = !minus && is_plus(page.ink, b);
+        if (!minus && !plus) continue;
+        // The marks of letters stand above them.
+        const bool alone = std::ranges::none_of(row.blobs, [&](int i) {
+            const Blob& other = page.blobs[i];
+            return i != piece && other.left < b.right && other.right > b.left;
+        });
+        if (!alone) continue;
+        const double from = b.left - 0.15 * row.height - left;
+        const auto next = std::ranges::find_if(letters, [&](const Letter& l) { return l.x > from; });
+        if (next == letters.begin() || !is_lowered(std::prev(next)->character)) continue;
+        const Letter sign{plus ? U'⁺' : U'⁻', (b.left + b.right) / 2.0f - left, 0.95f, {}};
+        if (next != letters.end() && left + next->x < b.right + 1)
+            *next = sign;
+        else
+            letters.insert(next, sign);
+    }
+}
+
+void doubt_beside_unread_ink(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+    for (const int i : row.blobs) {
+        const Blob& b = page.blobs[i];
+        if (b.height() * 2 < row.height || b.width() * 3 < row.height) continue;
+        const double middle = (b.left + b.right) / 2.0 - left, reach = b.width() / 2.0 + 0.15 * row.height;
+        Letter* nearest = nullptr;
+        for (Letter& letter : letters)
+            if (letter.character != U' ' &&
+                (!nearest || std::abs(letter.x - middle) < std::abs(nearest->x - middle)))
+                nearest = &letter;
+        const double half = nearest && nearest->character == U'%' ? 0.4 * row.height : 0;  // of three pieces
+        if (nearest && std::abs(nearest->x - middle) > reach + half)
+            nearest->confidence = std::min(nearest->confidence, unread_ink);
+    }
+}
+
+}  // namespace lumora::ocr

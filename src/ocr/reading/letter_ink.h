@@ -1,0 +1,27 @@
+#pragma once
+
+#include <vector>
+
+#include "ocr/reading/line_reader.h"
+#include "ocr/rows/page_rows.h"
+
+// What the ink of a row tells better than the model that read it. `left` is where the model's picture of the
+// row begins on the page.
+namespace lumora::ocr {
+
+// Makes capitals small that begin a word and are no higher than small letters.
+void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+
+// Figures below the baseline, as in H₂O, and ordinary ones look alike to the model: the ink tells.
+void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+
+// The signs of ions, as in NH₄⁺ and NO₃⁻, which the model doesn't know.
+void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+
+// The model takes the "_" of an address for a blank at times.
+void read_low_dashes(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+
+// Ink as large as a letter that none was read from, such as a star: the letter beside it gets doubtful.
+void doubt_beside_unread_ink(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+
+}  // namespace lumora::ocr

@@ -1,0 +1,413 @@
+#include "ocr/reading/sense.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/text.h"
+#include "ocr/reading/word_usage.h"
+#include "wording/family_names.h"
+#include "wording/folding.h"
+
+namespace lumora::ocr {
+namespace {
+
+const WordUsage& usage() {
+    return WordUsage::shared();
+}
+
+// Of the neighbours against the ink; one alone says less: "phòng, ban chuyên môn".
+constexpr double two_neighbours = 1.5;
+constexpr double one_neighbour = 1.32;
+// What one of them can say at the most for a mark where ink shows none: "Phan Chu Trinh" is no "chu trình".
+constexpr double one_vote = 3;
+constexpr float settled = 0.992f;     // confidence of a letter in a usual pair of words
+constexpr float fair_chance = 0.91f;  // from which it is nearly always right there
+
+// A capital after a small letter of the same word is none; nor is a whole word of such letters that
+// goes on from small ones.
+void lower_stray_capitals(std::span<Letter> word, bool goes_on) {
+    const auto is_marked = [](const Letter& l) { return l.character > 127; };
+    const bool begins_small = is_lowercase(word.front().character) && std::ranges::any_of(word, is_marked);
+    const bool all_alike =
+        goes_on && std::ranges::all_of(word, [](const Letter& l) { return looks_like_small(l.character); });
+    if (!begins_small && !all_alike) return;
+    for (Letter& letter : word) {
+        if (looks_like_small(letter.character)) make_small(letter);
+    }
+}
+
+// A dot below a letter can be lost in a line under it; other marks show.
+bool has_clear_mark(char32_t letter) {
+    std::string text;
+    append_utf8(text, letter);
+    const std::u32string parts = to_utf32(to_nfd(text));
+    return parts.size() > (parts.contains(U'\u0323') ? 2 : 1);
+}
+
+// Logarithms of the chances of a word behind the one before it and ahead of the one after it.
+struct Likelihood {
+    double before = 0, after = 0;
+};
+
+// Weighs each form of the letter by its ink and by how well the word that it makes goes with its neighbours.
+void choose_form(Letter& letter, double weight_of_sense, const std::function<Likelihood()>& likelihood) {
+    if (letter.forms.empty()) return;
+    std::vector<Form> all = std::move(letter.forms);
+    all.insert(all.begin(), {letter.character, letter.confidence});
+    float ink = 0;
+    const bool shows_mark = has_clear_mark(letter.character);
+    const Likelihood shown = likelihood();
+    std::vector<double> weights;
+    for (const Form& form : all) {
+        letter.character = form.character;
+        const double most = !shows_mark && has_clear_mark(form.character) ? one_vote : HUGE_VAL;
+        const Likelihood sense = likelihood();
+        weights.push_back(std::log(form.chance) +
+                          weight_of_sense * (std::min(sense.before - shown.before, most) +
+                                             std::min(sense.after - shown.after, most)));
+        ink += form.chance;
+    }
+    const auto best = static_cast<std::size_t>(std::ranges::max_element(weights) - weights.begin());
+    double sum = 0;
+    for (const double weight : weights) sum += std::exp(weight - weights[best]);
+    letter.character = all[best].character;
+    letter.confidence = std::min(1.0f, ink) / static_cast<float>(sum);
+    all.erase(all.begin() + static_cast<std::ptrdiff_t>(best));
+    letter.forms = std::move(all);
+}
+
+// Web and mail addresses are written small, but for those in capitals throughout.
+void lower_addresses(std::vector<Letter>& letters) {
+    for (auto begin = letters.begin(); begin != letters.end();) {
+        const auto end = std::ranges::find(begin, letters.end(), U' ', &Letter::character);
+        std::string text;
+        for (const Letter& letter : std::span(begin, end)) append_utf8(text, letter.character);
+        text = to_lower(text);
+        const bool address =
+            text.find("://") != text.npos || text.find("www.") != text.npos || text.find('@') != text.npos;
+        const bool capitals = std::any_of(begin, end, [](const Letter& l) {
+            return is_uppercase(l.character) && !looks_like_small(l.character);
+        });
+        if (address && !capitals)
+            for (Letter& letter : std::span(begin, end))
+                if (looks_like_small(letter.character)) make_small(letter);
+        begin = end == letters.end() ? end : end + 1;
+    }
+}
+
+// Dust: only numbers, and an address that a narrow cell broke before ".vn", go on with a stop.
+void drop_first_stop(std::vector<Letter>& letters) {
+    if (letters.size() < 2 || letters[0].character != U'.' || !is_alphabetic(letters[1].character)) return;
+    std::string text;
+    for (const Letter& letter : letters) append_utf8(text, letter.character);
+    constexpr std::array<std::string_view, 7> ends = {".vn",     ".com",    ".net",   ".org",
+                                                      ".com.vn", ".gov.vn", ".edu.vn"};
+    if (std::ranges::find(ends, text) == ends.end()) letters.erase(letters.begin());
+}
+
+// "ngày 2O tháng C2": the numbers of a date are often stamped or written by hand.
+void read_dates(std::vector<Letter>& letters) {
+    constexpr std::u32string_view alike = U"OoCcQDlIiZzSsB", digits = U"00000011122558";
+    std::string before;
+    for (auto begin = letters.begin(); begin != letters.end();) {
+        const auto end = std::ranges::find(begin, letters.end(), U' ', &Letter::character);
+        std::string text;
+        for (const Letter& letter : std::span(begin, end)) append_utf8(text, letter.character);
+        const auto is_digit = [](const Letter& l) { return is_ascii_digit(l.character); };
+        const bool number =
+            std::any_of(begin, end, is_digit) && std::all_of(begin, end, [&](const Letter& l) {
+                return is_digit(l) || alike.contains(l.character);
+            });
+        if (number && (before == "ngày" || before == "tháng" || before == "năm"))
+            for (Letter& letter : std::span(begin, end))
+                if (!is_digit(letter)) letter.character = digits[alike.find(letter.character)];
+        before = to_lower(text);
+        begin = end == letters.end() ? end : end + 1;
+    }
+}
+
+// "ngày20", "QĐ-UBNDngày": numbers that were filled in and codes in italics leave next to no blank.
+void part_words(std::vector<Letter>& letters) {
+    const auto is_word = [&](auto begin, auto end) {
+        std::string text;
+        for (const Letter& letter : std::span(begin, end)) append_utf8(text, letter.character);
+        return end - begin > 2 &&
+               std::any_of(begin, end, [](const Letter& l) { return l.character > 127; }) &&
+               usage().knows(wording::usual_spelling(text));
+    };
+    const auto is_small = [](const Letter& l) { return is_lowercase(l.character); };
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        const auto at = letters.begin() + static_cast<std::ptrdiff_t>(i);
+        const char32_t before = at[-1].character, next = at->character;
+        const auto end = std::find_if_not(at, letters.end(), is_small);
+        const auto begin = std::find_if_not(std::reverse_iterator(at), letters.rend(), is_small).base();
+        const bool ends = end == letters.end() || !is_alphabetic(end->character);
+        const bool begins = begin == letters.begin() || !is_alphabetic(begin[-1].character);
+        const bool after_code = i > 1 && is_uppercase(before) && is_uppercase(at[-2].character);
+        if ((is_ascii_digit(next) && begins && is_word(begin, at)) ||
+            ((is_ascii_digit(before) || after_code) && ends && is_word(at, end)))
+            letters.insert(at, Letter{U' ', (at[-1].x + at->x) / 2, 1, {}});
+    }
+}
+
+// Many fonts draw "1" and "l" alike: "buộc 1òng".
+void read_ones(std::vector<Letter>& letters) {
+    for (std::size_t i = 0; i + 2 < letters.size(); ++i) {
+        if (letters[i].character != U'1' || (i > 0 && letters[i - 1].character != U' ')) continue;
+        std::string word = "l";
+        std::size_t end = i + 1;
+        while (end < letters.size() && is_lowercase(letters[end].character))
+            append_utf8(word, letters[end++].character);
+        const bool ends = end == letters.size() || !is_alphabetic(letters[end].character);
+        if (ends && end > i + 2 && usage().knows(word)) letters[i].character = U'l';
+    }
+}
+
+// "mg/I" and "Hg/l": what is measured by the litre.
+void read_litres(std::vector<Letter>& letters) {
+    for (std::size_t i = 2; i < letters.size(); ++i) {
+        const char32_t letter = letters[i].character, unit = letters[i - 2].character;
+        const bool ends = i + 1 == letters.size();
+        const bool alone = i == 2 || !is_alphabetic(letters[i - 3].character);
+        const bool fits = unit == U'g' || unit == U'l' || (alone && (unit == U'G' || unit == U'U'));
+        if (letters[i - 1].character == U'/' && fits &&
+            ((letter == U'1' && ends) ||
+             (letter == U'I' && (ends || !is_alphabetic(letters[i + 1].character)))))
+            letters[i].character = U'l';
+        const bool micro = i > 2 && unit == U'g' && letters[i - 1].character == U'/' &&
+                           letters[i].character == U'l' &&
+                           (i == 3 || !is_alphabetic(letters[i - 4].character));
+        if (micro && (letters[i - 3].character == U'H' || letters[i - 3].character == U'u'))
+            letters[i - 3].character = U'μ';
+    }
+}
+
+// "ĐỊN H", "truy ền": takes the blank out of a word when one of its parts is none.
+void join_words(std::vector<Letter>& letters) {
+    std::size_t begin = 0;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        if (is_alphabetic(letters[i].character)) continue;
+        std::size_t end = i + 1;
+        while (end < letters.size() && is_alphabetic(letters[end].character)) ++end;
+        const auto text = [&](std::size_t from, std::size_t to) {
+            std::string result;
+            for (std::size_t k = from; k < to; ++k) append_utf8(result, letters[k].character);
+            return wording::usual_spelling(result);
+        };
+        const std::string first = text(begin, i), second = text(i + 1, end);
+        const std::string whole = wording::usual_spelling(first + second);
+        const bool words = i - begin > 1 && usage().knows(first) && end - i > 2 && usage().knows(second);
+        const bool marked = std::ranges::any_of(whole, [](char c) { return (c & 0x80) != 0; });
+        if (letters[i].character == U' ' && !first.empty() && !second.empty() && !words && marked &&
+            usage().knows(whole))
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i--));
+        else
+            begin = i + 1;
+    }
+}
+
+struct WordPlace {
+    std::size_t begin = 0, end = 0;
+    bool number = false;
+    bool follows = false;  // nothing but a blank parts it from the word before
+};
+
+std::vector<WordPlace> find_words(const std::vector<Letter>& letters) {
+    std::vector<WordPlace> words;
+    for (std::size_t i = 0; i < letters.size();) {
+        const bool number = is_ascii_digit(letters[i].character);
+        const auto belongs = [&](const Letter& l) {
+            return number ? is_ascii_digit(l.character) : is_alphabetic(l.character);
+        };
+        const std::size_t begin = i;
+        while (i < letters.size() && belongs(letters[i])) ++i;
+        if (i == begin) {
+            ++i;
+            continue;
+        }
+        const bool follows =
+            !words.empty() && words.back().end + 1 == begin && letters[begin - 1].character == U' ';
+        words.push_back({begin, i, number, follows});
+    }
+    return words;
+}
+
+// "Đố Tiến Lợi" under a seal: a line that is somebody's name begins with a family name, and these are few.
+void settle_family_name(std::vector<Letter>& letters, const std::vector<WordPlace>& words) {
+    constexpr float sure = 0.98f;
+    if (words.size() < 3 || words.size() > 5) return;
+    const auto is_name = [&](const WordPlace& word) {
+        return (word.begin == 0 || word.follows) && is_uppercase(letters[word.begin].character) &&
+               std::all_of(letters.begin() + static_cast<std::ptrdiff_t>(word.begin) + 1,
+                           letters.begin() + static_cast<std::ptrdiff_t>(word.end),
+                           [](const Letter& l) { return is_lowercase(l.character); });
+    };
+    if (words.back().end != letters.size() || !std::ranges::all_of(words, is_name)) return;
+    const std::span first = std::span(letters).first(words.front().end);
+    if (std::ranges::all_of(first, [](const Letter& l) { return l.confidence > sure; })) return;
+    std::string text;
+    for (const Letter& letter : first) append_utf8(text, letter.character);
+    const auto name = wording::find_family_name(text);
+    std::string next;
+    for (std::size_t i = words[1].begin; i < words[1].end; ++i) append_utf8(next, letters[i].character);
+    // "Vụ Pháp chế" and "Đường Lê Lợi" are none.
+    if (!name || usage().knows(wording::usual_spelling(text), wording::usual_spelling(next))) return;
+    const std::u32string settled = to_utf32(*name);
+    if (settled.front() != first.front().character) return;
+    for (std::size_t i = 0; i < first.size(); ++i) first[i].character = settled[i];
+}
+
+}  // namespace
+
+char32_t base_letter(char32_t letter) {
+    std::string text;
+    append_utf8(text, letter);
+    text = without_marks(text);
+    std::size_t start = 0;
+    const char32_t base = next_character(text, start);
+    return is_uppercase(letter) && base >= U'a' && base <= U'z' ? base - U'a' + U'A' : base;
+}
+
+bool looks_like_small(char32_t letter) {
+    return is_uppercase(letter) && std::u32string_view(U"COSUVWXZ").contains(base_letter(letter));
+}
+
+void make_small(Letter& letter) {
+    std::string text;
+    append_utf8(text, letter.character);
+    text = to_lower(text);
+    std::size_t start = 0;
+    letter.character = next_character(text, start);
+}
+
+namespace {
+
+// Text typed without any marks, as in payment orders and English: sense would put some on.
+bool is_bare(std::span<const Letter> letters) {
+    constexpr std::ptrdiff_t enough = 12;  // a Vietnamese text of that length has one
+    const auto is_letter = [](const Letter& l) { return is_alphabetic(l.character); };
+    return std::ranges::count_if(letters, is_letter) >= enough &&
+           std::ranges::none_of(letters, [&](const Letter& l) { return is_letter(l) && l.character > 127; });
+}
+
+// "thế kỷ XX", "quận Ô Môn": what ink shows as a capital is one there.
+bool is_number_or_name(std::span<const Letter> word, char32_t next) {
+    const auto is_vowel = [](const Letter& l) {
+        return base_letter(l.character) == U'O' || base_letter(l.character) == U'U';
+    };
+    return std::ranges::none_of(word, is_vowel) || (word.size() == 1 && is_uppercase(next));
+}
+
+// Lowered figures belong to the letter or bracket before them, as in H₂O; elsewhere they are low ordinary
+// ones.
+void lift_lone_figures(std::vector<Letter>& letters) {
+    const auto is_lowered = [](char32_t c) { return c >= U'₀' && c <= U'₉'; };
+    char32_t before = U' ';
+    for (Letter& letter : letters) {
+        if (is_lowered(letter.character) && !is_alphabetic(before) && before != U')' && !is_lowered(before))
+            letter.character = U'0' + (letter.character - U'₀');
+        before = letter.character;
+    }
+}
+
+// What a pen or a seal leaves across a word can look like a sign: "Quφyết".
+void drop_signs_in_words(std::vector<Letter>& letters) {
+    constexpr std::u32string_view signs = U"√∞≠→⊥∩∪πΔαβ≈∈λθ⇒⇔∅ωφγ✓➢▪∠∑";
+    const auto is_small = [&](std::size_t i) {
+        return i < letters.size() && is_lowercase(letters[i].character) &&
+               !signs.contains(letters[i].character);
+    };
+    for (std::size_t i = 1; i < letters.size(); ++i)
+        if (signs.contains(letters[i].character) && is_small(i - 1) && is_small(i + 1) && is_small(i + 2))
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i));
+}
+
+// The model can see the end of a wide sign once more, as the letter that it looks like: "3,5‰o".
+void drop_ends_of_signs(std::vector<Letter>& letters) {
+    constexpr std::pair<char32_t, std::u32string_view> ends[] = {
+        {U'‰', U"%o"}, {U'∞', U"o"}, {U'→', U">"}, {U'⇒', U">"}, {U'➢', U">"}};
+    const auto is_end = [&](char32_t sign, char32_t other) {
+        return std::ranges::any_of(
+            ends, [&](const auto& end) { return end.first == sign && end.second.contains(other); });
+    };
+    for (std::size_t i = 1; i < letters.size(); ++i) {
+        const char32_t before = letters[i - 1].character, letter = letters[i].character;
+        const bool after_sign = is_end(before, letter);
+        if (after_sign || is_end(letter, before))
+            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(after_sign ? i : i - 1)), --i;
+    }
+}
+
+// "x+ 6 =0": formulas have a blank on both sides of a sign or on none; "+" and "–" can also begin a number.
+void balance_blanks(std::vector<Letter>& letters) {
+    for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+        const bool before = letters[i - 1].character == U' ', after = letters[i + 1].character == U' ';
+        const bool between = std::u32string_view(U"=≈≠").contains(letters[i].character);
+        const std::size_t place = before ? i + 1 : i;
+        const bool joins = letters[i].character == U'+' || letters[i].character == U'–';
+        if (before == after || (!between && (!joins || before))) continue;
+        const float x = (letters[place - 1].x + letters[place].x) / 2;
+        letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(place), Letter{U' ', x, 1, {}});
+    }
+}
+
+}  // namespace
+
+void settle_by_sense(std::vector<Letter>& letters) {
+    drop_signs_in_words(letters);
+    drop_ends_of_signs(letters);
+    balance_blanks(letters);
+    lift_lone_figures(letters);
+    lower_addresses(letters);
+    drop_first_stop(letters);
+    read_ones(letters);
+    read_litres(letters);
+    part_words(letters);
+    join_words(letters);
+    read_dates(letters);
+    const std::vector<WordPlace> words = find_words(letters);
+    const bool bare = is_bare(letters);
+    const auto text_of = [&](const WordPlace& word) {
+        if (word.number) return std::string(any_number);
+        std::string text;
+        for (std::size_t i = word.begin; i < word.end; ++i) append_utf8(text, letters[i].character);
+        return wording::usual_spelling(text);
+    };
+    for (std::size_t n = 0; n < words.size(); ++n) {
+        if (words[n].number) continue;
+        const std::span word = std::span(letters).subspan(words[n].begin, words[n].end - words[n].begin);
+        const std::string before = n > 0 && words[n].follows ? text_of(words[n - 1]) : "";
+        const std::string after = n + 1 < words.size() && words[n + 1].follows ? text_of(words[n + 1]) : "";
+        const auto likelihood = [&] {
+            const std::string text = text_of(words[n]);
+            return Likelihood{usage().follows(before, text),
+                              after.empty() ? 0 : usage().follows(text, after)};
+        };
+        // Among foreign words a rare Vietnamese one is no more likely than an unknown one.
+        if (!bare && (usage().knows(before) || usage().knows(after)))
+            for (Letter& letter : word)
+                choose_form(letter, before.empty() || after.empty() ? one_neighbour : two_neighbours,
+                            likelihood);
+        const std::string text = text_of(words[n]);
+        const bool usual = (!before.empty() && usage().knows(before, text)) ||
+                           (!after.empty() && usage().knows(text, after));
+        const bool after_small =
+            n > 0 && words[n].follows && is_lowercase(letters[words[n - 1].end - 1].character);
+        const char32_t next =
+            n + 1 < words.size() && words[n + 1].follows ? letters[words[n + 1].begin].character : U' ';
+        lower_stray_capitals(word, usual && after_small && !is_number_or_name(word, next));
+        if (usual)
+            for (Letter& letter : word)
+                if (letter.confidence > fair_chance) letter.confidence = std::max(letter.confidence, settled);
+    }
+    settle_family_name(letters, words);
+}
+
+}  // namespace lumora::ocr

@@ -1,0 +1,71 @@
+#include "ocr/reading/sense.h"
+
+#include <gtest/gtest.h>
+
+#include "base/text.h"
+
+namespace lumora::ocr {
+namespace {
+
+// Letters of clear ink; "é/ẻ" is one that was read as é and may be ẻ.
+std::vector<Letter> read_as(std::string_view text, float chance) {
+    std::vector<Letter> letters;
+    const std::u32string all = to_utf32(text);
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        const bool open = i + 2 < all.size() && all[i + 1] == U'/' && all[i + 2] > 127;
+        letters.push_back({all[i], 0, open ? 1 - chance : 1.0f, {}});
+        if (open) letters.back().forms.push_back({all[i += 2], chance});
+    }
+    return letters;
+}
+
+TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
+    struct Case {
+        const char* read;
+        float chance;  // of the other mark
+        const char* expected;
+    };
+    const Case cases[] = {
+        {"địa điế/ểm", 0.01f, "địa điểm"},
+        {"KT. CHÚ/Ủ TỊCH", 0.001f, "KT. CHỦ TỊCH"},
+        {"thẩm quyể/ền giải quyết", 0.1f, "thẩm quyền giải quyết"},
+        {"chú/ủ ý", 0.3f, "chú ý"},
+        {"bà Nguyễn Thị Diế/ễm", 1e-5f, "bà Nguyễn Thị Diếm"},  // clear ink tells names
+        {"Phan Chu Tri/ình, đồng chi/í sai", 0.001f, "Phan Chu Trinh, đồng chi sai"},
+        {"Độc lâ/ập", 0.0002f, "Độc lập"},  // its dot is lost in the line below
+        {"Đố/ổ Tiến Lợi", 0.3f, "Đỗ Tiến Lợi"},
+        {"Vu/ụ Pháp Chế", 0.6f, "Vụ Pháp Chế"},
+        {"ngày 2O tháng C2 năm 2O25", 0, "ngày 20 tháng 02 năm 2025"},
+        {"phòng 2C", 0, "phòng 2C"},
+        {"UBNDngày20tháng 2", 0, "UBND ngày 20 tháng 2"},
+        {"QUYẾT ĐỊN H:", 0, "QUYẾT ĐỊNH:"},
+        {"truy ền hình, in form, chị Ý, lớp 1A", 0, "truyền hình, in form, chị Ý, lớp 1A"},
+        {"buộc 1òng trả 1kg, 1m, 1úc 11 giờ", 0, "buộc lòng trả 1kg, 1m, lúc 11 giờ"},
+        {"last one no/ốt later than 30 June", 0.2f, "last one not later than 30 June"},
+        {"tỉnh Thanh Hoa/á", 0.2f, "tỉnh Thanh Hoá"},
+        {"ngày 19 thả/áng 6 năm 2015", 0.01f, "ngày 19 tháng 6 năm 2015"},
+        {"vào thế kỷ XX, quận Ô Môn", 0, "vào thế kỷ XX, quận Ô Môn"},
+        {"Thanh toan tie/ền dien thang 5", 0.1f, "Thanh toan tien dien thang 5"},
+        {"Quφyết định, cosφ, 2πr, A ∪ B", 0, "Quyết định, cosφ, 2πr, A ∪ B"},
+        {"muối 3,5%‰o, x →> +∞o, suy ra ⇒> d", 0, "muối 3,5‰, x → +∞, suy ra ⇒ d"},
+        {"5x+ 6= 0, y =3, z = +5, 1+1=2", 0, "5x + 6 = 0, y = 3, z = +5, 1+1=2"},
+        {"4 mmol/I, 7 G/I, 3 Hg/I, từ 2 mg/1 ml đến 5 μg/1", 0,
+         "4 mmol/l, 7 G/l, 3 μg/l, từ 2 mg/1 ml đến 5 μg/l"},
+        {"(21– 22), từ –5 đến 3", 0, "(21 – 22), từ –5 đến 3"},
+        {"số ₃₃9, khí CO₂, Ca(OH)₂, C₁₂", 0, "số 339, khí CO₂, Ca(OH)₂, C₁₂"},
+        {".com.vn", 0, ".com.vn"},
+        {".Kính gửi", 0, "Kính gửi"},
+        {"từ 7h30 đến 9h, 5đ, 12kg, vitaminB6", 0, "từ 7h30 đến 9h, 5đ, 12kg, vitaminB6"},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.expected);
+        std::vector<Letter> letters = read_as(c.read, c.chance);
+        settle_by_sense(letters);
+        std::string text;
+        for (const Letter& letter : letters) append_utf8(text, letter.character);
+        EXPECT_EQ(text, c.expected);
+    }
+}
+
+}  // namespace
+}  // namespace lumora::ocr

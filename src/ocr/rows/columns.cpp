@@ -1,0 +1,156 @@
+#include "ocr/rows/columns.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "base/numbers.h"
+#include "ocr/rows/row_grouping.h"
+
+namespace lumora::ocr {
+namespace {
+
+// Lengths of text are in heights of a capital letter of the row they concern.
+constexpr double column_gap = 1.5;     // a wider blank parts columns
+constexpr double justified_gap = 1.8;  // but only when it also is this many times the row's usual blank
+constexpr double aligned_gap = 0.8;    // enough where a neighbouring row is cut at the same place
+constexpr double wider_gap = 1.5;      // and this many times the page's usual blank, which a till prints wide
+constexpr double leader_gap = 3;       // between a leader and the page number it leads to
+
+bool behind_bullet(const Row& row, const std::vector<Blob>& blobs, const Gap& gap) {
+    const Blob& first = blobs[row.blobs.front()];
+    return first.right == gap.start && is_bullet(first, row, gap.end);
+}
+
+// Cuts rows at the gaps for which `parts` says so.
+template <typename Parts>
+std::vector<Row> cut_rows(const std::vector<Row>& rows, const std::vector<Blob>& blobs, const Parts& parts) {
+    std::vector<Row> pieces;
+    for (const Row& row : rows) {
+        const auto gaps = find_gaps(row, blobs, 0.25 * row.height);
+        std::vector<int> widths;
+        for (const Gap& gap : gaps) widths.push_back(gap.width());
+        const int usual = gaps.size() > 3 ? percentile(std::move(widths), 0.5) : 0;
+        std::vector<Row> cut(1);
+        auto gap = gaps.begin();
+        for (const int i : row.blobs) {
+            for (; gap != gaps.end() && gap->end <= blobs[i].left; ++gap)
+                if (!behind_bullet(row, blobs, *gap) && parts(row, *gap, usual)) cut.emplace_back();
+            cut.back().blobs.push_back(i);
+        }
+        for (Row& piece : cut) {
+            measure(piece, blobs);
+            pieces.push_back(std::move(piece));
+        }
+    }
+    return pieces;
+}
+
+bool beside_leader(const Row& row, const std::vector<Blob>& blobs, const Gap& gap) {
+    return std::ranges::any_of(row.blobs, [&](int i) {
+        return blobs[i].dots && (blobs[i].right == gap.start || blobs[i].left == gap.end);
+    });
+}
+
+// On how many sides, above and below, the next row is cut where this gap stands.
+int count_aligned(const Row& row, const Gap& gap, const std::vector<Row>& rows) {
+    const int middle = (gap.start + gap.end) / 2;
+    int sides = 0;
+    for (const int way : {-1, 1}) {
+        int next = static_cast<int>(3.5 * row.height);
+        for (const Row& other : rows)
+            if (const int away = way * (other.bottom - row.bottom);
+                away > row.height && away < next && other.right > row.left && other.left < row.right)
+                next = away;
+        int left = 0, right = std::numeric_limits<int>::max();
+        bool crossed = false;
+        for (const Row& other : rows) {
+            if (std::abs(way * (other.bottom - row.bottom) - next) > 0.9 * row.height) continue;
+            crossed = crossed || (other.left < middle && other.right > middle);
+            if (other.right <= middle) left = std::max(left, other.right);
+            if (other.left >= middle) right = std::min(right, other.left);
+        }
+        const int overlap = std::min(right, gap.end) - std::max(left, gap.start);
+        if (!crossed && left > 0 && right < std::numeric_limits<int>::max() && overlap > 0.7 * gap.width())
+            ++sides;
+    }
+    return sides;
+}
+
+// The places that part the columns of the turned heads above a row.
+std::vector<double> find_head_sides(const std::vector<Box>& heads, const Row& row) {
+    constexpr double same_head = 2.2;  // between the middles of two lines of one head
+    std::vector<double> middles, sides;
+    for (const Box& head : heads)
+        if (const Point middle = head.center(); head.y1 < static_cast<float>(row.bottom) &&
+                                                middle.x > static_cast<float>(row.left) &&
+                                                middle.x < static_cast<float>(row.right))
+            middles.push_back(middle.x);
+    std::ranges::sort(middles);
+    for (std::size_t i = 1; i < middles.size(); ++i)
+        if (middles[i] - middles[i - 1] > same_head * row.height)
+            sides.push_back((middles[i - 1] + middles[i]) / 2);
+    return sides;
+}
+
+// Turned heads stand over narrow columns, so the figures below them are close to each other.
+void cut_below_heads(Page& page) {
+    constexpr double least_gap = 0.6;
+    constexpr std::size_t fewest = 2;
+    if (page.turned.size() <= fewest) return;
+    page.rows = cut_rows(page.rows, page.blobs, [&](const Row& row, const Gap& gap, int) {
+        const std::vector<double> sides = find_head_sides(page.turned, row);
+        const std::vector<Gap> gaps = find_gaps(row, page.blobs, least_gap * row.height);
+        const auto lies_in = [](double x, const Gap& g) { return g.start < x && x < g.end; };
+        return sides.size() >= fewest && gap.width() > least_gap * row.height &&
+               std::ranges::any_of(sides, [&](double x) { return lies_in(x, gap); }) &&
+               std::ranges::all_of(sides, [&](double x) {
+                   return std::ranges::any_of(gaps, [&](const Gap& g) { return lies_in(x, g); });
+               });
+    });
+}
+
+// The blank between two words, in heights of their row.
+double find_usual_blank(const Page& page) {
+    constexpr double percent = 100;
+    std::vector<int> blanks;
+    for (const Row& row : page.rows) {
+        const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.25 * row.height);
+        if (row.blobs.size() <= 2 * (gaps.size() + 1)) continue;  // "+ + +" in an attendance sheet
+        for (const Gap& gap : gaps) blanks.push_back(static_cast<int>(percent * gap.width() / row.height));
+    }
+    return blanks.empty() ? 0 : percentile(std::move(blanks), 0.5) / percent;
+}
+
+}  // namespace
+
+void cut_columns(Page& page) {
+    cut_below_heads(page);
+    const std::vector<Blob>& blobs = page.blobs;
+    page.rows = cut_rows(page.rows, blobs, [&](const Row& row, const Gap& gap, int usual) {
+        const double least = std::max(column_gap * row.height, justified_gap * usual);
+        return gap.width() > (beside_leader(row, blobs, gap) ? leader_gap * row.height : least);
+    });
+    const double least_aligned = std::max(aligned_gap, wider_gap * find_usual_blank(page));
+    const auto cut_aligned = [&](auto may_cut) {
+        const std::vector<Row> before = std::move(page.rows);
+        page.rows = cut_rows(before, blobs, [&](const Row& row, const Gap& gap, int usual) {
+            return gap.width() > least_aligned * row.height && !beside_leader(row, blobs, gap) &&
+                   may_cut(row, gap, before) &&
+                   count_aligned(row, gap, before) > (gap.width() < 1.15 * usual);
+        });
+        return page.rows.size() > before.size();
+    };
+    cut_aligned([](const Row&, const Gap&, const std::vector<Row>&) { return true; });
+    // The rows cut by now show where their neighbours are to be cut, if many begin there: the words
+    // of two or three justified lines can stand below each other by chance.
+    const auto begins_column = [](const Row& row, const Gap& gap, const std::vector<Row>& rows) {
+        constexpr std::ptrdiff_t fewest = 6;
+        return std::ranges::count_if(rows, [&](const Row& other) {
+                   return std::abs(other.left - gap.end) < 0.3 * row.height;
+               }) >= fewest;
+    };
+    while (cut_aligned(begins_column)) {
+    }
+}
+
+}  // namespace lumora::ocr

@@ -1,0 +1,45 @@
+#include "ocr/rows/columns.h"
+
+#include <gtest/gtest.h>
+
+#include <initializer_list>
+#include <string_view>
+#include <utility>
+
+namespace lumora::ocr {
+namespace {
+
+// Cuts lines whose letters all are equally wide, and gives the number of pieces.
+std::size_t count_pieces(std::initializer_list<std::string_view> lines, int blank) {
+    constexpr int height = 21, letter = 14, between = 2, pitch = 40;
+    Page page;
+    int bottom = 100;
+    for (const std::string_view line : lines) {
+        Row row{.top = bottom - height, .bottom = bottom, .height = height};
+        int x = 50;
+        for (const char c : line) {
+            if (c == ' ') {
+                x += blank;
+                continue;
+            }
+            row.blobs.push_back(static_cast<int>(page.blobs.size()));
+            page.blobs.push_back({x, row.top, x + letter, bottom});
+            x += letter + between;
+        }
+        row.left = page.blobs[row.blobs.front()].left, row.right = page.blobs.back().right;
+        page.rows.push_back(std::move(row));
+        bottom += pitch;
+    }
+    cut_columns(page);
+    return page.rows.size();
+}
+
+TEST(Columns, PartAtWiderBlanksThanThoseBetweenWords) {
+    EXPECT_EQ(count_pieces({"mot                   12", "mot hai ba   1234"}, 6), 4u);
+    // On a till receipt each blank is as wide as a letter, and stands above others.
+    EXPECT_EQ(
+        count_pieces({"ga hap la chanh", "5 x      283000", "goi cuon tom thit", "2 x      349000"}, 16), 6u);
+}
+
+}  // namespace
+}  // namespace lumora::ocr

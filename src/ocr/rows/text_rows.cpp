@@ -1,0 +1,170 @@
+#include "ocr/rows/text_rows.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "base/numbers.h"
+#include "ocr/rows/ink.h"
+
+namespace lumora::ocr {
+namespace {
+
+constexpr double edge_share = 0.008;  // of the page's width, left and right
+constexpr double least_letter = 6.5;  // pixels; lower ones cannot be read, and dust reaches 6
+
+// A row of nothing but dots is a line to write on when it goes on from one that begins with
+// words, when it ends where such a one ends, or when another follows; otherwise it may be a rule.
+void find_dotted_rules(Page& page) {
+    constexpr double widest_decoration = 0.4;  // of the page
+    const auto has_dots = [&](int i) { return page.blobs[i].dots > 0; };
+    const auto is_sure = [&](const Row& row) {
+        return page.blobs[row.blobs[0]].sign != '.' ||
+               row.right - row.left < widest_decoration * page.grey.width();
+    };
+    std::vector<const Row*> leading;
+    std::vector<Row*> bare;
+    for (Row& row : page.rows) {
+        if (std::ranges::all_of(row.blobs, has_dots))
+            bare.push_back(&row);
+        else if (std::ranges::any_of(row.blobs, has_dots))
+            leading.push_back(&row);
+    }
+    std::ranges::stable_sort(bare, {}, &Row::bottom);
+    const auto goes_on = [&](const Row& above, const Row& row) {
+        const int down = row.bottom - above.bottom;
+        return down > 0 && down < 5 * page.letter && row.left < above.right && above.left < row.right;
+    };
+    const auto stands_between = [&](const Row& above, const Row& row) {
+        return std::ranges::any_of(page.rows, [&](const Row& other) {
+            return other.bottom > above.bottom + page.letter / 2 &&
+                   other.bottom < row.bottom - page.letter / 2 && goes_on(above, other);
+        });
+    };
+    const auto dots_apart = [&](const Row& row) {
+        const Blob& last = page.blobs[row.blobs.back()];
+        return last.dots > 0 ? last.width() / static_cast<double>(last.dots) : 0;
+    };
+    const auto ends_alike = [&](const Row& form, const Row& row) {
+        return std::abs(form.right - row.right) < page.letter &&
+               std::abs(dots_apart(form) - dots_apart(row)) < 0.1 * dots_apart(row);
+    };
+    for (Row* row : bare) {
+        row->may_be_rule = !is_sure(*row) && std::ranges::none_of(leading, [&](const Row* other) {
+            return goes_on(*other, *row) || ends_alike(*other, *row);
+        });
+        if (!row->may_be_rule) leading.push_back(row);
+    }
+    for (std::size_t i = 0; i < bare.size(); ++i)
+        for (std::size_t k = i + 1; k < bare.size(); ++k)
+            if (goes_on(*bare[i], *bare[k]) && !stands_between(*bare[i], *bare[k]))
+                bare[i]->may_be_rule = bare[k]->may_be_rule = false;
+}
+
+// Leaves rows that can be text, and dashes that stand for nothing in a column of amounts.
+void drop_dirt(Page& page, std::uint32_t width, bool cell, int zoom) {
+    const int letter = page.letter;
+    const auto is_text = [&](const Row& r) {
+        const Blob& first = page.blobs[r.blobs[0]];
+        if (first.dots) return true;
+        // Joins two boxes of a chart. No lone "I" is as long and thin.
+        const bool connector = first.height() > 6 * first.width() && first.height() * 10 > 17 * letter;
+        if (!cell && connector && r.blobs.size() == 1) return false;
+        // The deep shade at an edge is never even, but nothing is written there.
+        const float from = page.back.apply(r.left, r.bottom).x, to = page.back.apply(r.right, r.bottom).x;
+        const bool at_edge = to < edge_share * width || from > (1 - edge_share) * width;
+        return r.height >= 0.45 * letter && (cell || (r.height > least_letter * zoom && !at_edge));
+    };
+    const auto is_dash = [&](const Row& r) {
+        const int length = r.right - r.left, middle = (r.top + r.bottom) / 2;
+        return r.blobs.size() == 1 && length > 0.25 * letter && length < 2.2 * letter &&
+               r.height * 1.5 < length && r.height > 0.08 * letter &&
+               (cell || std::ranges::any_of(page.rows, [&](const Row& other) {
+                    return is_text(other) && other.height > 2 * r.height && length > 0.25 * other.height &&
+                           middle < other.bottom - 0.1 * other.height &&
+                           middle > other.bottom - 0.6 * other.height;
+                }));
+    };
+    // Where nothing looks like a word, only large letters are to be trusted.
+    const bool blank = !cell && std::ranges::none_of(page.rows, [&](const Row& row) {
+        return is_text(row) && row.blobs.size() > 3;
+    });
+    std::vector<Row> text;
+    for (const Row& row : page.rows)
+        if (blank ? is_text(row) && row.height > 2 * least_letter * zoom : is_text(row) || is_dash(row))
+            text.push_back(row);
+    page.rows = std::move(text);
+    std::vector<char> used(page.blobs.size());
+    for (const Row& row : page.rows)
+        for (const int i : row.blobs) used[i] = 1;
+    for (std::size_t i = 0; i < page.blobs.size(); ++i)
+        if (const Blob& b = page.blobs[i]; !used[i] && std::max(b.width(), b.height()) < 0.35 * letter)
+            erase(page.grey, page.ink, b, page.paper);
+}
+
+// "cm" has no tall letter to measure: where a row is as low as small letters are, the page's
+// usual height is true.
+void settle_heights(std::vector<Row>& rows) {
+    std::vector<int> heights;
+    for (const Row& row : rows) heights.insert(heights.end(), row.blobs.size(), row.height);
+    const int usual = percentile(std::move(heights), 0.5);
+    for (Row& row : rows)
+        if (row.blobs.size() < 8 && row.height > 0.55 * usual && row.height < 0.88 * usual)
+            row.height = usual;
+}
+
+// A lone dash and a line of dots don't show how high their row is: the nearest row beside them
+// does, or else the page's usual row.
+void raise_low_rows(Page& page) {
+    const std::vector<Row> all = page.rows;
+    std::vector<int> heights;
+    for (const Row& row : all)
+        if (row.height * 2 > page.letter) heights.push_back(row.height);
+    const int usual = heights.empty() ? page.letter * 7 / 5 : percentile(std::move(heights), 0.5);
+    for (Row& row : page.rows) {
+        const Blob& first = page.blobs[row.blobs[0]];
+        const bool stars = first.dots > 0 && first.sign == '*';
+        if (row.height * 2 > page.letter && !stars) continue;
+        const int middle = (row.top + row.bottom) / 2;
+        const bool dots = first.dots > 0 && !parts_texts(first);
+        row.height = usual;
+        row.bottom = stars ? row.top + usual : dots ? row.bottom : middle + row.height * 2 / 5;
+        int nearest = std::numeric_limits<int>::max();
+        for (const Row& other : all) {
+            const int away = std::max(other.left - row.right, row.left - other.right);
+            if (other.height * 2 <= page.letter || away >= nearest ||
+                middle > other.bottom + other.height / 5 || middle < other.bottom - other.height)
+                continue;
+            nearest = away;
+            row.height = other.height;
+            if (!dots) row.bottom = other.bottom;
+        }
+        row.top = row.bottom - row.height;
+    }
+}
+
+// Top to bottom, and left to right among rows on one baseline.
+void sort_rows(std::vector<Row>& rows) {
+    std::ranges::stable_sort(rows, {}, &Row::bottom);
+    for (auto first = rows.begin(); first != rows.end();) {
+        const auto next = std::find_if(
+            first, rows.end(), [&](const Row& r) { return r.bottom - first->bottom > 0.5 * first->height; });
+        std::ranges::stable_sort(first, next, {}, &Row::left);
+        first = next;
+    }
+}
+
+}  // namespace
+
+void keep_text_rows(Page& page, std::uint32_t width, bool cell, int zoom) {
+    find_dotted_rules(page);
+    drop_dirt(page, width, cell, zoom);
+    settle_rows(page);
+}
+
+void settle_rows(Page& page) {
+    settle_heights(page.rows);
+    raise_low_rows(page);
+    sort_rows(page.rows);
+}
+
+}  // namespace lumora::ocr

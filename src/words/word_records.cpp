@@ -1,0 +1,192 @@
+#include "words/word_records.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "store/json.h"
+
+namespace lumora {
+namespace {
+
+bool take_prefix(std::string_view& text, std::string_view prefix) {
+    if (!text.starts_with(prefix)) return false;
+    text.remove_prefix(prefix.size());
+    return true;
+}
+
+float with_decimals(float value, double scale) {
+    return std::isfinite(value) ? static_cast<float>(std::nearbyint(value * scale) / scale) : 0.0f;
+}
+
+float unit(float value) {
+    return std::isfinite(value) ? std::clamp(value, 0.0f, 1.0f) : 0.0f;
+}
+
+constexpr std::string_view source_names[] = {"engine", "digit-letter-mix"};
+
+std::string_view source_name(WordScoreSource source) {
+    return source_names[static_cast<int>(source)];
+}
+
+WordScoreSource parse_source(std::string_view name) {
+    return name == source_names[1] ? WordScoreSource::DigitLetterMix : WordScoreSource::Engine;
+}
+
+Json write_read(const OcrReadEvidence& read) {
+    Json words = Json::array();
+    for (const auto& word : read.words)
+        words.push_back({{"word_idx", word.word_idx},
+                         {"raw_score", json_float(word.raw_score)},
+                         {"adjusted_score", json_float(word.adjusted_score)},
+                         {"source", source_name(word.source)}});
+    return {{"text", read.text}, {"score", json_float(read.score)}, {"words", std::move(words)}};
+}
+
+OcrReadEvidence parse_read(const Json& json) {
+    OcrReadEvidence read{json.at("text").get<std::string>(), json.at("score").get<float>(), {}};
+    for (const auto& word : json.at("words"))
+        read.words.push_back({word.at("word_idx").get<std::uint64_t>(), word.at("raw_score").get<float>(),
+                              word.at("adjusted_score").get<float>(),
+                              parse_source(word.at("source").get<std::string>())});
+    return read;
+}
+
+template <typename Parse>
+auto first_that_parses(const Line& line, std::string_view prefix, Parse parse)
+    -> std::optional<decltype(parse(std::declval<const Json&>()))> {
+    for (std::string_view flag : line.flags) {
+        if (!take_prefix(flag, prefix)) continue;
+        if (auto value = read_json(flag, parse)) return std::move(*value);
+    }
+    return std::nullopt;
+}
+
+}  // namespace
+
+std::vector<WordSpan> collect_word_spans(const Line& line) {
+    std::vector<WordSpan> spans;
+    for (const WordRecord& word : line.words)
+        if (word.span) spans.push_back(*word.span);
+    return spans;
+}
+
+std::vector<WordConfidenceSample> collect_word_scores(const Line& line) {
+    std::vector<WordConfidenceSample> scores;
+    for (const WordRecord& word : line.words)
+        if (word.score) scores.push_back(*word.score);
+    return scores;
+}
+
+void map_line(Line& line, const std::function<Point(Point)>& map) {
+    const auto map_box = [&](const Box& box) {
+        const Point first = map({box.x0, box.y0}), last = map({box.x1, box.y1});
+        return Box{first.x, first.y, last.x, last.y};
+    };
+    for (Point& point : line.polygon) point = map(point);
+    std::vector<WordRecord> words = take_word_records(line);
+    for (WordRecord& word : words) {
+        if (!word.span) continue;
+        const Box box = map_box(word.span->box());
+        word.span->x0 = box.x0, word.span->y0 = box.y0, word.span->x1 = box.x1, word.span->y1 = box.y1;
+    }
+    put_word_records(line, std::move(words));
+    if (line.rule_below) line.rule_below = map_box(*line.rule_below);
+}
+
+void map_table(Table& table, const std::function<Point(Point)>& map) {
+    std::ranges::transform(table.polygon, table.polygon.begin(), map);
+    for (TableCell& cell : table.cells) std::ranges::transform(cell.polygon, cell.polygon.begin(), map);
+}
+
+std::vector<WordRecord> take_word_records(Line& line) {
+    return std::exchange(line.words, {});
+}
+
+void put_word_records(Line& line, std::vector<WordRecord> records) {
+    for (std::uint64_t i = 0; i < records.size(); ++i) {
+        auto& [span, score, bold, italic] = records[i];
+        if (span) {
+            span->word_idx = i;
+            span->confidence = std::round(unit(span->confidence) * 10000.0f) / 10000.0f;
+            for (float* coordinate : {&span->x0, &span->y0, &span->x1, &span->y1})
+                *coordinate = with_decimals(*coordinate, 10);
+            std::ranges::replace_if(
+                span->text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+        }
+        if (score) {
+            score->word_idx = i;
+            score->raw_score = with_decimals(score->raw_score, 1e7);
+            score->adjusted_score = with_decimals(score->adjusted_score, 1e7);
+        }
+    }
+    line.words = std::move(records);
+}
+
+float min_valid_confidence(std::span<const float> values) {
+    float lowest = std::numeric_limits<float>::infinity();
+    for (const float value : values)
+        if (value >= 0 && value <= 1) lowest = std::min(lowest, value);
+    return lowest;
+}
+
+std::vector<WordSpan> list_low_confidence_words(const Line& line, float threshold) {
+    if (line.status == TextStatus::Edited || has_flag(line, flag::word_spans_stale)) return {};
+    auto spans = collect_word_spans(line);
+    std::erase_if(spans, [&](const WordSpan& span) { return span.confidence >= threshold; });
+    std::ranges::stable_sort(spans, {}, &WordSpan::word_idx);
+    return spans;
+}
+
+std::optional<WordSpanSummary> summarize_word_spans(const Line& line, float threshold) {
+    for (const auto name : {flag::word_spans_stale, flag::confidence_partial, flag::confidence_unavailable})
+        if (has_flag(line, name)) return std::nullopt;
+    const auto spans = collect_word_spans(line);
+    if (spans.empty()) return std::nullopt;
+    WordSpanSummary summary;
+    summary.word_count = spans.size();
+    summary.lowest = std::numeric_limits<float>::infinity();
+    float sum = 0;
+    for (const auto& span : spans) {
+        sum += span.confidence;
+        summary.low_count += span.confidence < threshold;
+        if (span.confidence >= summary.lowest) continue;
+        summary.lowest = span.confidence;
+        summary.weakest_word = span.text;
+    }
+    summary.mean = sum / static_cast<float>(spans.size());
+    return summary;
+}
+
+std::string format_retry_flag(std::string_view prefix, const OcrRetryEvidence& evidence) {
+    Json retries = Json::array();
+    for (const auto& retry : evidence.retries) retries.push_back(write_read(retry));
+    const Json selected = evidence.selected_retry ? Json(*evidence.selected_retry) : Json(nullptr);
+    const Json json = {
+        {"first", write_read(evidence.first)}, {"retries", std::move(retries)}, {"selected_retry", selected}};
+    return std::string(prefix) + dump_json(json);
+}
+
+std::string format_reread_flag(const OcrRereadEvidence& evidence) {
+    const Json json = {{"rejected", write_read(evidence.rejected)}, {"reason", evidence.reason}};
+    return std::string(flag::reread_prefix) + dump_json(json);
+}
+
+std::optional<OcrRereadEvidence> parse_reread_evidence_flag(const Line& line) {
+    return first_that_parses(line, flag::reread_prefix, [](const Json& json) {
+        return OcrRereadEvidence{parse_read(json.at("rejected")), json.at("reason").get<std::string>()};
+    });
+}
+
+std::optional<OcrRetryEvidence> parse_retry_evidence_flag(const Line& line) {
+    return first_that_parses(line, flag::retry_prefix, [](const Json& json) {
+        OcrRetryEvidence evidence{parse_read(json.at("first")), {}, std::nullopt};
+        for (const auto& retry : json.at("retries")) evidence.retries.push_back(parse_read(retry));
+        if (const auto& selected = json.at("selected_retry"); !selected.is_null())
+            evidence.selected_retry = selected.get<std::uint64_t>();
+        return evidence;
+    });
+}
+
+}  // namespace lumora
