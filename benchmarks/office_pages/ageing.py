@@ -175,6 +175,8 @@ def photo(rng, noise, image):
 def aged(name, rng, image):
     """The page as `name` leaves it, and the ending of its file."""
     noise = np.random.default_rng(rng.getrandbits(32))
+    if name == "screen":
+        return image, ".png"
     if name in ("scan300", "scan200"):
         return scan(rng, noise, image), ".png"
     if name == "scan150":
@@ -190,6 +192,6 @@ def aged(name, rng, image):
     return fax(rng, noise, copy(rng, noise, image) if name == "faxcopy" else image, rng.random() < 0.6), ".png"
 
 
-DPI = {"scan300": 300, "scan150": 150}
+DPI = {"scan300": 300, "scan150": 150, "screen": 110}
 HARSH = ["copy", "copy2", "fax", "copy2", "copy", "fax", "copy2", "faxcopy"]
 MILD = ["scan300", "photo", "scan200", "streaks", "photo", "scan150", "scan200", "photo"]

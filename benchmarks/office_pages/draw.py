@@ -1,7 +1,7 @@
 #!/usr/bin/python3
 """Draws a set of aged office papers with their truth; the set's name decides everything.
 
-    draw.py NAME FOLDER [--pages 74] [--kind KIND]
+    draw.py NAME FOLDER [--pages 74] [--rare] [--kind KIND]
 """
 import argparse
 import concurrent.futures
@@ -17,9 +17,10 @@ import xml.etree.ElementTree as xml
 from pathlib import Path
 
 import cv2
+import numpy as np
 
 import ageing
-from kinds import KINDS
+from kinds import KINDS, RARE_KINDS
 from paper import Paper
 from words import Words
 
@@ -91,13 +92,19 @@ def typeset(names, seed, folder):
         for name in todo:
             rng = random.Random(f"{seed} {name}")
             papers[name] = Paper(rng, room[name])
-            KINDS[name.split(".")[1]](papers[name], Words(rng))
+            (KINDS | RARE_KINDS)[name.split(".")[1]](papers[name], Words(rng))
             papers[name].document.save(folder / f"{name}.docx")
         to_pdf([folder / f"{name}.docx" for name in todo], folder)
         todo = [name for name in todo if len(pdf_words(folder / f"{name}.pdf")) > 1 and room[name] > 0.2]
         for name in todo:
             room[name] *= 0.8
     return papers
+
+
+def inked(image, ground, ink):
+    """A black and white print in the colours of its paper and ink, given as red, green, blue."""
+    ground, ink = (np.float32(color[::-1]) for color in (ground, ink))
+    return (ink + image * (ground - ink) / 255).astype(np.uint8)
 
 
 def signed(rng, image, dpi, signers, lines):
@@ -121,11 +128,14 @@ def draw(names, seed, out):
             lines, paper = pdf_words(pdf)[0], papers[name]
             subprocess.run(["pdftoppm", "-r", f"{dpi}", "-singlefile", "-png", pdf, pdf.with_suffix("")], check=True)
             image = cv2.imread(str(pdf.with_suffix(".png")))
+            sheet = [side * 72 / dpi for side in image.shape[1::-1]]
+            if paper.ground != (255, 255, 255):
+                image = inked(image, paper.ground, paper.ink)
             signed(rng, image, dpi, paper.signers, lines)
             image, ending = ageing.aged(age, rng, image)
             cv2.imwrite(str(out / f"{name}.{age}{ending}"), image,
                         [cv2.IMWRITE_JPEG_QUALITY, rng.randint(55, 85)] if ending == ".jpg" else [])
-            truth = {"lines": printed_lines(lines), "tables": paper.tables, "signers": paper.signers}
+            truth = {"sheet": sheet, "lines": printed_lines(lines), "tables": paper.tables, "signers": paper.signers}
             (out / f"{name}.{age}.json").write_text(json.dumps(truth, ensure_ascii=False, indent=1))
 
 
@@ -133,17 +143,20 @@ def main():
     options = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
     options.add_argument("name")
     options.add_argument("folder", type=Path)
-    options.add_argument("--pages", type=int, default=2 * len(KINDS))
+    options.add_argument("--pages", type=int, help="as a rule two of each kind")
+    options.add_argument("--rare", action="store_true", help="what offices meet now and then")
     options.add_argument("--kind", help="only this kind, in all ageings by turns")
     options.add_argument("--threads", type=int, default=3)
     options = options.parse_args()
     out = options.folder / options.name
     out.mkdir(parents=True, exist_ok=True)
-    kinds = [options.kind] if options.kind else random.Random(options.name).sample(sorted(KINDS), len(KINDS))
+    kinds = sorted(RARE_KINDS if options.rare else KINDS)
+    kinds = [options.kind] if options.kind else random.Random(options.name).sample(kinds, len(kinds))
+    mild = ["screen", *ageing.MILD] if options.rare else ageing.MILD
     names = {}
-    for index in range(options.pages):
+    for index in range(options.pages or 2 * len(kinds)):
         turn, place = divmod(index, len(kinds))
-        ages = ageing.HARSH if (place + turn) % 2 else ageing.MILD
+        ages = ageing.HARSH if (place + turn) % 2 else mild
         names[f"{index:02}.{kinds[place]}"] = ages[index // 2 % len(ages)]
     parts = [dict(list(names.items())[start::options.threads]) for start in range(options.threads)]
     with concurrent.futures.ProcessPoolExecutor(options.threads) as pool:

@@ -3,12 +3,14 @@
 
     judge.py run PROGRAM SET RESULT [--threads 2] [--only WORD]   # RESULT: a folder for outputs and report.txt
     judge.py compare OLD NEW                                      # every line that changed between two results
+    judge.py leave-out PROGRAM RESULT SET... [--steps A,B+C]      # what each step of reading earns
 """
 import argparse
 import collections
 import concurrent.futures
 import difflib
 import json
+import os
 import re
 import shutil
 import subprocess
@@ -16,6 +18,7 @@ import sys
 import tempfile
 import time
 import unicodedata
+import zlib
 from pathlib import Path
 
 from docx import Document
@@ -86,9 +89,9 @@ def lost(line, edits):
     return len(re.findall(r"\w", line)) >= 3 and 2 * edits > len(line)
 
 
-def told(box, page):
+def told(box, page, sheet):
     """Whether a word marked for review or a picture stands where the program lost a line; `box` is in points."""
-    scale = page["width"] / (595 if page["width"] < page["height"] else 842)
+    scale = page["width"] / sheet[0]
     left, top, right, bottom = (side * scale for side in box)
     marked = [[float(side) for side in flag.split(":")[3].split(",")] for line in page["lines"] for flag in line["flags"]
               if flag.startswith("word-span:") and int(flag.split(":")[2]) < REVIEWED]
@@ -192,7 +195,7 @@ def judged(picture, result, seconds):
     lines, rest = read_lines([plain(line["text"]) for line in truth["lines"]], text)
     boxes = [line["box"] for line in truth["lines"] if re.search(r"\w", plain(line["text"]))]
     page = json.loads(file.with_suffix(".json").read_text())["pages"][0] if file.exists() else None
-    silent = lambda box: not (page and told(box, page))
+    silent = lambda box: not (page and told(box, page, truth["sheet"]))
     tables, faults, pages = [], ["no Word file"], 0
     if file.with_suffix(".docx").exists():
         tables, sheets = word_tables(file.with_suffix(".docx")), pdf_words(file.with_suffix(".pdf"))
@@ -289,6 +292,60 @@ def compare(options):
         print(f"\n{title}\n{table_of_ageings([pages[name] for name in both])}")
 
 
+def words_of(text):
+    """The words without marks and dots around them, which no step is judged by, each with its count."""
+    return collections.Counter(word for word in re.findall(r"\w+(?:[.,/:-]\w+)*", plain(text)))
+
+
+def text_read(program, picture, folder, left_out):
+    """The lines that the program reads from a picture without the steps `left_out`."""
+    out = folder / f"{zlib.crc32(left_out.encode()):08x}" / picture.stem
+    if not out.exists():
+        done = subprocess.run([program, "ocr", picture, "-o", out, "-f", "txt"], stdout=subprocess.PIPE,
+                              stderr=subprocess.STDOUT, env={**os.environ, "LUMORA_LEAVE_OUT": left_out.replace("+", ",")})
+        if done.returncode:
+            shutil.rmtree(out, ignore_errors=True)
+            raise RuntimeError(f"{picture.name}: {done.stdout.decode().strip()}")
+    return [line for file in sorted(out.glob("*.txt")) for line in file.read_text().splitlines()]
+
+
+def leave_out(options):
+    """Leaves each step out of reading all pictures. Those without truth only show how many lines differ."""
+    sources = Path(__file__).parents[2] / "src"
+    names = [name for file in sorted(sources.rglob("*.cpp")) for name in re.findall(r'takes_step\("(.+?)"\)', file.read_text())]
+    steps = options.steps.split(",") if options.steps else sorted(set(names))
+    if unknown := {name for step in steps for name in step.split("+")} - set(names):
+        sys.exit(f"No such steps: {', '.join(sorted(unknown))}")
+    pictures = [file for folder in options.set for file in sorted(folder.iterdir()) if file.suffix != ".json"]
+    options.result.mkdir(parents=True, exist_ok=True)
+
+    def effect(step, picture):
+        """Right and wrong words, lines that differ, and the changed lines themselves."""
+        before, after = (text_read(options.program, picture, options.result, one) for one in ("", step))
+        changes = [line for line in difflib.unified_diff(before, after, n=0, lineterm="") if not re.match(r"@@|---|\+\+\+", line)]
+        truth = picture.with_suffix(".json")
+        if not changes or not truth.exists():
+            return 0, 0, changes
+        printed = words_of("\n".join(line["text"] for line in json.loads(truth.read_text())["lines"]))
+        old, new = (words_of("\n".join(lines).split("\n[BẢNG ")[0]) for lines in (before, after))
+        right = (printed & new).total() - (printed & old).total()
+        return right, new.total() - old.total() - right, changes
+
+    print(f"{'left out':24} right  wrong  pages worse  better  other lines")
+    with concurrent.futures.ThreadPoolExecutor(options.threads) as pool, open(options.result / "changes.txt", "a") as log:
+        list(pool.map(lambda picture: text_read(options.program, picture, options.result, ""), pictures))
+        for step in steps:
+            effects = list(pool.map(lambda picture: effect(step, picture), pictures))
+            gains = [right - wrong for right, wrong, _ in effects]
+            unknown = sum(len(changes) for picture, (_, _, changes) in zip(pictures, effects)
+                          if not picture.with_suffix(".json").exists())
+            print(f"{step:24} {sum(one[0] for one in effects):+5}  {sum(one[1] for one in effects):+5}  "
+                  f"{sum(gain < 0 for gain in gains):11}  {sum(gain > 0 for gain in gains):6}  {unknown:11}", flush=True)
+            for picture, (right, wrong, changes) in zip(pictures, effects):
+                if changes:
+                    print("\n".join([f"{step}: {picture.stem}: {right:+} right, {wrong:+} wrong", *changes]), file=log, flush=True)
+
+
 def main():
     options = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
     ways = options.add_subparsers(required=True)
@@ -303,6 +360,13 @@ def main():
     way.set_defaults(do=compare)
     way.add_argument("old", type=Path)
     way.add_argument("new", type=Path)
+    way = ways.add_parser("leave-out")
+    way.set_defaults(do=leave_out)
+    way.add_argument("program", type=Path)
+    way.add_argument("result", type=Path, help="a folder; what was read there before is not read again")
+    way.add_argument("set", type=Path, nargs="+", help="folders of pictures, with truth or without")
+    way.add_argument("--steps", help="only these, with commas; those with a + between them together")
+    way.add_argument("--threads", type=int, default=2)
     options = options.parse_args()
     options.do(options)
 

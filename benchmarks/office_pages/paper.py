@@ -1,13 +1,18 @@
 """A sheet typeset as a Word file, which remembers its tables and who signs it."""
+import io
 import re
 
+import cv2
+import numpy as np
 from docx import Document
 from docx.enum.section import WD_SECTION
 from docx.enum.table import WD_TABLE_ALIGNMENT
 from docx.enum.text import WD_ALIGN_PARAGRAPH, WD_TAB_ALIGNMENT, WD_TAB_LEADER
 from docx.oxml import OxmlElement
-from docx.oxml.ns import qn
-from docx.shared import Cm, Pt
+from docx.oxml.ns import nsmap, qn
+from docx.shared import Cm, Pt, RGBColor
+
+nsmap["m"] = "http://schemas.openxmlformats.org/officeDocument/2006/math"
 
 ALIGN = {
     "left": WD_ALIGN_PARAGRAPH.LEFT, "center": WD_ALIGN_PARAGRAPH.CENTER, "right": WD_ALIGN_PARAGRAPH.RIGHT, "both":
@@ -27,7 +32,7 @@ RULES = {  # which edges a table has, and of which kind
 def element(parent, name, **attributes):
     child = OxmlElement(name)
     for key, value in attributes.items():
-        child.set(qn(f"w:{key}"), str(value))
+        child.set(qn(f"{name[0]}:{key}"), str(value))
     parent.append(child)
     return child
 
@@ -37,6 +42,7 @@ class Paper:
         """`room` below 1 asks for a shorter text, since the last try ran over the page."""
         self.rng, self.room = rng, room
         self.tables, self.signers = [], []
+        self.ground, self.ink = (255, 255, 255), (0, 0, 0)  # of the whole sheet, as red, green, blue
         self.document = Document()
         section = self.document.sections[0]
         section.page_width, section.page_height = Cm(21), Cm(29.7)
@@ -52,6 +58,20 @@ class Paper:
         style.paragraph_format.line_spacing = rng.choice([1, 1.05, 1.15])
         self.place = self.document
 
+    def sheet(self, width, height, margin):
+        """Another size than A4, in centimetres."""
+        section = self.document.sections[0]
+        section.page_width, section.page_height = Cm(width), Cm(height)
+        section.left_margin = section.right_margin = section.top_margin = section.bottom_margin = Cm(margin)
+        self.width = width - 2 * margin
+
+    def face(self, font, size, spacing=1.0):
+        style = self.document.styles["Normal"]
+        self.font, self.size = font, size
+        style.font.name, style.font.size = font, Pt(size)
+        style.element.rPr.rFonts.set(qn("w:eastAsia"), font)
+        style.paragraph_format.line_spacing, style.paragraph_format.space_after = spacing, Pt(0)
+
     def many(self, low, high):
         return max(2, round(self.rng.randint(low, high) * self.room))
 
@@ -66,7 +86,7 @@ class Paper:
         self.line(text, "both", indent=indent)
 
     def write(self, paragraph, text, align="left", size=0, bold=False, italic=False, under=False, indent=0, left=0,
-              before=None, after=None):
+              before=None, after=None, color=None):
         """Sets `text` with **bold** and _italic_ parts; a tab ends a line of dots at the right margin."""
         form = paragraph.paragraph_format
         paragraph.alignment = ALIGN[align]
@@ -87,6 +107,8 @@ class Paper:
             run.bold, run.italic, run.underline = bold or strong, italic or slanted, under
             if size:
                 run.font.size = Pt(size)
+            if color:
+                run.font.color.rgb = RGBColor.from_string(color)
 
     def grid(self, rows, widths, rules):
         table = self.place.add_table(rows, len(widths))
@@ -152,6 +174,72 @@ class Paper:
         edges = element(cell._tc.get_or_add_tcPr(), "w:tcBorders")
         for edge in ("top", "left", "bottom", "right"):
             element(edges, f"w:{edge}", val="single", sz=8, space=0, color="000000")
+
+    def fill(self, cell, color):
+        element(cell._tc.get_or_add_tcPr(), "w:shd", val="clear", color="auto", fill=color)
+
+    def picture(self, width, height):
+        """A landscape with hills and a sun, in centimetres."""
+        rng = self.rng
+        across, down = int(width * 60), int(height * 60)
+        image = np.full((down, across, 3), [rng.randint(120, 230) for _ in range(3)], np.float32)
+        image *= np.linspace(1.1, 0.8, down, dtype=np.float32)[:, None, None]
+        cv2.circle(image, (rng.randrange(across), down // 4), down // 9, [rng.randint(150, 255) for _ in range(3)], -1)
+        for low in (0.45, 0.6, 0.75):
+            steps = np.arange(across) / across
+            line = down * (low + 0.1 * np.sin(steps * rng.uniform(4, 16) + rng.uniform(0, 6)))
+            hill = np.int32([*zip(range(across), line), (across, down), (0, down)])
+            cv2.fillPoly(image, [hill], [rng.randint(20, 200) for _ in range(3)])
+        image += np.random.default_rng(rng.getrandbits(32)).normal(0, 9, image.shape)
+        self.show(image.clip(0, 255).astype(np.uint8), width, height)
+
+    def code(self, width, height):
+        """A code to scan, in centimetres: squares, or bars where it is wide."""
+        rng, down = np.random.default_rng(self.rng.getrandbits(32)), 29 if width < 2 * height else 1
+        cells = rng.integers(0, 2, (down, 29 if down > 1 else 95), np.uint8) * 255
+        self.show(cells.repeat(8, 1).repeat(8 if down > 1 else 60, 0), width, height)
+
+    def show(self, image, width, height):
+        data = cv2.imencode(".png", image)[1]
+        self.place.add_paragraph().add_run().add_picture(io.BytesIO(data.tobytes()), Cm(width), Cm(height))
+
+    def formula(self, text, align="center"):
+        """Sets a formula on a line of its own: "{a//b}" is a fraction, "{√a}" a root, "{a^b}" and "{a_b}" raise and
+        lower `b`."""
+        paragraph = self.place.add_paragraph()
+        paragraph.alignment = ALIGN[align]
+        math = element(paragraph._p, "m:oMath")
+        self.set_formula(math, text)
+
+    def set_formula(self, parent, text):
+        while text:
+            depth, end = 0, 0
+            if text[0] != "{":
+                end = text.find("{") if "{" in text else len(text)
+                element(element(parent, "m:r"), "m:t").text = text[:end]
+                text = text[end:]
+                continue
+            for end, letter in enumerate(text):
+                depth += (letter == "{") - (letter == "}")
+                if not depth:
+                    break
+            inner, text = text[1:end], text[end + 1:]
+            if inner[0] == "√":
+                root = element(parent, "m:rad")
+                element(element(root, "m:radPr"), "m:degHide", val="1")
+                element(root, "m:deg")
+                self.set_formula(element(root, "m:e"), inner[1:])
+                continue
+            cut, depth = 0, 0
+            for cut, letter in enumerate(inner):
+                depth += (letter == "{") - (letter == "}")
+                if not depth and (letter in "^_" or inner.startswith("//", cut)):
+                    break
+            name, one, other = {"/": ("m:f", "m:num", "m:den"), "^": ("m:sSup", "m:e", "m:sup"),
+                                "_": ("m:sSub", "m:e", "m:sub")}[inner[cut]]
+            whole = element(parent, name)
+            self.set_formula(element(whole, one), inner[:cut])
+            self.set_formula(element(whole, other), inner[cut + 1:].lstrip("/"))
 
     def columns(self, count):
         """What follows runs in columns, as in newspapers."""

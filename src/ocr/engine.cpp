@@ -8,6 +8,7 @@
 #include <optional>
 #include <span>
 
+#include "base/reading_steps.h"
 #include "base/text.h"
 #include "line_style/typeface.h"
 #include "line_style/typography.h"
@@ -431,10 +432,10 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const PagePicture& pi
         drop_dotted_rules(lines, page);
         if (is_page(picture)) {
             add_rules_below(lines, page);
-            drop_pictures(lines, page);
+            if (takes_step("pictures")) drop_pictures(lines, page);
         }
-        drop_noise(lines, page, among_marks_);
-        drop_repeated_parts(lines);
+        if (takes_step("noise")) drop_noise(lines, page, among_marks_);
+        if (takes_step("repeated-parts")) drop_repeated_parts(lines);
         TRY(add_text_apart(lines, *reader_, page));
         if (lines.size() > most_lines) lines.resize(most_lines);
         settle_confidence(lines);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/gray.h"
+#include "base/reading_steps.h"
 #include "preprocess/binarize.h"
 #include "preprocess/blank_page.h"
 #include "preprocess/destripe.h"
@@ -110,9 +111,10 @@ MendedPixels mend_pixels(MendedPicture& mended, bool destripe) {
         std::ranges::copy(found.level, std::back_inserter(pixels.streaks.level));
     };
     if (destripe) {
-        mend(find_lost_rows(pixels.gray));
-        mend(find_folds(pixels.gray));  // the middle of their shadows would pass for a streak
-        mend(find_streaks(pixels.gray));
+        if (takes_step("lost-rows")) mend(find_lost_rows(pixels.gray));
+        if (takes_step("folds"))
+            mend(find_folds(pixels.gray));  // the middle of their shadows would pass for a streak
+        if (takes_step("streaks")) mend(find_streaks(pixels.gray));
         keep_step_picture(mended.get(), "streaks");
     }
     pixels.colored = !is_gray(mended.get());

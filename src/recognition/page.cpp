@@ -8,6 +8,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "base/reading_steps.h"
 #include "base/text.h"
 #include "layout/regions/refine.h"
 #include "line_style/line_ink.h"
@@ -214,16 +215,16 @@ Result<> find_structure(PageWork& work) {
     TRY(work.stamps.lift_straight(work.models, work.prepared.picture, work.lines, work.request.index,
                                   work.task));
     const bool pale = work.prepared.blank;  // all of its ink would count as none
-    if (!pale && (work.prepared.seal_removed || !work.regions.empty()))
+    if (takes_step("line-ink") && !pale && (work.prepared.seal_removed || !work.regions.empty()))
         line_style::retain_lines_with_ink(work.lines, work.prepared.picture.color,
                                           &work.prepared.picture.uncleaned(), work.regions, work.width(),
                                           work.height());
-    if (!pale) TRY(add_missed_lines(work));
+    if (!pale && takes_step("missed-lines")) TRY(add_missed_lines(work));
     merge_line_fragments(work.lines);
     // Without any text, straight edges belong to a picture.
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work);
-    drop_lone_dashes(work.lines);
-    drop_sides_of_boxes(work.lines);
+    if (takes_step("lone-dashes")) drop_lone_dashes(work.lines);
+    if (takes_step("box-sides")) drop_sides_of_boxes(work.lines);
     return work.task.go_on();
 }
 

@@ -7,6 +7,7 @@
 #include <span>
 
 #include "base/numbers.h"
+#include "base/reading_steps.h"
 #include "base/text.h"
 #include "ocr/reading/handwriting.h"
 #include "ocr/reading/letter_ink.h"
@@ -154,7 +155,7 @@ std::vector<Row> with_higher_baseline(const Page& page, const Row& row) {
 Result<std::vector<Letter>> read_letters(const LineReader& reader, const Page& page, const Row& row,
                                          const PixelRect& crop) {
     std::vector<Letter> best = TRY(reader.read(page.grey, crop, page.paper));
-    if (trust(best) >= weak_reading) return best;
+    if (trust(best) >= weak_reading || !takes_step("other-heights")) return best;
     const std::ptrdiff_t missing = count_missing(best, page, row);
     std::vector<std::vector<Letter>> readings = {best};
     std::vector<Row> others = with_higher_baseline(page, row);
@@ -260,17 +261,17 @@ PixelRect crop_of(const Page& page, const Row& row) {
 Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page, const Row& row) {
     const PixelRect crop = crop_of(page, row);
     std::vector<Letter> letters = TRY(read_letters(reader, page, row, crop));
-    read_handwritten_numbers(letters, page, row, crop.x);
-    doubt_beside_unread_ink(letters, page, row, crop.x);
-    read_low_dashes(letters, page, row, crop.x);
+    if (takes_step("handwriting")) read_handwritten_numbers(letters, page, row, crop.x);
+    if (takes_step("unread-ink")) doubt_beside_unread_ink(letters, page, row, crop.x);
+    if (takes_step("low-dashes")) read_low_dashes(letters, page, row, crop.x);
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
-    add_blanks(letters, gaps, crop.x, row.height);
-    part_bullet(letters);
-    lower_low_capitals(letters, page, row, crop.x);
-    lower_low_figures(letters, page, row, crop.x);
-    read_charges(letters, page, row, crop.x);
+    if (takes_step("blanks")) add_blanks(letters, gaps, crop.x, row.height);
+    if (takes_step("bullets")) part_bullet(letters);
+    if (takes_step("low-capitals")) lower_low_capitals(letters, page, row, crop.x);
+    if (takes_step("low-figures")) lower_low_figures(letters, page, row, crop.x);
+    if (takes_step("charges")) read_charges(letters, page, row, crop.x);
     settle_by_sense(letters);
-    TRY(settle_signing_row(letters, reader, page, row));
+    if (takes_step("signing-rows")) TRY(settle_signing_row(letters, reader, page, row));
     std::vector<Word> words;
     bool open = false;
     float last = 0;
@@ -296,8 +297,8 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     if (!words.empty()) words.back().right = edge_of_text(page, row, crop.x + last, true);
     for (Word& word : words) {
         word.right = std::max(word.right, word.left + 1);
-        word.again = TRY(look_again(word, reader, page, row));
-        count_strokes(word, page, row);
+        if (takes_step("second-look")) word.again = TRY(look_again(word, reader, page, row));
+        if (takes_step("stroke-count")) count_strokes(word, page, row);
     }
     return words;
 }

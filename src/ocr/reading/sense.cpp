@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/reading_steps.h"
 #include "base/text.h"
 #include "ocr/reading/word_usage.h"
 #include "wording/family_names.h"
@@ -361,17 +362,17 @@ void balance_blanks(std::vector<Letter>& letters) {
 }  // namespace
 
 void settle_by_sense(std::vector<Letter>& letters) {
-    drop_signs_in_words(letters);
-    drop_ends_of_signs(letters);
-    balance_blanks(letters);
-    lift_lone_figures(letters);
-    lower_addresses(letters);
-    drop_first_stop(letters);
-    read_ones(letters);
-    read_litres(letters);
-    part_words(letters);
-    join_words(letters);
-    read_dates(letters);
+    if (takes_step("signs-in-words")) drop_signs_in_words(letters);
+    if (takes_step("ends-of-signs")) drop_ends_of_signs(letters);
+    if (takes_step("formula-blanks")) balance_blanks(letters);
+    if (takes_step("lone-figures")) lift_lone_figures(letters);
+    if (takes_step("addresses")) lower_addresses(letters);
+    if (takes_step("first-stop")) drop_first_stop(letters);
+    if (takes_step("ones")) read_ones(letters);
+    if (takes_step("litres")) read_litres(letters);
+    if (takes_step("parted-words")) part_words(letters);
+    if (takes_step("joined-words")) join_words(letters);
+    if (takes_step("date-digits")) read_dates(letters);
     const std::vector<WordPlace> words = find_words(letters);
     const bool bare = is_bare(letters);
     const auto text_of = [&](const WordPlace& word) {
@@ -391,7 +392,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
                               after.empty() ? 0 : usage().follows(text, after)};
         };
         // Among foreign words a rare Vietnamese one is no more likely than an unknown one.
-        if (!bare && (usage().knows(before) || usage().knows(after)))
+        if (takes_step("sense") && !bare && (usage().knows(before) || usage().knows(after)))
             for (Letter& letter : word)
                 choose_form(letter, before.empty() || after.empty() ? one_neighbour : two_neighbours,
                             likelihood);
@@ -402,12 +403,13 @@ void settle_by_sense(std::vector<Letter>& letters) {
             n > 0 && words[n].follows && is_lowercase(letters[words[n - 1].end - 1].character);
         const char32_t next =
             n + 1 < words.size() && words[n + 1].follows ? letters[words[n + 1].begin].character : U' ';
-        lower_stray_capitals(word, usual && after_small && !is_number_or_name(word, next));
+        if (takes_step("stray-capitals"))
+            lower_stray_capitals(word, usual && after_small && !is_number_or_name(word, next));
         if (usual)
             for (Letter& letter : word)
                 if (letter.confidence > fair_chance) letter.confidence = std::max(letter.confidence, settled);
     }
-    settle_family_name(letters, words);
+    if (takes_step("family-names")) settle_family_name(letters, words);
 }
 
 }  // namespace lumora::ocr

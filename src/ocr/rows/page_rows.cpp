@@ -5,6 +5,7 @@
 #include <span>
 
 #include "base/numbers.h"
+#include "base/reading_steps.h"
 #include "ocr/rows/clean_page.h"
 #include "ocr/rows/columns.h"
 #include "ocr/rows/dust.h"
@@ -63,14 +64,15 @@ class RowFinder {
 
     Result<Page> find() {
         TRY(straighten_text());
-        take_signs();
+        if (takes_step("sign-runs")) take_signs();
         lighten_dark_areas();
-        page_.strokes = TRY(lift_strokes(page_.grey, page_.ink, page_.letter, page_.paper));
+        if (takes_step("strokes"))
+            page_.strokes = TRY(lift_strokes(page_.grey, page_.ink, page_.letter, page_.paper));
         take_rules();
-        drop_specks();
+        if (takes_step("specks")) drop_specks();
         take_leaders();
         page_.rows = group_rows(page_.blobs, std::move(upright_), page_.letter);
-        erase_dust(page_);
+        if (takes_step("dust")) erase_dust(page_);
         cut_columns(page_);
         keep_text_rows(page_, picture_.gray.width(), is_cell_, zoom_);
         return std::move(page_);
@@ -82,7 +84,8 @@ class RowFinder {
         const std::uint32_t width = picture_.gray.width(), height = picture_.gray.height();
         CleanPage clean = clean_page(picture_);
         page_.grey = std::move(clean.grey), page_.paint = std::move(clean.paint);
-        if (!is_cell_) preprocess::erase_broken_grid(page_.grey, picture_.rules());
+        if (!is_cell_ && takes_step("broken-grid"))
+            preprocess::erase_broken_grid(page_.grey, picture_.rules());
         page_.paper = paper_level(page_.grey);
         page_.ink = find_ink(page_.grey);
         const preprocess::Slant slant = is_cell_         ? preprocess::Slant{}
@@ -109,14 +112,15 @@ class RowFinder {
     }
 
     void lighten_dark_areas() {
-        if (!is_cell_) black_marks_ = erase_solid_marks(page_.grey, page_.letter, page_.paper);
+        if (!is_cell_ && takes_step("solid-marks"))
+            black_marks_ = erase_solid_marks(page_.grey, page_.letter, page_.paper);
         if (!black_marks_.empty()) page_.ink = find_ink(page_.grey);
         // Bold titles would pass for dark areas, but some stand in such areas.
-        if (!is_cell_ && read_) take_large_print(page_, read_);
-        dark_areas_ = invert_dark_areas(page_.grey, page_.letter, page_.paper);
+        if (!is_cell_ && read_ && takes_step("large-print")) take_large_print(page_, read_);
+        if (takes_step("dark-areas")) dark_areas_ = invert_dark_areas(page_.grey, page_.letter, page_.paper);
         if (dark_areas_.empty()) return;
         page_.ink = find_ink(page_.grey);
-        if (!is_cell_ && read_) take_large_print(page_, read_);
+        if (!is_cell_ && read_ && takes_step("large-print")) take_large_print(page_, read_);
     }
 
     void take_rules() {
@@ -129,7 +133,7 @@ class RowFinder {
         Rules rules = erase_rules(page_.grey, page_.ink, page_.letter, page_.paper, places);
         upright_ = std::move(rules.upright);
         page_.blobs = find_blobs(page_.ink);
-        if (part_touching_lines(page_)) page_.blobs = find_blobs(page_.ink);
+        if (takes_step("touching-lines") && part_touching_lines(page_)) page_.blobs = find_blobs(page_.ink);
         chains_ = take_chains(page_.blobs, upright_, page_.letter);
         erase_all(chains_.erased);
         std::erase_if(chains_.leaders, [&](const Blob& b) { return is_level_rim(b); });
@@ -182,10 +186,12 @@ class RowFinder {
         const int letter = page_.letter;
         const Leaders leaders = free_leaders(chains_, page_.blobs, letter);
         erase_all(leaders.erased);
-        const Chains dots = take_short_leaders(page_.blobs, letter);
+        const Chains dots = takes_step("short-leaders") ? take_short_leaders(page_.blobs, letter) : Chains{};
         erase_all(dots.erased);
-        if (read_) take_turned_text(page_, is_cell_, read_);
-        const std::vector<Blob> lines = find_writing_lines(page_.rules, page_.blobs, letter);
+        if (read_ && takes_step("turned-text")) take_turned_text(page_, is_cell_, read_);
+        const std::vector<Blob> lines = takes_step("writing-lines")
+                                            ? find_writing_lines(page_.rules, page_.blobs, letter)
+                                            : std::vector<Blob>{};
         for (const std::span<const Blob> own :
              {std::span<const Blob>(signs_), {dots.leaders}, {lines}, {leaders.free}})
             page_.blobs.insert(page_.blobs.end(), own.begin(), own.end());

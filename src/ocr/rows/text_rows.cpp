@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "base/numbers.h"
+#include "base/reading_steps.h"
 #include "ocr/rows/ink.h"
 
 namespace lumora::ocr {
@@ -156,7 +157,7 @@ void sort_rows(std::vector<Row>& rows) {
 }  // namespace
 
 void keep_text_rows(Page& page, std::uint32_t width, bool cell, int zoom) {
-    find_dotted_rules(page);
+    if (takes_step("dotted-rules")) find_dotted_rules(page);
     drop_dirt(page, width, cell, zoom);
     settle_rows(page);
 }
