@@ -273,15 +273,18 @@ def run(options):
     print(f"Every fault: {options.result}/report.txt")
 
 
+def changed_lines(old, new):
+    """Each line that differs, behind - or +."""
+    return [line for line in list(difflib.unified_diff(old, new, n=0, lineterm=""))[2:] if not line.startswith("@@")]
+
+
 def compare(options):
     old, new = ({page["page"]: page
                  for page in json.loads((folder / "pages.json").read_text())} for folder in (options.old, options.new))
     for name in sorted(old.keys() & new.keys()):
         one, other = old[name], new[name]
         texts = [(folder / name / f"{name}.txt").read_text().splitlines() for folder in (options.old, options.new)]
-        changes = [
-            line for line in difflib.unified_diff(*texts, n=0, lineterm="") if not re.match(r"@@|---|\+\+\+", line)
-        ]
+        changes = changed_lines(*texts)
         figures = [f"{key} {one[key]} → {other[key]}" for key in ("wrong", "right", "sheets") if one[key] != other[key]]
         figures += [f"lost {len(one['lost'])} → {len(other['lost'])}"] if one["lost"] != other["lost"] else []
         figures += [f"signing {one['signing']} → {other['signing']}"] if one["signing"] != other["signing"] else []
@@ -322,7 +325,7 @@ def leave_out(options):
     def effect(step, picture):
         """Right and wrong words, lines that differ, and the changed lines themselves."""
         before, after = (text_read(options.program, picture, options.result, one) for one in ("", step))
-        changes = [line for line in difflib.unified_diff(before, after, n=0, lineterm="") if not re.match(r"@@|---|\+\+\+", line)]
+        changes = changed_lines(before, after)
         truth = picture.with_suffix(".json")
         if not changes or not truth.exists():
             return 0, 0, changes
