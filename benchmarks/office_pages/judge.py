@@ -312,6 +312,22 @@ def text_read(program, picture, folder, left_out):
     return [line for file in sorted(out.glob("*.txt")) for line in file.read_text().splitlines()]
 
 
+def figures(lines, truth):
+    """The right words, the other words and the right cells of a text with its tables."""
+    text, *tables = re.split(r"^\[BẢNG .*", "\n".join(lines), flags=re.MULTILINE)
+    read, printed = words_of(text), words_of("\n".join(line["text"] for line in truth["lines"]))
+    right, cells = (printed & read).total(), 0
+    grids = []
+    for table in tables:
+        found = {(int(r), int(c)): plain(cell) for r, c, cell in re.findall(r"^  \[(\d+):(\d+)\]: (.*)", table, re.MULTILINE)}
+        if found:
+            rows, columns = (max(place[side] for place in found) for side in (0, 1))
+            grids.append([[found.get((r + 1, c + 1), "") for c in range(columns)] for r in range(rows)])
+    for table in truth["tables"]:
+        cells += max((right_cells(table, grid) for grid in grids), default=0)
+    return right, read.total() - right, cells
+
+
 def leave_out(options):
     """Leaves each step out of reading all pictures. Those without truth only show how many lines differ."""
     sources = Path(__file__).parents[2] / "src"
@@ -323,30 +339,29 @@ def leave_out(options):
     options.result.mkdir(parents=True, exist_ok=True)
 
     def effect(step, picture):
-        """Right and wrong words, lines that differ, and the changed lines themselves."""
+        """How many more right words, other words and right cells there are, and the lines that differ."""
         before, after = (text_read(options.program, picture, options.result, one) for one in ("", step))
         changes = changed_lines(before, after)
         truth = picture.with_suffix(".json")
         if not changes or not truth.exists():
-            return 0, 0, changes
-        printed = words_of("\n".join(line["text"] for line in json.loads(truth.read_text())["lines"]))
-        old, new = (words_of("\n".join(lines).split("\n[BẢNG ")[0]) for lines in (before, after))
-        right = (printed & new).total() - (printed & old).total()
-        return right, new.total() - old.total() - right, changes
+            return 0, 0, 0, changes
+        old, new = (figures(lines, json.loads(truth.read_text())) for lines in (before, after))
+        return *(after - before for before, after in zip(old, new)), changes
 
-    print(f"{'left out':24} right  wrong  pages worse  better  other lines")
+    print(f"{'left out':24} right  wrong  cells  pages worse  better  other lines")
     with concurrent.futures.ThreadPoolExecutor(options.threads) as pool, open(options.result / "changes.txt", "a") as log:
         list(pool.map(lambda picture: text_read(options.program, picture, options.result, ""), pictures))
         for step in steps:
             effects = list(pool.map(lambda picture: effect(step, picture), pictures))
-            gains = [right - wrong for right, wrong, _ in effects]
-            unknown = sum(len(changes) for picture, (_, _, changes) in zip(pictures, effects)
-                          if not picture.with_suffix(".json").exists())
-            print(f"{step:24} {sum(one[0] for one in effects):+5}  {sum(one[1] for one in effects):+5}  "
-                  f"{sum(gain < 0 for gain in gains):11}  {sum(gain > 0 for gain in gains):6}  {unknown:11}", flush=True)
-            for picture, (right, wrong, changes) in zip(pictures, effects):
+            gains = [right - wrong + cells for right, wrong, cells, _ in effects]
+            other = sum(len(effect[3]) for picture, effect in zip(pictures, effects) if not picture.with_suffix(".json").exists())
+            right, wrong, cells = (sum(effect[n] for effect in effects) for n in range(3))
+            print(f"{step:24} {right:+5}  {wrong:+5}  {cells:+5}  {sum(gain < 0 for gain in gains):11}  "
+                  f"{sum(gain > 0 for gain in gains):6}  {other:11}", flush=True)
+            for picture, (right, wrong, cells, changes) in zip(pictures, effects):
                 if changes:
-                    print("\n".join([f"{step}: {picture.stem}: {right:+} right, {wrong:+} wrong", *changes]), file=log, flush=True)
+                    print("\n".join([f"{step}: {picture.stem}: {right:+} right, {wrong:+} wrong, {cells:+} cells", *changes]),
+                          file=log, flush=True)
 
 
 def main():
