@@ -108,7 +108,7 @@ bool tells_typeface(const Line& line) {
 
 void tag_sans_lines(const RgbImage& image, std::span<Line> lines, const Task& task) {
     constexpr std::size_t fewest = 6, most = 16;
-    constexpr float surely_sans = 0.58f;
+    constexpr float surely_sans = 0.58f, surely_serif = 0.45f;
     std::vector<const Line*> telling;
     for (const Line& line : lines)
         if (tells_typeface(line)) telling.push_back(&line);
@@ -120,7 +120,9 @@ void tag_sans_lines(const RgbImage& image, std::span<Line> lines, const Task& ta
     for (const std::optional<float>& own : judged)
         if (own) found.push_back(*own);
     if (found.size() < fewest || has_one_width(telling)) return;
-    if (percentile(std::move(found), 0.5) < surely_sans) return;
+    // Slanted letters and spread ink look even. Titles with serifs don't, and those without hardly less than
+    // other text.
+    if (percentile(found, 0.25) < surely_serif || percentile(found, 0.5) < surely_sans) return;
     for (Line& line : lines) add_flag(line, flag::sans);
 }
 

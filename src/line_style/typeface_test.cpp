@@ -10,8 +10,8 @@ namespace lumora::line_style {
 namespace {
 
 // Lines of letters like an H, whose bars are as high as `bar` says. The lines differ in how close their
-// letters stand, unless they were typed on a machine.
-bool is_sans(int bar, bool typewriter, bool repeated = false) {
+// letters stand, unless they were typed on a machine. The first four have bars of their own if asked for.
+bool is_sans(int bar, bool typewriter, bool repeated = false, int title_bar = 0) {
     RgbImage image = *RgbImage::create(1700, 900);
     std::ranges::fill(image.bytes(), std::uint8_t{255});
     const auto fill = [&](int x0, int y0, int x1, int y1) {
@@ -25,7 +25,8 @@ bool is_sans(int bar, bool typewriter, bool repeated = false) {
             const int x = 50 + advance * k;
             fill(x, y, x + stem, y + 24);
             fill(x + 12, y, x + 12 + stem, y + 24);
-            for (const int top : {0, 12}) fill(x + stem, y + top, x + 12, y + top + bar);
+            for (const int top : {0, 12})
+                fill(x + stem, y + top, x + 12, y + top + (title_bar > 0 && i < 4 ? title_bar : bar));
         }
         const Box box{48, static_cast<float>(y - 4), static_cast<float>(50 + advance * letters),
                       static_cast<float>(y + 28)};
@@ -41,6 +42,7 @@ TEST(Typeface, HasNoSerifsWhereAllStrokesAreOfOneWidth) {
     EXPECT_FALSE(is_sans(1, false));
     EXPECT_FALSE(is_sans(4, true)) << "a typewriter";
     EXPECT_TRUE(is_sans(4, true, true)) << "the same question again and again";
+    EXPECT_FALSE(is_sans(4, false, false, 1)) << "text in italics below titles with serifs";
 }
 
 }  // namespace
