@@ -246,6 +246,9 @@ int usual_height(const std::vector<Blob>& blobs, int page) {
         heights.erase(end, heights.end());
         std::erase_if(dots, [&](int height) { return height * 5 >= title * 2; });
     }
+    // The bars of a bar code are solid, too.
+    if (const int letter = middle_of_ink(heights); letter > 0)
+        std::erase_if(dots, [&](int height) { return height > 2 * letter; });
     // A form can hold more dots than letters, so the height that half of the ink belongs to
     // tells first what is a dot.
     heights.insert(heights.end(), dots.begin(), dots.end());
