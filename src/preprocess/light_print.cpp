@@ -1,0 +1,35 @@
+#include "preprocess/light_print.h"
+
+#include <opencv2/imgproc.hpp>
+
+#include "base/numbers.h"
+#include "preprocess/opencv_view.h"
+
+namespace lumora::preprocess {
+
+bool is_light_on_dark(const GrayImage& gray) {
+    constexpr int darkest_paper = 110, contrast = 30;
+    constexpr int reach = 31;        // of what lies around a stroke, on a page at 150 dpi
+    constexpr int least_print = 40;  // pixels in 100,000: a short title
+    const cv::Mat levels = mat_view(gray);
+    const int all = levels.rows * levels.cols;
+    if (3 * cv::countNonZero(levels < darkest_paper) < 2 * all) return false;
+    cv::Mat ground, lighter, darker;
+    cv::medianBlur(levels, ground, reach);
+    cv::subtract(levels, ground, lighter);
+    cv::subtract(ground, levels, darker);
+    const int light = cv::countNonZero(lighter > contrast);
+    return light > all / 100'000 * least_print && light > cv::countNonZero(darker > contrast);
+}
+
+GrayImage print_on_paper(const GrayImage& light_on_dark) {
+    GrayImage print = GrayImage::create_unset(light_on_dark.width(), light_on_dark.height()).value();
+    const auto bytes = light_on_dark.bytes();
+    const double ground = percentile(std::vector<std::uint8_t>(bytes.begin(), bytes.end()), 0.5);
+    const double gain = 255 / (255 - ground);
+    cv::Mat out = mat_view(print);
+    mat_view(light_on_dark).convertTo(out, CV_8U, -gain, 255 * gain);
+    return print;
+}
+
+}  // namespace lumora::preprocess
