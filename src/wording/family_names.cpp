@@ -17,4 +17,14 @@ std::optional<std::string_view> find_family_name(std::string_view word) {
     return found == std::end(names) ? std::nullopt : std::optional(*found);
 }
 
+bool is_family_name(std::string_view word) {
+    static constexpr std::string_view rare[] = {
+        "au",   "bach",   "banh",  "cam",    "cao", "chu",   "cu",   "cung",  "dam",   "dao",  "dau",
+        "diep", "giang",  "giap",  "ha",     "han", "hua",   "kha",  "khong", "khuat", "kieu", "kim",
+        "la",   "lai",    "lam",   "lieu",   "lo",  "lu",    "luc",  "luu",   "ma",    "mac",  "mai",
+        "man",  "nghiem", "ninh",  "nong",   "phi", "quang", "sung", "tang",  "thach", "thai", "than",
+        "tieu", "ton",    "trieu", "truong", "tu",  "ung",   "vang", "vi",    "vien"};
+    return find_family_name(word) || std::ranges::find(rare, without_marks(word)) != std::end(rare);
+}
+
 }  // namespace lumora::wording

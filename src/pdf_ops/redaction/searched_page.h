@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "pdf_ops/redaction/detection_item.h"
@@ -24,6 +26,12 @@ struct SearchedPage {
     std::uint64_t number;
     std::vector<SearchedLine> lines;  // from the top, each row from the left
     std::vector<SensitiveRegion> found;
+    std::vector<std::pair<SensitiveCategory, std::string>> values;  // found, each as a whole
+
+    // For other places where the value stands.
+    void remember(SensitiveCategory category, std::string_view text, TextRange value) {
+        values.emplace_back(category, text.substr(value.start, value.end - value.start));
+    }
 
     // Does nothing when a part of the range is covered already.
     void take(SearchedLine& line, SensitiveCategory category, TextRange range);
@@ -33,10 +41,18 @@ struct SearchedPage {
     void take_open_parts(SearchedLine& line, SensitiveCategory category, TextRange value);
 
     void add(const SearchedLine& line, SensitiveCategory category, TextRange range, const Box& rect);
+
+  private:
+    [[nodiscard]] Box without_neighbors(const SearchedLine& line, Box rect) const;
 };
 
 [[nodiscard]] float line_height(const Box& line);
 [[nodiscard]] bool on_one_row(const Box& a, const Box& b);
+
+// Whether a line asks or tells something of its own, so that it is no value of what stands before it.
+[[nodiscard]] bool begins_other_field(const DetectionItem& line);
+
+[[nodiscard]] bool looks_like_address(std::string_view text);
 
 // What follows an address that is complete.
 [[nodiscard]] bool is_ordinary_sentence(std::string_view text);

@@ -8,7 +8,10 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "pdf_ops/redaction/labelled_data.h"
+#include "pdf_ops/redaction/passages.h"
 #include "pdf_ops/redaction/people_lists.h"
+#include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "pdf_ops/redaction/searched_page.h"
 
@@ -21,16 +24,65 @@ class Search {
   public:
     Search(std::uint64_t page, std::vector<DetectionItem> items) : page_(page, std::move(items)) {}
 
-    std::vector<SensitiveRegion> run(OpenList* list) {
+    std::vector<SensitiveRegion> run(OpenList* list, KnownData* known) {
         for (SearchedLine& unit : page_.lines) find_values(unit);
+        const std::vector<Passage> passages = join_wrapped_lines(page_);
+        for (const Passage& passage : passages) find_broken_values(passage);
         for (SearchedLine& unit : page_.lines) find_values_beside_label(unit);
         for (const SearchedLine& unit : page_.lines) find_boxed_number(unit);
         find_in_lists(page_, list);
-        for (std::size_t i = 0; i < page_.lines.size(); ++i) find_labelled(i);
+        find_labelled_data(page_, passages);
+        for (SearchedLine& unit : page_.lines) find_contact_address(unit);
+        find_title_name();
+        if (known)
+            for (const auto& [category, text] : page_.values) known->remember(category, text);
         return std::move(page_.found);
     }
 
   private:
+    // "0912 345 678 | an.nguyen@example.com | 12 Lý Thường Kiệt, phường Láng Hạ"
+    void find_contact_address(SearchedLine& unit) {
+        const std::string_view text = unit.item.text;
+        const bool is_contact = std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
+            return !other.taken.empty() && on_one_row(other.item.bounds, unit.item.bounds);
+        });
+        if (!is_contact) return;
+        std::vector<TextRange> cuts = unit.taken;
+        for (std::size_t at = 0; const auto sign = patterns().contact_separator.find(text, at);) {
+            const auto start = static_cast<std::size_t>(sign->front().data() - text.data());
+            cuts.push_back({start, at = start + sign->front().size()});
+        }
+        cuts.push_back({text.size(), text.size()});
+        std::ranges::sort(cuts, {}, &TextRange::start);
+        std::size_t start = 0;
+        for (const TextRange cut : cuts) {
+            if (start < cut.start &&
+                patterns().whole_address.matches(trim(text.substr(start, cut.start - start))))
+                page_.take_open_parts(unit, Category::Address, {start, cut.start});
+            start = std::max(start, cut.end);
+        }
+    }
+
+    // The person whom a curriculum vitae is about: in large letters, beside the ways to reach them.
+    void find_title_name() {
+        const bool has_contact = std::ranges::any_of(page_.found, [](const SensitiveRegion& region) {
+            return region.category == Category::Email || region.category == Category::Phone;
+        });
+        if (!has_contact) return;
+        std::vector<float> heights;
+        for (const SearchedLine& line : page_.lines) heights.push_back(line.item.bounds.height());
+        const float usual = percentile(heights, 0.5);
+        for (SearchedLine& line : page_.lines) {
+            const std::string_view text = trim(line.item.text);
+            const TextRange name = read_persons_name(text, 0, text.size());
+            if (line.item.bounds.height() > 1.25f * usual && line.item.bounds.y1 < 0.35f &&
+                name.end - name.start == text.size() && has_family_name(text)) {
+                page_.take_open_parts(line, Category::FullName, {0, line.item.text.size()});
+                page_.remember(Category::FullName, text, name);
+            }
+        }
+    }
+
     void find_values(SearchedLine& unit) {
         const std::string_view text = unit.item.text;
         for (std::size_t at = 0; const auto match = patterns().email.find(text, at);) {
@@ -39,7 +91,26 @@ class Search {
             page_.take(unit, Category::Email, {start, at});
         }
         for (const NumberRule* rule : patterns().in_order)
-            for (const TextRange range : find_numbers(text, *rule)) page_.take(unit, rule->category, range);
+            for (const TextRange range : find_numbers(text, *rule)) {
+                page_.take(unit, rule->category, range);
+                page_.remember(rule->category, text, range);
+            }
+    }
+
+    // Those that run over two lines of a sentence. Numbers below each other are many.
+    void find_broken_values(const Passage& passage) {
+        const auto crosses_lines = [&](TextRange range) {
+            for (std::size_t i = 1; i < passage.lines.size(); ++i)
+                if (range.start < passage.lines[i].start && passage.lines[i].start < range.end)
+                    return count_letters(passage.lines[i - 1].line->item.text) >= 5;
+            return false;
+        };
+        for (const NumberRule* rule : patterns().in_order)
+            for (const TextRange range : find_numbers(passage.item.text, *rule))
+                if (crosses_lines(range)) {
+                    passage.take(page_, rule->category, range);
+                    page_.remember(rule->category, passage.item.text, range);
+                }
     }
 
     // The unit that a number's label may stand in: the nearest to its left, or the head of its column.
@@ -71,9 +142,11 @@ class Search {
             const std::string both = before + unit.item.text;
             for (const NumberRule* rule : patterns().with_label)
                 for (const TextRange range : find_numbers(both, *rule))
-                    if (range.start >= before.size())
+                    if (range.start >= before.size()) {
                         page_.take(unit, rule->category,
                                    {range.start - before.size(), range.end - before.size()});
+                        page_.remember(rule->category, both, range);
+                    }
         }
     }
 
@@ -118,102 +191,14 @@ class Search {
                                categories[group]});
     }
 
-    struct Label {
-        Category category;
-        TextRange value;  // what stands behind it, in `folded`
-    };
-
-    static std::optional<Label> read_label(const std::string& folded) {
-        for (const auto& [category, pattern] : {std::pair{Category::FullName, &patterns().full_name},
-                                                {Category::BirthDate, &patterns().birth_date},
-                                                {Category::Address, &patterns().address}})
-            if (const auto match = pattern->find(folded)) {
-                const auto start = static_cast<std::size_t>(match->back().data() - folded.data());
-                return Label{category, {start, start + match->back().size()}};
-            }
-        return {};
-    }
-
-    // The value in the text of the label's own line, without the signs around it.
-    static std::optional<TextRange> read_inline_value(const DetectionItem& item, TextRange folded) {
-        std::size_t start = item.offset_map[folded.start], end = item.offset_map[folded.end];
-        const std::string_view text = item.text;
-        const auto is_sign = [](char32_t c, std::string_view signs) {
-            return is_white_space(c) || (c < 128 && signs.contains(static_cast<char>(c)));
-        };
-        for (std::size_t at = start; at < end && is_sign(next_character(text, at), "-./:;_"); start = at) {
-        }
-        std::size_t last = start;  // behind the last character that belongs to the value
-        for (std::size_t at = start; at < end;)
-            if (!is_sign(next_character(text, at), ":;_")) last = at;
-        if (count_letters_and_digits(text.substr(start, last - start)) < 2) return {};
-        return TextRange{start, last};
-    }
-
-    // Forms leave lines empty: what follows then is the next question.
-    static bool begins_other_field(const SearchedLine& unit) {
-        return patterns().stop.matches(unit.item.folded) || patterns().numbered.matches(unit.item.folded);
-    }
-
-    static bool can_be_value(const SearchedLine& unit) {
-        return !unit.is_value && !unit.is_head && count_letters_and_digits(unit.item.text) >= 2;
-    }
-
-    void take_whole(SearchedLine& unit, Category category) {
-        unit.is_value = true;
-        page_.add(unit, category, {0, unit.item.text.size()}, unit.item.bounds);
-    }
-
-    SearchedLine* find_value_on_row(const SearchedLine& label) {
-        const Box& bounds = label.item.bounds;
-        for (SearchedLine& unit : page_.lines)
-            if (&unit != &label && can_be_value(unit) && unit.item.bounds.x0 >= bounds.x1 - 0.03f &&
-                on_one_row(unit.item.bounds, bounds) && !begins_other_field(unit))
-                return &unit;
-        return nullptr;
-    }
-
-    void find_labelled(std::size_t index) {
-        SearchedLine& unit = page_.lines[index];
-        const auto label = unit.is_head ? std::nullopt : read_label(unit.item.folded);
-        if (!label) return;
-        const auto value = read_inline_value(unit.item, label->value);
-        SearchedLine* beside = nullptr;
-        if (value)
-            page_.take_open_parts(unit, label->category, *value);
-        else if ((beside = find_value_on_row(unit)))
-            take_whole(*beside, label->category);
-        const int lines = label->category == Category::Address ? 2 : value || beside ? 0 : 1;
-        take_lines_below(index, beside ? *beside : unit, value || beside, label->category, lines);
-    }
-
-    // `last`: the line that ends with the value as far as it is known, or with the label.
-    void take_lines_below(std::size_t index, const SearchedLine& last, bool has_value, Category category,
-                          int count) {
-        const Box label = page_.lines[index].item.bounds;
-        Box above = last.item.bounds;
-        bool is_open = !has_value || trim(last.item.text).ends_with(',');
-        for (std::size_t i = index + 1; i < page_.lines.size() && count > 0; ++i) {
-            SearchedLine& unit = page_.lines[i];
-            const Box& bounds = unit.item.bounds;
-            const float line = std::max(above.height(), line_height(label));
-            if (unit.is_value) continue;
-            if (bounds.y0 > above.y1 + 1.65f * line) return;
-            if (bounds.y0 - above.y1 < -0.25f * line) continue;
-            if (bounds.x1 <= label.x0 + 0.03f || bounds.x0 < label.x0 - 0.08f || bounds.x0 > above.x1 + 0.1f)
-                continue;
-            if (begins_other_field(unit)) return;
-            if (!can_be_value(unit)) continue;
-            if (!is_open && is_ordinary_sentence(unit.item.text)) return;
-            take_whole(unit, category);
-            above = bounds;
-            is_open = trim(unit.item.text).ends_with(',');
-            --count;
-        }
-    }
-
     SearchedPage page_;
 };
+
+std::vector<DetectionItem> build_items(std::span<const OcrDetectionLine> lines) {
+    std::vector<DetectionItem> items;
+    for (const auto& line : lines) items.push_back(build_detection_item(line.text, line.bounds, line.words));
+    return items;
+}
 
 }  // namespace
 
@@ -240,20 +225,24 @@ const char* category_label(SensitiveCategory category) {
 }
 
 std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page, std::vector<DetectionItem> items,
-                                                      OpenList* list) {
-    return Search(page, std::move(items)).run(list);
+                                                      OpenList* list, KnownData* known) {
+    return Search(page, std::move(items)).run(list, known);
 }
 
 std::vector<SensitiveRegion> detect_sensitive_regions_in_ocr_lines(std::uint64_t page,
                                                                    std::span<const OcrDetectionLine> lines,
-                                                                   OpenList* list) {
-    std::vector<DetectionItem> items;
-    for (const auto& line : lines) items.push_back(build_detection_item(line.text, line.bounds, line.words));
-    return detect_sensitive_regions(page, std::move(items), list);
+                                                                   OpenList* list, KnownData* known) {
+    return detect_sensitive_regions(page, build_items(lines), list, known);
 }
 
-std::vector<SensitiveRegion> detect_sensitive_regions_in_pdf_text(
-    std::uint64_t page, std::span<const std::vector<PdfTextSpan>> lines, OpenList* list) {
+std::vector<SensitiveRegion> find_known_data(std::uint64_t number, std::span<const OcrDetectionLine> lines,
+                                             const KnownData& known) {
+    SearchedPage page(number, build_items(lines));
+    for (const Passage& passage : join_wrapped_lines(page)) known.find_again(page, passage);
+    return std::move(page.found);
+}
+
+std::vector<OcrDetectionLine> lines_of_pdf_text(std::span<const std::vector<PdfTextSpan>> lines) {
     std::vector<OcrDetectionLine> joined;
     for (const auto& words : lines) {
         if (words.empty()) continue;
@@ -266,7 +255,7 @@ std::vector<SensitiveRegion> detect_sensitive_regions_in_pdf_text(
         }
         joined.push_back(std::move(line));
     }
-    return detect_sensitive_regions_in_ocr_lines(page, joined, list);
+    return joined;
 }
 
 }  // namespace lumora::pdf_ops

@@ -7,24 +7,12 @@
 
 #include "base/geometry.h"
 #include "pdf_ops/redaction/detection_item.h"
+#include "pdf_ops/redaction/known_data.h"
+#include "pdf_ops/redaction/sensitive_category.h"
 #include "store/overlays.h"
 #include "store/records.h"
 
 namespace lumora::pdf_ops {
-
-enum class SensitiveCategory : std::uint8_t {
-    IdNumber,
-    FullName,
-    BirthDate,
-    Address,
-    Phone,
-    Email,
-    TaxCode,
-    BankAccount
-};
-
-// As the editor lists it: "CCCD / CMND".
-[[nodiscard]] const char* category_label(SensitiveCategory category);
 
 struct SensitiveRegion {
     std::string label;  // the text to be covered
@@ -51,18 +39,25 @@ struct OpenList {
     std::uint64_t last_number = 0;  // in the column that counts the rows
 };
 
-// Finds e-mail addresses, numbers of phones, identity papers, taxpayers and accounts, and what
-// stands beside or below the labels of names, birth dates and addresses. `page` is handed
-// through. The same lines must not come twice. `list`: of the page before, then of this one.
+// Finds e-mail addresses, numbers of phones, identity papers, taxpayers and accounts, and names, birth
+// dates and addresses that a label announces. `page` is handed through. The same lines must not come
+// twice. `list`: of the page before, then of this one. `known`: learns what was found.
 [[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page,
                                                                     std::vector<DetectionItem> items,
-                                                                    OpenList* list = nullptr);
-
-// `lines`: the words of every line, see PdfReader::extract_pdf_page_words.
-[[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions_in_pdf_text(
-    std::uint64_t page, std::span<const std::vector<PdfTextSpan>> lines, OpenList* list = nullptr);
+                                                                    OpenList* list = nullptr,
+                                                                    KnownData* known = nullptr);
 
 [[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions_in_ocr_lines(
-    std::uint64_t page, std::span<const OcrDetectionLine> lines, OpenList* list = nullptr);
+    std::uint64_t page, std::span<const OcrDetectionLine> lines, OpenList* list = nullptr,
+    KnownData* known = nullptr);
+
+// What is known from anywhere in the document and stands here again.
+[[nodiscard]] std::vector<SensitiveRegion> find_known_data(std::uint64_t page,
+                                                           std::span<const OcrDetectionLine> lines,
+                                                           const KnownData& known);
+
+// `lines`: the words of every line, see PdfReader::extract_pdf_page_words.
+[[nodiscard]] std::vector<OcrDetectionLine> lines_of_pdf_text(
+    std::span<const std::vector<PdfTextSpan>> lines);
 
 }  // namespace lumora::pdf_ops

@@ -19,12 +19,12 @@ bool runs_across(const Box& piece, std::span<const Box> heads) {
 // The pieces up to the end of the table, without what runs across.
 std::vector<std::size_t> find_cells(std::span<const Box> heads, std::span<const Box> below) {
     std::vector<std::size_t> cells;
-    float top = 0, bottom = 0;
+    float line = 1, bottom = 0;
     for (const Box& head : heads) {
-        top = std::max(top, head.y0);
+        line = std::min(line, std::max(head.height(), 0.01f));
         bottom = std::max(bottom, head.y1);
     }
-    const float line = std::max(bottom - top, 0.01f), end_of_heads = bottom;
+    const float end_of_heads = bottom;
     float widest_gap = 4 * line;  // below the head; the rows then keep their distance
     std::size_t across = 0;
     for (std::size_t i = 0; i < below.size(); ++i) {
@@ -32,7 +32,7 @@ std::vector<std::size_t> find_cells(std::span<const Box> heads, std::span<const 
         if (piece.center().y <= end_of_heads) continue;
         const float gap = piece.y0 - bottom;
         if (gap > widest_gap) break;
-        if (cells.empty()) widest_gap = std::max(1.65f * line, 1.5f * gap);
+        if (cells.empty()) widest_gap = std::max(1.2f * line, 1.5f * gap);
         across = runs_across(piece, heads) ? across + 1 : 0;
         if (across > 1) break;
         if (across == 0) cells.push_back(i);

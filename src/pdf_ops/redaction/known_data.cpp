@@ -1,0 +1,131 @@
+#include "pdf_ops/redaction/known_data.h"
+
+#include <algorithm>
+#include <iterator>
+#include <span>
+#include <utility>
+
+#include "base/text.h"
+#include "pdf_ops/redaction/passages.h"
+#include "pdf_ops/redaction/person_names.h"
+#include "pdf_ops/redaction/personal_patterns.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+constexpr std::size_t least_digits = 8;
+
+struct KnownWord {
+    std::string folded;
+    TextRange place;  // without the signs around it
+    bool is_capital = false;
+    bool ends_phrase = false;  // a sign follows
+};
+
+std::vector<KnownWord> read_words(std::string_view text) {
+    std::vector<KnownWord> words;
+    for (const std::string_view word : split_words(text)) {
+        std::size_t start = 0, end = 0;
+        bool begun = false;
+        for (std::size_t at = 0; at < word.size();) {
+            const std::size_t here = at;
+            const char32_t c = next_character(word, at);
+            if (!is_alphabetic(c) && !is_numeric(c)) continue;
+            if (!std::exchange(begun, true)) start = here;
+            end = at;
+        }
+        if (!begun) continue;
+        const auto offset = static_cast<std::size_t>(word.data() - text.data());
+        std::size_t at = start;
+        const bool is_capital = is_uppercase(next_character(word, at));
+        words.push_back({without_marks(word.substr(start, end - start)),
+                         {offset + start, offset + end},
+                         is_capital,
+                         end < word.size()});
+    }
+    return words;
+}
+
+std::string digits_of(std::string_view text) {
+    std::string digits;
+    std::ranges::copy_if(text, std::back_inserter(digits), [](char c) { return c >= '0' && c <= '9'; });
+    return digits;
+}
+
+std::string key(std::string_view first, std::string_view second) {
+    return std::string(first) + ' ' + std::string(second);
+}
+
+}  // namespace
+
+void KnownData::remember(SensitiveCategory category, std::string_view text) {
+    const bool is_name = category == SensitiveCategory::FullName;
+    if (!is_name && category != SensitiveCategory::Address) {
+        if (std::string digits = digits_of(text); digits.size() >= least_digits)
+            numbers_.emplace(std::move(digits), category);
+        return;
+    }
+    if (is_name) {
+        const TextRange name = read_persons_name(text, 0, text.size());
+        text = text.substr(name.start, name.end - name.start);
+    }
+    Phrase phrase{category, {}};
+    for (KnownWord& word : read_words(text)) phrase.words.push_back(std::move(word.folded));
+    if (phrase.words.size() < (is_name ? 2 : 4)) return;
+    std::string begin = key(phrase.words[0], phrase.words[1]);
+    const auto [from, to] = phrases_.equal_range(begin);
+    if (std::any_of(from, to, [&](const auto& known) { return known.second.words == phrase.words; })) return;
+    phrases_.emplace(std::move(begin), std::move(phrase));
+}
+
+// Numbers that follow each other look like one.
+void KnownData::find_numbers_again(SearchedPage& page, const Passage& passage, TextRange run) const {
+    const std::string_view text = passage.item.text;
+    const auto is_digit = [&](std::size_t at) { return at < run.end && text[at] >= '0' && text[at] <= '9'; };
+    for (std::size_t start = run.start; start < run.end; ++start) {
+        if (!is_digit(start) || (start > run.start && is_digit(start - 1))) continue;
+        std::string digits;
+        for (std::size_t at = start; at < run.end; ++at) {
+            if (is_digit(at)) digits += text[at];
+            if (!is_digit(at) || is_digit(at + 1)) continue;
+            if (const auto known = numbers_.find(digits); known != numbers_.end())
+                passage.take(page, known->second, {start, at + 1});
+        }
+    }
+}
+
+void KnownData::find_again(SearchedPage& page, const Passage& passage) const {
+    const std::string_view text = passage.item.text;
+    for (std::size_t at = 0; const auto match = patterns().long_number.find(text, at);) {
+        const auto start = static_cast<std::size_t>(match->front().data() - text.data());
+        at = start + match->front().size();
+        find_numbers_again(page, passage, {start, at});
+    }
+    if (phrases_.empty()) return;
+    const std::vector<KnownWord> words = read_words(text);
+    for (std::size_t i = 0; i + 1 < words.size(); ++i) {
+        const auto [from, to] = phrases_.equal_range(key(words[i].folded, words[i + 1].folded));
+        for (auto known = from; known != to; ++known) {
+            const auto& [category, phrase] = known->second;
+            if (phrase.size() > words.size() - i ||
+                !std::ranges::equal(phrase, std::span(words).subspan(i, phrase.size()), {}, {},
+                                    &KnownWord::folded))
+                continue;
+            const std::size_t end = i + phrase.size();
+            if (category == SensitiveCategory::FullName) {
+                // One letter may be misread: "Đỗ Quốc ưng".
+                const auto small = std::ranges::count(std::span(words).subspan(i, phrase.size()), false,
+                                                      &KnownWord::is_capital);
+                const bool has_capitals = words[i].is_capital && small <= (phrase.size() > 2 ? 1 : 0);
+                const bool is_street = patterns().street_before.matches(text.substr(0, words[i].place.start));
+                // "Nguyễn Văn An" is not "Nguyễn Văn An Bình".
+                const TextRange longer = read_persons_name(text, words[i].place.start,
+                                                           find_field_end(passage, words[i].place.start));
+                if (!has_capitals || is_street || longer.end > words[end - 1].place.end) continue;
+            }
+            passage.take(page, category, {words[i].place.start, words[end - 1].place.end});
+        }
+    }
+}
+
+}  // namespace lumora::pdf_ops

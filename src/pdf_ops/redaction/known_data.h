@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstddef>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdf_ops/redaction/sensitive_category.h"
+
+namespace lumora::pdf_ops {
+
+struct Passage;
+struct SearchedPage;
+struct TextRange;
+
+// Names, addresses and numbers that were found somewhere in a document. What a label gives away on one
+// page stands below a signature or in a sentence of another without any.
+class KnownData {
+  public:
+    void remember(SensitiveCategory category, std::string_view text);
+
+    // Covers them wherever they stand in the passage.
+    void find_again(SearchedPage& page, const Passage& passage) const;
+
+  private:
+    struct Phrase {
+        SensitiveCategory category;
+        std::vector<std::string> words;  // in small letters without marks
+    };
+    void find_numbers_again(SearchedPage& page, const Passage& passage, TextRange run) const;
+
+    std::multimap<std::string, Phrase> phrases_;  // by their first two words
+    std::map<std::string, SensitiveCategory> numbers_;
+};
+
+}  // namespace lumora::pdf_ops

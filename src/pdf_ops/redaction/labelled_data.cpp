@@ -1,0 +1,256 @@
+#include "pdf_ops/redaction/labelled_data.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <string_view>
+
+#include "base/text.h"
+#include "pdf_ops/redaction/person_names.h"
+#include "pdf_ops/redaction/personal_patterns.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+using Category = SensitiveCategory;
+
+// Offsets are those of the text, not of the folded one.
+struct Label {
+    TextRange words;
+    std::size_t value = 0;  // where its value begins
+    bool has_colon = false;
+};
+
+std::string_view part(std::string_view text, TextRange range) {
+    return text.substr(range.start, range.end - range.start);
+}
+
+bool is_letter_before(std::string_view text, std::size_t at) {
+    return at > 0 && count_letters(text.substr(0, at)) > 0;
+}
+
+// A value without the signs around it; empty when nothing is left that says something.
+TextRange trimmed(std::string_view text, TextRange range) {
+    const auto is_sign = [](char32_t c, std::string_view signs) {
+        return is_white_space(c) || (c < 128 && signs.contains(static_cast<char>(c)));
+    };
+    for (std::size_t at = range.start; at < range.end && is_sign(next_character(text, at), "-./:;_,");
+         range.start = at) {
+    }
+    std::size_t last = range.start;
+    for (std::size_t at = range.start; at < range.end;)
+        if (!is_sign(next_character(text, at), ":;_,([")) last = at;
+    range.end = last;
+    return count_letters_and_digits(part(text, range)) < 2 ? TextRange{range.start, range.start} : range;
+}
+
+std::optional<Label> find_label(const DetectionItem& item, const Pattern& words, std::size_t start) {
+    const auto match = words.find(item.folded, start);
+    if (!match) return {};
+    const auto at = static_cast<std::size_t>(match->front().data() - item.folded.data());
+    Label label{.words = {item.offset_map[at], item.offset_map[at + match->front().size()]}};
+    const std::string_view text = item.text, rest = text.substr(label.words.end);
+    const bool in_capitals = to_upper(part(text, label.words)) == part(text, label.words);
+    auto tail = patterns().rest_of_label.find(rest);
+    if (!tail && in_capitals) tail = patterns().rest_in_capitals.find(rest);
+    label.has_colon = tail.has_value();
+    label.value = label.words.end + (tail ? tail->front().size() : 0);
+    while (label.value < text.size() && std::string_view(" .-").contains(text[label.value])) ++label.value;
+    return label;
+}
+
+// An address within a sentence: "... thường trú tại 12 Lý Thường Kiệt, Hà Nội, được bổ nhiệm ..."
+std::size_t find_address_end(std::string_view text, TextRange range) {
+    const auto goes_on = [&](std::size_t start) {
+        const std::size_t stop = std::min(text.find_first_of(",;(", start), range.end);
+        const std::string_view piece = trim(part(text, {start, stop}));
+        if (piece.empty()) return true;
+        std::size_t at = 0;
+        const char32_t first = next_character(piece, at);
+        const auto place = patterns().place.find(piece);
+        return is_uppercase(first) || is_ascii_digit(first) ||
+               (place && place->front().data() == piece.data());
+    };
+    if (!goes_on(range.start)) return range.start;
+    std::size_t end = std::min(text.find_first_of(",;(", range.start), range.end);
+    while (end < range.end && text[end] == ',' && goes_on(end + 1))
+        end = std::min(text.find_first_of(",;(", end + 1), range.end);
+    if (const auto stop = patterns().end_of_address.find(part(text, {range.start, end})))
+        end = static_cast<std::size_t>(stop->front().data() - text.data());
+    return end;
+}
+
+class LabelSearch {
+  public:
+    LabelSearch(SearchedPage& page, const Passage& passage) : page_(page), passage_(passage) {}
+
+    void find_all() {
+        if (passage_.lines.front().line->is_head) return;
+        each(patterns().full_name, [&](const Label& label) { find_name(label); });
+        each(patterns().birth_date, [&](const Label& label) { find_birth_date(label); });
+        each(patterns().address, [&](const Label& label) { find_address(label); });
+        each(patterns().person, [&](const Label& label) {
+            const TextRange name = name_of(label);
+            if (label.has_colon && has_family_name(part(text(), name)) &&
+                !patterns().no_person.matches(without_marks(part(text(), {label.words.start, label.value}))))
+                take(Category::FullName, name);
+        });
+        each(patterns().speaker, [&](const Label& label) { take(Category::FullName, name_of(label)); });
+        find_addressed(patterns().address_of_person, false);
+        find_addressed(patterns().familiar_address, true);
+    }
+
+  private:
+    [[nodiscard]] const std::string& text() const { return passage_.item.text; }
+
+    void each(const Pattern& words, const auto& use) const {
+        const DetectionItem& item = passage_.item;
+        for (std::size_t at = 0; const auto label = find_label(item, words, at);) {
+            use(*label);
+            at = static_cast<std::size_t>(std::ranges::lower_bound(item.offset_map, label->words.end) -
+                                          item.offset_map.begin());
+        }
+    }
+
+    void take(Category category, TextRange range) const {
+        if (range.start >= range.end) return;
+        passage_.take(page_, category, range);
+        page_.remember(category, text(), range);
+    }
+
+    // "Ông Lê Văn An", "bà: LÊ THỊ BÌNH"
+    void find_addressed(const Pattern& words, bool needs_family_name) const {
+        for (std::size_t at = 0; const auto match = words.find(text(), at);) {
+            const auto start = static_cast<std::size_t>(match->front().data() - text().data());
+            at = start + match->front().size();
+            const TextRange name = read_persons_name(text(), at, find_field_end(passage_, at));
+            const bool is_street =
+                patterns().street_before.matches(std::string_view(text()).substr(0, start));
+            if (!is_street && (!needs_family_name || has_family_name(part(text(), name))))
+                take(Category::FullName, name);
+        }
+    }
+
+    [[nodiscard]] TextRange name_of(const Label& label) const {
+        return read_persons_name(text(), label.value, find_field_end(passage_, label.value));
+    }
+
+    // What stands behind the colon, whatever it looks like: it may be misread.
+    [[nodiscard]] TextRange field_of(const Label& label) const {
+        return trimmed(text(), {label.value, find_field_end(passage_, label.value)});
+    }
+
+    void find_name(const Label& label) const {
+        TextRange value = name_of(label);
+        if (value.start == value.end && label.has_colon) value = field_of(label);
+        take_or_look_around(label, Category::FullName, value);
+    }
+
+    void find_birth_date(const Label& label) const {
+        if (patterns().other_birth.matches(
+                without_marks(std::string_view(text()).substr(0, label.words.end))))
+            return;
+        TextRange value{label.value, label.value};
+        if (const auto date = patterns().date.find(std::string_view(text()).substr(label.value)))
+            value.end += date->front().size();
+        else if (label.has_colon)
+            value = field_of(label);
+        take_or_look_around(label, Category::BirthDate, value);
+    }
+
+    void find_address(const Label& label) const {
+        TextRange value = field_of(label);
+        if (!label.has_colon) value = trimmed(text(), {value.start, find_address_end(text(), value)});
+        const SearchedLine* last = take_or_look_around(label, Category::Address, value);
+        if (last) take_lines_below(*last, Category::Address);
+    }
+
+    // The line that the value ends on; null when there is none.
+    const SearchedLine* take_or_look_around(const Label& label, Category category, TextRange value) const {
+        if (value.start < value.end) {
+            take(category, value);
+            const bool ends_passage = trim(std::string_view(text()).substr(value.end)).size() < 2;
+            return ends_passage ? passage_.lines.back().line : nullptr;
+        }
+        const bool stands_alone = !is_letter_before(text(), label.words.start) &&
+                                  count_letters_and_digits(std::string_view(text()).substr(label.value)) < 2;
+        if (!stands_alone) return nullptr;
+        SearchedLine* found = find_value_around(*passage_.lines.back().line, category);
+        if (found) take_whole(*found, category);
+        return found;
+    }
+
+    static bool can_be_value(const SearchedLine& line, Category category) {
+        const std::string_view text = line.item.text;
+        if (line.is_value || line.is_head || count_letters_and_digits(text) < 2 ||
+            begins_other_field(line.item))
+            return false;
+        if (category == Category::BirthDate) return count_digits(text) >= 2;
+        if (category == Category::FullName) return count_digits(text) == 0 && count_words(text) <= 7;
+        return true;
+    }
+
+    static bool looks_right(const SearchedLine& line, Category category) {
+        const std::string_view text = line.item.text;
+        if (category == Category::BirthDate) return patterns().date.matches(text);
+        if (category == Category::FullName) return has_family_name(text);
+        return looks_like_address(text);
+    }
+
+    // Beside the label or below it, whichever looks more like a value.
+    [[nodiscard]] SearchedLine* find_value_around(const SearchedLine& label, Category category) const {
+        SearchedLine* beside = nullptr;
+        SearchedLine* below = nullptr;
+        const Box& own = label.item.bounds;
+        const float line = line_height(own);
+        for (SearchedLine& other : page_.lines) {
+            const Box& box = other.item.bounds;
+            if (&other == &label || !can_be_value(other, category)) continue;
+            if (on_one_row(box, own)) {
+                if (box.x0 >= own.x1 - 0.03f && (!beside || box.x0 < beside->item.bounds.x0)) beside = &other;
+            } else if (!below && box.y0 > own.center().y && box.y0 - own.y1 < 1.65f * line &&
+                       box.x1 > own.x0 + 0.03f && box.x0 > own.x0 - 0.08f && box.x0 < own.x1 + 0.1f) {
+                below = &other;
+            }
+        }
+        if (!beside || !below) return beside ? beside : below;
+        return looks_right(*beside, category) || !looks_right(*below, category) ? beside : below;
+    }
+
+    void take_whole(SearchedLine& line, Category category) const {
+        line.is_value = true;
+        page_.take_open_parts(line, category, {0, line.item.text.size()});
+        page_.remember(category, line.item.text, {0, line.item.text.size()});
+    }
+
+    // An address may go on below although there was room left.
+    void take_lines_below(const SearchedLine& last, Category category) const {
+        constexpr int most_lines = 3;
+        const SearchedLine* above = &last;
+        for (int count = 0; count < most_lines; ++count) {
+            const Box& own = above->item.bounds;
+            const float line = line_height(own);
+            const auto next = std::ranges::find_if(page_.lines, [&](const SearchedLine& other) {
+                const Box& box = other.item.bounds;
+                return box.y0 > own.center().y && box.y0 - own.y1 < 1.65f * line &&
+                       shared_length(own.x0, own.x1, box.x0, box.x1) > 0 && box.x0 < own.x1;
+            });
+            if (next == page_.lines.end() || !can_be_value(*next, category)) return;
+            const bool is_open = trim(above->item.text).ends_with(',');
+            if (!is_open && !looks_like_address(next->item.text)) return;
+            take_whole(*next, category);
+            above = &*next;
+        }
+    }
+
+    SearchedPage& page_;
+    const Passage& passage_;
+};
+
+}  // namespace
+
+void find_labelled_data(SearchedPage& page, std::span<const Passage> passages) {
+    for (const Passage& passage : passages) LabelSearch(page, passage).find_all();
+}
+
+}  // namespace lumora::pdf_ops

@@ -1,0 +1,141 @@
+#include "pdf_ops/redaction/passages.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <utility>
+
+#include "base/text.h"
+#include "pdf_ops/redaction/personal_patterns.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+float first_word_width(const DetectionItem& line) {
+    if (!line.parts.empty()) return line.parts.front().bounds.width();
+    const std::size_t end = std::min(line.text.find(' '), line.text.size());
+    return estimate_place(line.text, line.bounds, 0, end).width();
+}
+
+// How far the lines reach that begin below each other.
+float right_margin(const SearchedPage& page, const Box& upper, const Box& lower) {
+    const float line = line_height(upper), left = std::min(upper.x0, lower.x0),
+                right = std::max(upper.x0, lower.x0);
+    float margin = std::max(upper.x1, lower.x1);
+    for (const SearchedLine& other : page.lines) {
+        const Box& box = other.item.bounds;
+        if (box.x0 > left - line && box.x0 < right + line && std::abs(box.y0 - upper.y0) < 15 * line)
+            margin = std::max(margin, box.x1);
+    }
+    return margin;
+}
+
+bool goes_on(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
+    const Box &a = upper.item.bounds, &b = lower.item.bounds;
+    const float line = std::max(line_height(a), line_height(b));
+    if (b.y0 - a.y1 > 0.9f * line || b.x0 > a.x0 + 0.08f) return false;
+    if (begins_other_field(lower.item) || upper.item.text.ends_with(':')) return false;
+    // The first word of the next line had no room left.
+    return a.x1 + 0.2f * line + first_word_width(lower.item) > right_margin(page, a, b);
+}
+
+// The nearest line below.
+SearchedLine* find_line_below(SearchedPage& page, std::size_t index) {
+    const Box& own = page.lines[index].item.bounds;
+    for (std::size_t i = index + 1; i < page.lines.size(); ++i) {
+        const Box& box = page.lines[i].item.bounds;
+        if (box.center().y > own.y1 - 0.25f * line_height(own) &&
+            shared_length(own.x0, own.x1, box.x0, box.x1) > 0)
+            return &page.lines[i];
+    }
+    return nullptr;
+}
+
+std::vector<std::size_t> find_gaps(const DetectionItem& line) {
+    std::vector<std::size_t> gaps;
+    for (std::size_t i = 1; i < line.parts.size(); ++i)
+        if (line.parts[i].bounds.x0 - line.parts[i - 1].bounds.x1 > 1.2f * line_height(line.bounds))
+            gaps.push_back(line.parts[i - 1].end);
+    return gaps;
+}
+
+// Where the label of a colon begins: "... Mã khách hàng:" at its "M".
+std::size_t find_label_start(std::string_view text, std::size_t from, std::size_t colon) {
+    std::size_t start = colon;
+    for (int words = 0; words < 6 && start > from; ++words) {
+        const std::size_t end = text.find_last_not_of(' ', start - 1);
+        if (end == std::string_view::npos || end < from) return from;
+        const std::size_t space = text.find_last_of(' ', end);
+        start = space == std::string_view::npos ? from : std::max(space + 1, from);
+        std::size_t at = start;
+        const char32_t first = next_character(text, at);
+        if (!is_lowercase(first) && first != '(') break;
+    }
+    return start;
+}
+
+}  // namespace
+
+std::size_t find_field_end(const Passage& passage, std::size_t from) {
+    const DetectionItem& item = passage.item;
+    const std::string_view text = item.text;
+    std::size_t end = text.size();
+    const auto folded =
+        static_cast<std::size_t>(std::ranges::lower_bound(item.offset_map, from) - item.offset_map.begin());
+    if (const auto next = patterns().next_field.find(item.folded, folded))
+        end = item.offset_map[static_cast<std::size_t>(next->front().data() - item.folded.data())];
+    for (const std::size_t gap : passage.gaps)
+        if (gap > from) end = std::min(end, gap);
+    for (std::size_t colon = text.find(':', from); colon < end; colon = text.find(':', colon + 1)) {
+        const bool is_time =
+            colon + 1 < text.size() && is_ascii_digit(static_cast<unsigned char>(text[colon + 1]));
+        if (is_time) continue;
+        end = find_label_start(text, from, colon);
+        break;
+    }
+    // "... 6. Dân tộc: Kinh", "... [10] Fax:"
+    if (end < text.size())
+        if (const auto number = patterns().number_at_end.find(text.substr(0, end)))
+            end = std::max(from, end - number->front().size());
+    return end;
+}
+
+void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange range) const {
+    for (const auto& [line, start] : lines) {
+        const std::size_t end = start + line->item.text.size();
+        if (range.start < end && start < range.end)
+            page.take_open_parts(*line, category,
+                                 {std::max(range.start, start) - start, std::min(range.end, end) - start});
+    }
+}
+
+std::vector<Passage> join_wrapped_lines(SearchedPage& page) {
+    std::vector<SearchedLine*> next(page.lines.size(), nullptr);
+    std::vector<bool> begins(page.lines.size(), true);
+    for (std::size_t i = 0; i < page.lines.size(); ++i) {
+        SearchedLine* below = find_line_below(page, i);
+        if (!below) continue;
+        const auto at = static_cast<std::size_t>(below - page.lines.data());
+        if (!begins[at] || !goes_on(page, page.lines[i], *below)) continue;
+        next[i] = below;
+        begins[at] = false;
+    }
+    std::vector<Passage> passages;
+    for (std::size_t i = 0; i < page.lines.size(); ++i) {
+        if (!begins[i]) continue;
+        Passage passage;
+        std::string text;
+        for (SearchedLine* line = &page.lines[i]; line;
+             line = next[static_cast<std::size_t>(line - page.lines.data())]) {
+            if (!text.empty()) text += ' ';
+            passage.lines.push_back({line, text.size()});
+            for (const std::size_t gap : find_gaps(line->item)) passage.gaps.push_back(text.size() + gap);
+            text += line->item.text;
+        }
+        passage.item = build_detection_item(text, {});
+        passages.push_back(std::move(passage));
+    }
+    return passages;
+}
+
+}  // namespace lumora::pdf_ops

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "pdf_ops/redaction/searched_page.h"
+
+namespace lumora::pdf_ops {
+
+// Lines that a sentence or a value runs over, or a single line, as one text.
+struct Passage {
+    struct Part {
+        SearchedLine* line;
+        std::size_t start;  // of its text
+    };
+    DetectionItem item;  // without parts and bounds
+    std::vector<Part> lines;
+    std::vector<std::size_t> gaps;  // where white space is as wide as between columns
+
+    // What a part of the text covers of each line, unless that is covered already.
+    void take(SearchedPage& page, SensitiveCategory category, TextRange range) const;
+};
+
+// Where the value that begins at `from` ends at the latest: before the next label on the line.
+[[nodiscard]] std::size_t find_field_end(const Passage& passage, std::size_t from);
+
+// Every line of the page is in one of them. They hold as long as `page` does.
+[[nodiscard]] std::vector<Passage> join_wrapped_lines(SearchedPage& page);
+
+}  // namespace lumora::pdf_ops

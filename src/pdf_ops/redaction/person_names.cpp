@@ -1,0 +1,65 @@
+#include "pdf_ops/redaction/person_names.h"
+
+#include <algorithm>
+#include <cstdint>
+
+#include "base/text.h"
+#include "wording/family_names.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+enum class Letters : std::uint8_t { None, Capital, Capitals, Mixed };  // "Ý", "AN", "An"
+
+// None for what is no syllable with a capital.
+Letters read_syllable(std::string_view word) {
+    constexpr std::size_t longest = 7;  // "Nghiêng"
+    std::size_t letters = 0, capitals = 0;
+    for (std::size_t at = 0; at < word.size(); ++letters) {
+        const char32_t c = next_character(word, at);
+        if (!is_alphabetic(c) || (letters == 0 && !is_uppercase(c))) return Letters::None;
+        capitals += is_uppercase(c);
+    }
+    if (letters == 0 || letters > longest) return Letters::None;
+    return letters == 1 ? Letters::Capital : capitals == letters ? Letters::Capitals : Letters::Mixed;
+}
+
+// "võ Bá Hải": pictures don't always tell small letters from capitals.
+bool is_misread_family_name(std::string_view word) {
+    const auto name = wording::find_family_name(word);
+    return name && word == to_lower(*name);
+}
+
+}  // namespace
+
+TextRange read_persons_name(std::string_view text, std::size_t start, std::size_t end) {
+    constexpr std::size_t most_words = 6;
+    TextRange name{start, start};
+    Letters style = Letters::Capital;
+    std::size_t words = 0;
+    for (std::size_t at = start; words < most_words; ++words) {
+        at = std::min(text.find_first_not_of(' ', at), end);
+        const std::size_t stop = std::min(text.find_first_of(" ,.;:()/-", at), end);
+        const std::string_view word = text.substr(at, stop - at);
+        Letters letters = read_syllable(word);
+        if (words == 0 && is_misread_family_name(word)) letters = Letters::Mixed;
+        if (letters == Letters::None) break;
+        if (letters != Letters::Capital) {
+            if (style != Letters::Capital && style != letters) break;  // "LÊ VĂN AN Chức vụ"
+            style = letters;
+        }
+        if (words == 0) name.start = at;
+        name.end = at = stop;
+        if (at == end || text[at] != ' ') {
+            ++words;
+            break;
+        }
+    }
+    return words < 2 ? TextRange{start, start} : name;
+}
+
+bool has_family_name(std::string_view name) {
+    return wording::is_family_name(name.substr(0, name.find(' ')));
+}
+
+}  // namespace lumora::pdf_ops
