@@ -30,6 +30,8 @@ void sharpen_edges(RgbImage& image) {
     }
 }
 
+constexpr std::string_view endings[] = {".png", ".jpg", ".jpeg", ".webp", ".bmp", ".tif", ".tiff"};
+
 Result<std::string> encode(const RgbImage& picture, std::string_view extension) {
     if (extension == ".png") return encode_png(picture);
     if (extension == ".jpg" || extension == ".jpeg") return encode_jpeg(picture, jpeg_quality);
@@ -55,6 +57,11 @@ Result<RgbImage> sharpen_twofold(const RgbImage& picture) {
                                                     preprocess::ResizeFilter::Lanczos3);
     sharpen_edges(doubled);
     return doubled;
+}
+
+std::filesystem::path picture_path(std::filesystem::path path, std::string_view ending) {
+    if (std::ranges::count(endings, to_lower(path.extension().string())) == 0) path += ending;
+    return path;
 }
 
 Result<> save_capture(const RgbImage& picture, const std::filesystem::path& path) {

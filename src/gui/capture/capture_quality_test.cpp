@@ -38,6 +38,8 @@ TEST(CaptureQuality, SavesByExtensionOrLeavesTheTargetAlone) {
         ASSERT_TRUE(save_capture(picture, folder / name));
         EXPECT_EQ(load_image_with_limits(folder / name)->width(), 20u);
     }
+    EXPECT_EQ(picture_path("a.JPG", ".png"), "a.JPG");
+    EXPECT_EQ(picture_path("Hóa đơn 12.2026", ".png"), "Hóa đơn 12.2026.png");
     std::ofstream(folder / "notes.txt") << "mine";
     EXPECT_FALSE(save_capture(picture, folder / "notes.txt"));
     EXPECT_EQ(std::filesystem::file_size(folder / "notes.txt"), 4u);

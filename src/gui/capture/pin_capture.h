@@ -12,4 +12,7 @@ namespace lumora::gui {
 void pin_capture(CapturedPicture picture, CommandContext& context,
                  std::function<void(RgbImage)> open_in_editor);
 
+// Whether any is on the screen.
+[[nodiscard]] bool has_pins();
+
 }  // namespace lumora::gui

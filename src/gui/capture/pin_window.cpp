@@ -1,6 +1,6 @@
 #include "gui/capture/pin_window.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDateTime>
 #include <QMenu>
 #include <QMouseEvent>
@@ -64,6 +64,12 @@ void pin_capture(CapturedPicture picture, CommandContext& context,
                  std::function<void(RgbImage)> open_in_editor) {
     if (picture.pixels.empty()) return;
     (new PinWindow(std::move(picture), context, std::move(open_in_editor)))->show();
+}
+
+bool has_pins() {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [](QWidget* window) {
+        return dynamic_cast<PinWindow*>(window) && window->isVisible();
+    });
 }
 
 PinWindow::PinWindow(CapturedPicture picture, CommandContext& context,

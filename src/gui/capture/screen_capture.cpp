@@ -148,9 +148,11 @@ void ScreenCapture::save() {
 }
 
 void ScreenCapture::to_editor(RgbImage picture, bool as_page) {
-    const auto path = picture.empty() ? fail("Không đủ bộ nhớ cho vùng đã chọn.") : keep_picture(picture);
+    if (picture.empty()) return host_.notify(NoticeKind::Error, "Không đủ bộ nhớ cho vùng đã chọn.");
+    const auto path = keep_picture(picture);
     if (!path)
-        return host_.notify(NoticeKind::Error, "Không thể tạo trang ảnh tạm: " + path.error().with_causes());
+        return save_picture_after(to_qstring("Không thể tạo trang ảnh tạm: " + path.error().with_causes()),
+                                  std::move(picture), to_qstring(name_by_time() + ".png"), host_.notify);
     as_page ? host_.insert_page(*path) : host_.open_document(*path);
 }
 

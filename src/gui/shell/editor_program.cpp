@@ -95,12 +95,16 @@ void EditorProgram::use_tray() {
     tray_->on_exit = [this] { leave(Leaving::Exit); };
     QApplication::setQuitOnLastWindowClosed(false);
     QObject::connect(qApp, &QGuiApplication::lastWindowClosed, &tray_watch_, [this] {
-        if (leaving_ != Leaving::No || !Tray::is_shown()) return QApplication::quit();
+        is_in_tray_ = Tray::is_shown();
+        if (leaving_ != Leaving::No || (!is_in_tray_ && !is_in_use_())) return QApplication::quit();
         tray_watch_.start(tray_check_interval);
     });
-    // Without its icon nobody could reach the program.
     QObject::connect(&tray_watch_, &QTimer::timeout, &tray_watch_, [this] {
-        if (!Tray::is_shown()) restore_window();
+        if (!is_in_tray_) {
+            if (!is_in_use_()) QApplication::quit();
+        } else if (!Tray::is_shown()) {
+            restore_window();  // without its icon nobody could reach the program
+        }
     });
 }
 
@@ -117,8 +121,11 @@ void EditorProgram::keep_windows_hidden(bool hidden) {
 
 void EditorProgram::notify(NoticeKind kind, const std::string& message) {
     state_.notify(kind, message);
-    if (tray_ && kind == NoticeKind::Error && tray_watch_.isActive())
+    if (kind != NoticeKind::Error) return;
+    if (tray_watch_.isActive() && is_in_tray_)
         tray_->show_error("Lumora OCR Editor", to_qstring(message));
+    else
+        restore_window();
 }
 
 void EditorProgram::restore_window(const std::string& activation) {
