@@ -1,22 +1,19 @@
 #include "platform/confinement.h"
 
 #include <fcntl.h>
-#include <linux/audit.h>
-#include <linux/filter.h>
 #include <linux/landlock.h>
-#include <linux/seccomp.h>
 #include <poll.h>
 #include <sched.h>
+#include <seccomp.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 #include <cerrno>
-#include <cstddef>
+#include <memory>
 #include <system_error>
 #include <thread>
-#include <vector>
 
 namespace lumora {
 namespace {
@@ -44,164 +41,57 @@ Result<> refuse_writing() {
     return fail(failure, system_error(reason));
 }
 
-#if defined(__x86_64__)
-constexpr std::uint32_t architecture = AUDIT_ARCH_X86_64;
-constexpr std::uint32_t first_foreign_call = 0x40000000;  // a second set of numbers for the same calls
-#elif defined(__aarch64__)
-constexpr std::uint32_t architecture = AUDIT_ARCH_AARCH64;
-constexpr std::uint32_t first_foreign_call = 0xFFFFFFFF;
-#endif
+// All that reading a file, working on it and answering takes. Whatever else this or a newer kernel offers is
+// answered as an older kernel would: the caller then tries something else or gives up.
+constexpr int allowed_calls[] = {
+    // files and pipes, never to change them
+    SCMP_SYS(read), SCMP_SYS(readv), SCMP_SYS(pread64), SCMP_SYS(write), SCMP_SYS(writev), SCMP_SYS(vmsplice),
+    SCMP_SYS(lseek), SCMP_SYS(close), SCMP_SYS(dup), SCMP_SYS(poll), SCMP_SYS(ppoll), SCMP_SYS(fadvise64),
+    SCMP_SYS(stat), SCMP_SYS(lstat), SCMP_SYS(fstat), SCMP_SYS(newfstatat), SCMP_SYS(statx), SCMP_SYS(access),
+    SCMP_SYS(faccessat), SCMP_SYS(readlink), SCMP_SYS(readlinkat), SCMP_SYS(getdents64), SCMP_SYS(getcwd),
+    // memory
+    SCMP_SYS(brk), SCMP_SYS(mmap), SCMP_SYS(munmap), SCMP_SYS(mremap), SCMP_SYS(mprotect), SCMP_SYS(madvise),
+    // own threads
+    SCMP_SYS(futex), SCMP_SYS(set_robust_list), SCMP_SYS(rseq), SCMP_SYS(membarrier), SCMP_SYS(sched_yield),
+    SCMP_SYS(sched_getaffinity), SCMP_SYS(getcpu), SCMP_SYS(gettid), SCMP_SYS(getpid), SCMP_SYS(exit),
+    SCMP_SYS(exit_group), SCMP_SYS(rt_sigaction), SCMP_SYS(rt_sigprocmask), SCMP_SYS(rt_sigreturn),
+    SCMP_SYS(sigaltstack), SCMP_SYS(restart_syscall),
+    // time, chance, and what this machine is
+    SCMP_SYS(clock_gettime), SCMP_SYS(clock_getres), SCMP_SYS(clock_nanosleep), SCMP_SYS(nanosleep),
+    SCMP_SYS(gettimeofday), SCMP_SYS(time), SCMP_SYS(getrandom), SCMP_SYS(getrusage), SCMP_SYS(sysinfo),
+    SCMP_SYS(uname), SCMP_SYS(getuid), SCMP_SYS(geteuid), SCMP_SYS(getgid), SCMP_SYS(getegid)};
 
-// Calls that change files, ways to a process that could do so in this one's place, and what
-// reaches other processes or leaves something behind in the kernel.
-constexpr std::uint32_t refused_calls[] = {
-    __NR_unlinkat,
-    __NR_renameat2,
-    __NR_mkdirat,
-    __NR_linkat,
-    __NR_symlinkat,
-    __NR_mknodat,
-    __NR_truncate,
-    __NR_fchmod,
-    __NR_fchmodat,
-    __NR_fchown,
-    __NR_fchownat,
-    __NR_utimensat,
-    __NR_setxattr,
-    __NR_lsetxattr,
-    __NR_fsetxattr,
-    __NR_removexattr,
-    __NR_lremovexattr,
-    __NR_fremovexattr,
-    452,
-    463,
-    466,
-    469,  // fchmodat2, setxattrat, removexattrat, file_setattr: newer than the headers
-    // Types into a terminal, makes files unchangeable, and a thousand things more, none of which
-    // a reader of files needs.
-    __NR_ioctl,
-    __NR_execve,
-    __NR_execveat,
-    __NR_ptrace,
-    __NR_process_vm_readv,
-    __NR_process_vm_writev,
-    __NR_pidfd_open,
-    __NR_pidfd_getfd,
-    __NR_kill,
-    __NR_tkill,
-    __NR_tgkill,
-    __NR_rt_sigqueueinfo,
-    __NR_rt_tgsigqueueinfo,
-    __NR_pidfd_send_signal,
-    __NR_prlimit64,
-    __NR_setpriority,
-    __NR_ioprio_set,
-    __NR_sched_setaffinity,
-    __NR_sched_setattr,
-    __NR_sched_setparam,
-    __NR_sched_setscheduler,
-    __NR_socket,
-    __NR_socketpair,
-    __NR_bind,
-    __NR_connect,
-    __NR_sendto,
-    __NR_sendmsg,
-    __NR_sendmmsg,
-    __NR_mq_open,
-    __NR_mq_unlink,
-    __NR_msgget,
-    __NR_semget,
-    __NR_shmget,
-    __NR_add_key,
-    __NR_request_key,
-    __NR_keyctl,
-    __NR_unshare,
-    __NR_setns,
-    __NR_mount,
-    __NR_bpf,
-    __NR_perf_event_open,
-    __NR_userfaultfd,
-    __NR_io_uring_setup,
-    __NR_renameat,
-#if defined(__x86_64__)
-    __NR_creat,
-    __NR_unlink,
-    __NR_rename,
-    __NR_mkdir,
-    __NR_rmdir,
-    __NR_link,
-    __NR_symlink,
-    __NR_mknod,
-    __NR_chmod,
-    __NR_chown,
-    __NR_lchown,
-    __NR_utime,
-    __NR_utimes,
-    __NR_futimesat,
-    __NR_fork,
-    __NR_vfork,
-#endif
+// Calls that are allowed when one of their arguments has a value, in the bits named.
+struct AllowedUse {
+    int call;
+    scmp_arg_cmp argument;
 };
 
-Result<> refuse_calls() {
-    constexpr std::uint32_t allow = SECCOMP_RET_ALLOW;
-    constexpr std::uint32_t refuse = SECCOMP_RET_ERRNO | EPERM;
-    constexpr std::uint32_t unknown = SECCOMP_RET_ERRNO | ENOSYS;  // callers then try an older call
-    std::vector<sock_filter> filter;
-    const auto load = [&](std::size_t offset) {
-        filter.push_back(BPF_STMT(BPF_LD | BPF_W | BPF_ABS, static_cast<std::uint32_t>(offset)));
-    };
-    const auto give = [&](std::uint32_t verdict) { filter.push_back(BPF_STMT(BPF_RET | BPF_K, verdict)); };
-    // When the comparison fails, the next `skipped` instructions are passed over.
-    const auto when = [&](int comparison, std::uint32_t value, std::uint8_t skipped) {
-        filter.push_back(
-            BPF_JUMP(static_cast<std::uint16_t>(BPF_JMP | comparison | BPF_K), value, 0, skipped));
-    };
-    const auto refuse_argument = [&](std::uint32_t call, std::size_t argument, std::uint32_t value) {
-        when(BPF_JEQ, call, 4);
-        load(offsetof(seccomp_data, args) + argument * sizeof(std::uint64_t));
-        when(BPF_JEQ, value, 1);
-        give(refuse);
-        load(offsetof(seccomp_data, nr));
-    };
-    const auto decide_by_argument = [&](std::uint32_t call, std::size_t argument, std::uint32_t bits,
-                                        std::uint32_t any_set, std::uint32_t none_set) {
-        when(BPF_JEQ, call, 4);
-        load(offsetof(seccomp_data, args) + argument * sizeof(std::uint64_t));
-        when(BPF_JSET, bits, 1);
-        give(any_set);
-        give(none_set);
-    };
+constexpr scmp_datum_t whole_int = 0xFFFFFFFF;  // the rest of the register may hold anything
+constexpr scmp_datum_t writing = O_WRONLY | O_RDWR | O_CREAT | O_TRUNC;
+constexpr AllowedUse allowed_uses[] = {
+    {SCMP_SYS(open), {1, SCMP_CMP_MASKED_EQ, writing, 0}},
+    {SCMP_SYS(openat), {2, SCMP_CMP_MASKED_EQ, writing, 0}},
+    {SCMP_SYS(clone), {0, SCMP_CMP_MASKED_EQ, CLONE_THREAD, CLONE_THREAD}},
+    {SCMP_SYS(fcntl), {1, SCMP_CMP_MASKED_EQ, whole_int, F_GETFD}},
+    {SCMP_SYS(fcntl), {1, SCMP_CMP_MASKED_EQ, whole_int, F_GETFL}},
+    {SCMP_SYS(fcntl), {1, SCMP_CMP_MASKED_EQ, whole_int, F_DUPFD_CLOEXEC}},
+    {SCMP_SYS(prctl), {0, SCMP_CMP_MASKED_EQ, whole_int, PR_SET_NAME}},
+};
 
-    load(offsetof(seccomp_data, arch));
-    filter.push_back(BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, architecture, 1, 0));
-    give(refuse);
-    load(offsetof(seccomp_data, nr));
-    when(BPF_JGE, first_foreign_call, 1);
-    give(refuse);
-    for (const std::uint32_t call : refused_calls) {
-        when(BPF_JEQ, call, 1);
-        give(refuse);
-    }
-    // These two hide their flags in memory, where a filter can't look.
-    for (const std::uint32_t call : {__NR_clone3, __NR_openat2}) {
-        when(BPF_JEQ, call, 1);
-        give(unknown);
-    }
-    // Any signal can be sent by way of a descriptor that reports to another process.
-    for (const std::uint32_t command : {F_SETOWN, F_SETOWN_EX, F_SETSIG})
-        refuse_argument(__NR_fcntl, 1, command);
-    constexpr std::uint32_t writing = O_WRONLY | O_RDWR | O_CREAT | O_TRUNC;
-    decide_by_argument(__NR_openat, 2, writing, refuse, allow);
-#if defined(__x86_64__)
-    decide_by_argument(__NR_open, 1, writing, refuse, allow);
-#endif
-    decide_by_argument(__NR_clone, 0, CLONE_THREAD, allow, refuse);
-    give(allow);
-
-    const sock_fprog program{static_cast<unsigned short>(filter.size()), filter.data()};
-    if (prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0) return {};
-    return fail(failure, system_error(errno));
+Result<> allow_reading_only() {
+    const std::unique_ptr<void, decltype(&seccomp_release)> filter(seccomp_init(SCMP_ACT_ERRNO(ENOSYS)),
+                                                                   &seccomp_release);
+    if (!filter) return fail(failure, system_error(ENOMEM));
+    const auto check = [](int result) -> Result<> {
+        if (result >= 0) return {};
+        return fail(failure, system_error(-result));
+    };
+    for (const int call : allowed_calls)
+        TRY(check(seccomp_rule_add_array(filter.get(), SCMP_ACT_ALLOW, call, 0, nullptr)));
+    for (const auto& [call, argument] : allowed_uses)
+        TRY(check(seccomp_rule_add_array(filter.get(), SCMP_ACT_ALLOW, call, 1, &argument)));
+    return check(seccomp_load(filter.get()));
 }
 
 Result<> limit_resource(__rlimit_resource resource, std::uint64_t limit) {
@@ -219,7 +109,7 @@ Result<> confine_process(std::uint64_t max_memory) {
     TRY(limit_resource(RLIMIT_CORE, 0));
     if (prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) != 0) return fail(failure, system_error(errno));
     TRY(refuse_writing());
-    return refuse_calls();
+    return allow_reading_only();
 }
 
 Result<> exit_when_output_closes() {
