@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/text.h"
+#include "gui/drawing/signature_picture.h"
 #include "gui/parts/parts.h"
 #include "pdf_ops/signatures/vector_stamp.h"
 
@@ -97,9 +98,8 @@ QImage OverlayPainter::picture_of(std::uint64_t document_id, const SignaturePlac
     if (known.shown.size() == pixels) return known.shown;
     const bool is_stored = std::holds_alternative<RasterPng>(signature.payload);
     if (known.stored.isNull()) {
-        const auto picture =
-            pdf_ops::render_signature(signature.payload, static_cast<std::uint32_t>(pixels.width()),
-                                      static_cast<std::uint32_t>(pixels.height()), pixels_per_point);
+        const auto picture = render_signature(signature.payload, static_cast<std::uint32_t>(pixels.width()),
+                                              static_cast<std::uint32_t>(pixels.height()), pixels_per_point);
         if (!picture) return {};
         const QImage image = QImage(picture->data(), static_cast<int>(picture->width()),
                                     static_cast<int>(picture->height()), QImage::Format_RGBA8888)

@@ -1,58 +1,15 @@
 #include "ocr/rows/straight_page.h"
 
-#include <leptonica/allheaders.h>
-
 #include <algorithm>
 #include <cmath>
-#include <memory>
 #include <opencv2/imgproc.hpp>
-#include <optional>
+#include <vector>
 
 #include "preprocess/letters.h"
 #include "preprocess/opencv_view.h"
+#include "preprocess/page_angle.h"
 
 namespace lumora::ocr {
-namespace {
-
-using preprocess::mat_view;
-using preprocess::Slant;
-
-// Degrees down to the right, if the ink tells.
-std::optional<double> find_skew(const cv::Mat& ink) {
-    cv::Mat small;
-    // An A4 page at 150 dpi: with less the search fails.
-    const double scale = std::min(1.0, 1700.0 / std::max(ink.rows, ink.cols));
-    cv::resize(ink, small, {}, scale, scale, cv::INTER_AREA);
-    const auto release = [](PIX* pix) { pixDestroy(&pix); };
-    const std::unique_ptr<PIX, decltype(release)> page(pixCreate(small.cols, small.rows, 1), release);
-    if (!page) return std::nullopt;
-    for (int y = 0; y < small.rows; ++y) {
-        l_uint32* line = pixGetData(page.get()) + static_cast<std::ptrdiff_t>(y) * pixGetWpl(page.get());
-        const uchar* row = small.ptr(y);
-        for (int x = 0; x < small.cols; ++x)
-            if (row[x] > 127) SET_DATA_BIT(line, x);
-    }
-    // Leptonica writes on standard error whenever a search gives up, which is no news here.
-    [[maybe_unused]] static const l_int32 quiet = setMsgSeverity(L_SEVERITY_NONE);
-    l_float32 angle = 0, confidence = 0;
-    const bool failed = pixFindSkewSweepAndSearch(page.get(), &angle, &confidence, 4, 2, 7, 1, 0.01f) != 0;
-    if (failed || confidence < 3) return std::nullopt;
-    return -angle;
-}
-
-std::optional<Slant> find_fan(const GrayImage& picture) {
-    const cv::Mat ink = mat_view(picture);
-    const double scale = std::min(1.0, 1754.0 / std::max(ink.rows, ink.cols));  // an A4 page at 150 dpi
-    auto sketch = GrayImage::create(static_cast<std::uint64_t>(std::ceil(scale * ink.cols)),
-                                    static_cast<std::uint64_t>(std::ceil(scale * ink.rows)));
-    if (!sketch) return std::nullopt;
-    cv::Mat small = mat_view(*sketch);
-    cv::resize(ink, small, small.size(), 0, 0, cv::INTER_AREA);
-    cv::threshold(small, small, 127, 255, cv::THRESH_BINARY);
-    return preprocess::find_fan(preprocess::find_letters(*sketch), small.rows);
-}
-
-}  // namespace
 
 Projection Projection::inverse() const {
     const cv::Matx33d inverse = cv::Matx33d(m.data()).inv();
@@ -67,11 +24,21 @@ Projection turned_back(int degrees, double width, double height) {
     return {{0, -1, width, 1, 0, 0, 0, 0, 1}};
 }
 
-Slant find_slant(const GrayImage& picture) {
-    return find_fan(picture).value_or(Slant{find_skew(mat_view(picture)).value_or(0), 0});
+preprocess::Slant find_slant(const GrayImage& picture) {
+    const cv::Mat ink = preprocess::mat_view(picture);
+    const double scale = std::min(1.0, 1754.0 / std::max(ink.rows, ink.cols));  // an A4 page at 150 dpi
+    auto sketch = GrayImage::create(static_cast<std::uint64_t>(std::ceil(scale * ink.cols)),
+                                    static_cast<std::uint64_t>(std::ceil(scale * ink.rows)));
+    if (!sketch) return {};
+    cv::Mat small = preprocess::mat_view(*sketch);
+    cv::resize(ink, small, small.size(), 0, 0, cv::INTER_AREA);
+    cv::threshold(small, small, 127, 255, cv::THRESH_BINARY);
+    const std::vector<PixelRect> letters = preprocess::find_letters(*sketch);
+    return preprocess::find_fan(letters, small.rows)
+        .value_or(preprocess::Slant{preprocess::estimate_skew_angle(letters), 0});
 }
 
-Result<StraightPage> straighten(const GrayImage& grey, const Slant& slant, int zoom, int paper) {
+Result<StraightPage> straighten(const GrayImage& grey, const preprocess::Slant& slant, int zoom, int paper) {
     const double width = grey.width(), height = grey.height();
     const double angle = slant.skew * CV_PI / 180, lean = std::abs(std::sin(angle));
     const double depth = slant.fan * CV_PI / 180 / height;
@@ -87,13 +54,13 @@ Result<StraightPage> straighten(const GrayImage& grey, const Slant& slant, int z
     const cv::Matx33d all = place * flatten * turn * from_middle;
 
     StraightPage page{TRY(GrayImage::create_unset(size.width, size.height)), {}};
-    cv::Mat target = mat_view(page.grey);
+    cv::Mat target = preprocess::mat_view(page.grey);
     const int method = zoom > 1 ? cv::INTER_CUBIC : cv::INTER_LINEAR;
     if (depth == 0)
-        cv::warpAffine(mat_view(grey), target, all.get_minor<2, 3>(0, 0), size, method, cv::BORDER_CONSTANT,
-                       cv::Scalar(paper));
+        cv::warpAffine(preprocess::mat_view(grey), target, all.get_minor<2, 3>(0, 0), size, method,
+                       cv::BORDER_CONSTANT, cv::Scalar(paper));
     else
-        cv::warpPerspective(mat_view(grey), target, all, size, method, cv::BORDER_CONSTANT,
+        cv::warpPerspective(preprocess::mat_view(grey), target, all, size, method, cv::BORDER_CONSTANT,
                             cv::Scalar(paper));
     const cv::Matx33d back = all.inv();
     std::copy(back.val, back.val + 9, page.back.m.begin());
