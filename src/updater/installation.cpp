@@ -194,13 +194,18 @@ Result<> install_update(const ReadyUpdate& update, const fs::path& folder) {
     TRY(check_archive(update.archive, release));
     switch (find_installation(folder)) {
         case Installation::Package:
-            return install_as_administrator(update, folder);
-        case Installation::UserFolder:
-            return unpack_beside(update.archive, folder);
-        case Installation::None:
+            TRY(install_as_administrator(update, folder));
             break;
+        case Installation::UserFolder:
+            TRY(unpack_beside(update.archive, folder));
+            break;
+        case Installation::None:
+            return fail("Không thay thế được tệp " + folder.string());
     }
-    return fail("Không thay thế được tệp " + folder.string());
+    std::error_code ignored;  // then the next download removes them
+    fs::remove(update.archive, ignored);
+    fs::remove(update.manifest, ignored);
+    return {};
 }
 
 Result<> replace_program(const fs::path& folder) {

@@ -111,6 +111,7 @@ TEST_F(UpdaterTest, ReplacesTheProgramInOneStep) {
     ASSERT_TRUE(ready) << ready.error().with_causes();
     const std::string settings = content_of(program() / "update.json");
     ASSERT_TRUE(install_update(*ready, program()));
+    EXPECT_FALSE(fs::exists(ready->archive));
     EXPECT_NE(editor().find("old"), std::string::npos);
     const auto replaced = replace_program(program());
     ASSERT_TRUE(replaced) << replaced.error().with_causes();
