@@ -7,6 +7,8 @@
 #include <QPainter>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QStringList>
+#include <map>
 
 #include "base/file_write.h"
 #include "gui/look/brand.h"
@@ -38,14 +40,38 @@ bool write_if_changed(const std::filesystem::path& path, const QByteArray& conte
                          .has_value();
 }
 
+QByteArray installed_entry() {
+    QFile file(":/" + entry_name);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+QString answer_of_xdg_mime(const QStringList& arguments) {
+    QProcess process;
+    process.start("xdg-mime", arguments);
+    return process.waitForFinished() ? QString::fromUtf8(process.readAllStandardOutput()).trimmed()
+                                     : QString();
+}
+
+// What opens our kinds of files now: the desktop entry of each program, with its types.
+std::map<QString, QStringList> default_programs() {
+    std::map<QString, QStringList> programs;
+    for (const QByteArray& line : installed_entry().split('\n')) {
+        if (!line.startsWith("MimeType=")) continue;
+        for (const QString& type : QString::fromUtf8(line.mid(9)).split(';', Qt::SkipEmptyParts))
+            if (const QString program = answer_of_xdg_mime({"query", "default", type}); !program.isEmpty())
+                programs[program] << type;
+    }
+    return programs;
+}
+
 }  // namespace
 
 bool register_program(const std::filesystem::path& data, const std::filesystem::path& program) {
     // A line break would begin another key.
     if (program.string().find_first_of("\n\r") != std::string::npos) return false;
-    QFile installed(":/" + entry_name);
-    if (!installed.open(QIODevice::ReadOnly)) return false;
-    const QByteArray entry = installed.readAll().replace("Exec=lumora_ocr ", "Exec=" + quoted(program) + ' ');
+    QByteArray entry = installed_entry();
+    if (entry.isEmpty()) return false;
+    entry.replace("Exec=lumora_ocr ", "Exec=" + quoted(program) + ' ');
     QByteArray icon;
     QBuffer buffer(&icon);
     QImage picture(128, 128, QImage::Format_ARGB32_Premultiplied);
@@ -73,7 +99,11 @@ void register_this_program() {
             std::filesystem::remove(data / "applications" / entry_name.toStdString(), ignored);
             return;
         }
+    // Where the desktop names no program for a type, an entry of the user's own goes before all others.
+    const bool is_new = !std::filesystem::exists(data / "applications" / entry_name.toStdString(), ignored);
+    const auto defaults = is_new ? default_programs() : std::map<QString, QStringList>();
     if (!register_program(data, folder / "lumora_ocr")) return;
+    for (const auto& [program, types] : defaults) answer_of_xdg_mime(QStringList{"default", program} + types);
     const QString update = QStandardPaths::findExecutable("update-desktop-database");
     if (!update.isEmpty())
         QProcess::startDetached(update, {"-q", QString::fromStdString((data / "applications").string())});
