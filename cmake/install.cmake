@@ -26,7 +26,16 @@ add_dependencies(program icons)  # so that packing needs no other build than run
 install(DIRECTORY ${PROJECT_BINARY_DIR}/icons DESTINATION share)
 install(FILES src/gui/assets/lumora-ocr-editor.desktop DESTINATION share/applications)
 
-install(FILES NOTICE.md README.md DESTINATION share/doc/lumora-ocr)
+# Users of the package build nothing, and their command has another name.
+file(READ README.md readme)
+string(REGEX REPLACE "\nLần chạy đầu [^\n]*\\)\\. " "\n" readme "${readme}")
+string(REGEX REPLACE "\n## Dành cho lập trình viên.*" "" readme "${readme}")
+string(REPLACE "./lumora " "lumora_ocr " readme "${readme}")
+string(REPLACE "examples/" "/usr/share/doc/lumora-ocr/examples/" readme "${readme}")
+file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/README.md CONTENT "${readme}" @ONLY)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS README.md)
+install(FILES NOTICE.md ${PROJECT_BINARY_DIR}/README.md DESTINATION share/doc/lumora-ocr)
+install(FILES NOTICE.md DESTINATION share/doc/lumora-ocr RENAME copyright)
 install(FILES src/gui/assets/fonts/LICENSE-GoogleSans src/gui/assets/fonts/LICENSE-Phosphor
         DESTINATION share/doc/lumora-ocr/fonts)
 install(FILES examples/cong-van.png DESTINATION share/doc/lumora-ocr/examples)
