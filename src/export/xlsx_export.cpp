@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <map>
 #include <memory>
 #include <vector>
@@ -189,7 +190,10 @@ Result<> write_workbook(std::span<const Page> pages, const std::filesystem::path
     for (const Page& page : pages)
         for (const Table& table : page.tables)
             TRY(write_table_sheet(book.get(), formats, page, table, ++number));
-    TRY(check(workbook_close(book.release())));
+    errno = 0;
+    const lxw_error closed = workbook_close(book.release());
+    if (closed != LXW_NO_ERROR && errno != 0) return std::unexpected(system_error(errno));
+    TRY(check(closed));
     return progress ? progress(pages.size()) : Result<>();
 }
 

@@ -148,12 +148,8 @@ class Parser {
             value = name.substr(equals + 1);
             name = name.substr(0, equals);
         }
-        const auto found = std::ranges::find_if(command_.arguments, [&](const Argument& argument) {
-            return (!argument.option.empty() && argument.option == name) ||
-                   (argument.letter && name.size() == 2 && name[1] == argument.letter);
-        });
-        if (found == command_.arguments.end())
-            return usage_error(fmt::format("không có tùy chọn '{}'", name));
+        const Argument* found = find_option(name);
+        if (!found) return usage_error(fmt::format("không có tùy chọn '{}'", name));
         const Argument& argument = *found;
         if (was_given(argument)) return usage_error(fmt::format("tùy chọn '{}' chỉ dùng một lần", name));
 
@@ -162,12 +158,28 @@ class Parser {
             return store(argument, {});
         }
         if (!value) {
-            // The next option is no value: the user forgot it.
-            const bool missing = words_.empty() || (words_.front().size() > 1 && words_.front()[0] == '-');
-            if (missing) return usage_error(fmt::format("thiếu giá trị cho {}", argument_name(argument)));
+            if (auto answer = check_value_follows(argument)) return answer;
             value = take_word();
         }
         return store(argument, *value);
+    }
+
+    const Argument* find_option(std::string_view name) const {
+        const auto found = std::ranges::find_if(command_.arguments, [&](const Argument& argument) {
+            return (!argument.option.empty() && argument.option == name) ||
+                   (argument.letter && name.size() == 2 && name[1] == argument.letter);
+        });
+        return found == command_.arguments.end() ? nullptr : &*found;
+    }
+
+    // The next option is no value: the user forgot it.
+    std::optional<Answer> check_value_follows(const Argument& argument) const {
+        const std::string_view next = words_.empty() ? std::string_view() : words_.front();
+        if (!words_.empty() && (next.size() < 2 || next[0] != '-')) return std::nullopt;
+        std::string message = fmt::format("thiếu giá trị cho {}", argument_name(argument));
+        if (!next.empty() && !find_option(next.substr(0, next.find('='))))
+            message += fmt::format("; nếu giá trị là '{0}', hãy viết {1}={0}", next, argument.option);
+        return usage_error(message);
     }
 
     std::optional<Answer> finish() const {

@@ -81,6 +81,7 @@ TEST(CommandLine, AnswersHelpAndUsageErrors) {
         {"ocr a.pdf --dpi=", 2, "không hợp lệ"},
         {"ocr a.pdf --dpi", 2, "thiếu giá trị"},
         {"ocr a.pdf --out --no-tables", 2, "thiếu giá trị"},
+        {"pdf run-preset p a.pdf --suffix -A4", 2, "hãy viết --suffix=-A4"},
         {"ocr a.pdf --no-tables=false", 2, "không nhận giá trị"},
         {"ocr a.pdf -o a -o b", 2, "một lần"},
         {"ocr a.pdf --version", 2, "không có tùy chọn"},

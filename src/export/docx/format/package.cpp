@@ -230,7 +230,11 @@ class Package {
         return true;
     }
 
-    std::string error() { return zip_error_strerror(zip_ ? zip_get_error(zip_.get()) : &open_error_); }
+    Error error() {
+        zip_error_t* error = zip_ ? zip_get_error(zip_.get()) : &open_error_;
+        if (zip_error_system_type(error) == ZIP_ET_SYS) return system_error(zip_error_code_system(error));
+        return Error(zip_error_strerror(error));
+    }
 
   private:
     bool add(const char* name, zip_source_t* source) {
@@ -279,7 +283,7 @@ Result<> write_package(const Document& document, const std::filesystem::path& pa
         good = good && package.add_stored("word/" + media_name(document, i),
                                           {document.media.descriptor(), media[i].offset, media[i].size});
     if (good && package.close()) return {};
-    return fail(package.error());
+    return std::unexpected(package.error());
 }
 
 }  // namespace lumora::docx
