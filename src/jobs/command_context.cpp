@@ -9,9 +9,20 @@
 namespace lumora {
 
 CommandContext::CommandContext(std::filesystem::path projects_root, PdfReader& pdf_reader)
-    : store(std::make_shared<ProjectStore>(std::move(projects_root))),
+    : CommandContext(std::move(projects_root), pdf_reader, std::make_shared<Means>()) {}
+
+CommandContext::CommandContext(std::filesystem::path projects_root, const CommandContext& other)
+    : CommandContext(std::move(projects_root), other.pdf, other.means_) {}
+
+CommandContext::CommandContext(std::filesystem::path projects_root, PdfReader& pdf_reader,
+                               std::shared_ptr<Means> means)
+    : means_(std::move(means)),
+      store(std::make_shared<ProjectStore>(std::move(projects_root))),
       jobs(std::make_shared<JobRegistry>()),
-      pdf(pdf_reader) {}
+      pdf(pdf_reader),
+      models(means_->models),
+      pool(means_->pool),
+      budget(means_->budget) {}
 
 CommandContext::~CommandContext() {
     jobs->cancel_all_jobs();

@@ -31,8 +31,20 @@ struct RegionImage {
 // files, and what is slow to make. One for each run of the command line and one for the
 // editor. Any thread may use it.
 struct CommandContext {
+  private:
+    struct Means {
+        recognition::Models models;
+        ThreadPool pool;
+        PixelBudget budget;
+    };
+    std::shared_ptr<Means> means_;
+
+  public:
     // Reads and writes nothing yet; the folder need not exist.
     CommandContext(std::filesystem::path projects_root, PdfReader& pdf_reader);
+
+    // For other projects: models, threads and memory are those of `other`.
+    CommandContext(std::filesystem::path projects_root, const CommandContext& other);
 
     // Asks all jobs to stop and waits until they have.
     ~CommandContext();
@@ -48,12 +60,14 @@ struct CommandContext {
     std::shared_ptr<ProjectStore> store;
     std::shared_ptr<JobRegistry> jobs;
     PdfReader& pdf;
-    const recognition::Models models;
-    ThreadPool pool;     // all recognition of the process works on it,
-    PixelBudget budget;  // and all runs share this memory
+    const recognition::Models& models;
+    ThreadPool& pool;     // all recognition of the process works on it,
+    PixelBudget& budget;  // and all runs share this memory
     Guarded<std::optional<RegionImage>> region_image_cache;
 
   private:
+    CommandContext(std::filesystem::path projects_root, PdfReader& pdf_reader, std::shared_ptr<Means> means);
+
     struct Worker {
         std::shared_ptr<std::atomic<bool>> finished;
         std::jthread thread;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <vector>
 
 #include "base/result.h"
@@ -8,9 +9,16 @@
 
 namespace lumora {
 
-// Renames a file or folder; fails with "File exists" when the new name is taken, by whomever.
-[[nodiscard]] Result<> move_without_replacing(const std::filesystem::path& from,
-                                              const std::filesystem::path& to);
+struct FileMove {
+    std::filesystem::path from;
+    std::filesystem::path to;
+};
+
+// Moves all files or none. Replaces no file but those for which `may_replace` is true; the new one then gets
+// the permissions of the old. The error reads "Không thể lưu file {path}".
+[[nodiscard]] Result<> move_together(
+    const std::vector<FileMove>& moves,
+    const std::function<bool(const std::filesystem::path&)>& may_replace = {});
 
 // Files that appear in a folder together or not at all. They are written to a hidden folder in it,
 // which goes with the object.
@@ -23,8 +31,7 @@ class StagedFiles {
     // Where to write the file that will be called `name`.
     [[nodiscard]] std::filesystem::path add(const std::string& name);
 
-    // Moves them all to their names. Never replaces a file: then, or when a move fails, those
-    // moved before are removed again. The error reads "Không thể lưu file {path}".
+    // Moves them all to their names, as move_together() does. Never replaces a file.
     [[nodiscard]] Result<> publish();
 
   private:

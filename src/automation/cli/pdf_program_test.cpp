@@ -44,8 +44,25 @@ TEST_F(PdfProgram, MergesInNaturalOrderAndSplits) {
     ASSERT_EQ(pages("new/all.pdf").size(), 3u);
     EXPECT_NEAR(pages("new/all.pdf")[2].width, 841.89, 0.1);
 
-    ASSERT_EQ(run("pdf split new/all.pdf --pages 2-3 --out-dir parts"), 0) << content_of(folder / "stderr");
+    for (const char* pages : {"2-3", "1", "2-3"})
+        ASSERT_EQ(run("pdf split new/all.pdf --out-dir parts --pages " + std::string(pages)), 0)
+            << content_of(folder / "stderr");
     EXPECT_EQ(text("parts/all_pages.pdf"), "page10|");
+    EXPECT_EQ(text("parts/all_2_pages.pdf"), "page9|");
+    EXPECT_FALSE(fs::exists(folder / "parts/all_3_pages.pdf"));
+}
+
+TEST_F(PdfProgram, MergesWhatIsNamedInItsOrder) {
+    fs::create_directories(folder / "in");
+    for (const char* name : {"a", "b", "c"})
+        write("in/" + std::string(name) + ".pdf", make_test_pdf({{test_pdf_text(name, 50, 500)}}));
+    for (int i = 0; i < 2; ++i) {  // the second time the result lies among the files
+        ASSERT_EQ(run("pdf merge in/c.pdf in -o in/all.pdf"), 0) << content_of(folder / "stderr");
+        EXPECT_EQ(text("in/all.pdf"), "c|a|b|");
+    }
+    EXPECT_EQ(run("pdf merge in -o in/b.pdf"), 1) << "would lose a source";
+    EXPECT_EQ(run("pdf merge in/all.pdf in/a.pdf -o in/all.pdf"), 1);
+    EXPECT_EQ(text("in/all.pdf"), "c|a|b|");
 }
 
 TEST_F(PdfProgram, RunsAPresetOverFilesWithEqualNames) {
@@ -61,9 +78,12 @@ TEST_F(PdfProgram, RunsAPresetOverFilesWithEqualNames) {
     std::vector<std::string> texts{text("out/scan_so.pdf"), text("out/scan_2_so.pdf")};
     std::ranges::sort(texts);
     EXPECT_EQ(texts, (std::vector<std::string>{"first|7/7|", "second|7/7|"}));
-    // No result takes the place of a file of the run.
-    EXPECT_EQ(run("pdf run-preset numbers.json scan.pdf --out-dir . --suffix '{name}'"), 1);
+    // No result takes the place of a file that was there, but for an earlier result of the same.
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(run("pdf run-preset numbers.json scan.pdf --out-dir . --suffix '{name}'"), 0);
     EXPECT_EQ(text("scan.pdf"), "first|");
+    EXPECT_EQ(text("scan_2.pdf"), "first|7/7|");
+    EXPECT_FALSE(fs::exists(folder / "scan_3.pdf"));
 }
 
 TEST_F(PdfProgram, WatchesAFolderUntilItIsStopped) {

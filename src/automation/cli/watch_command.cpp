@@ -19,9 +19,19 @@ FolderEvents* waiting = nullptr;
 
 // One file for each way of working on a folder: another preset does the same files again.
 fs::path memory_file(const WatchConfig& config, const Watch& command) {
+    std::error_code error;
+    const fs::path folder = resolve_local_app_data_dir() / "watch";
+    if (fs::create_directories(folder, error); error) return {};
     const std::string key =
         fmt::format("{}\n{}\n{}", config.output_dir.string(), command.preset, command.suffix);
-    return resolve_local_app_data_dir() / "watch" / (sha256_hex(key).substr(0, 16) + ".json");
+    const auto file = [&](const std::string& text) {
+        return folder / (sha256_hex(text).substr(0, 16) + ".json");
+    };
+    const fs::path watched = fs::canonical(config.watch_dir, error);
+    fs::path memory = file(key + '\n' + watched.string());
+    // Earlier versions had one for all folders whose results went to the same place.
+    if (!fs::exists(memory, error)) fs::copy_file(file(key), memory, error);
+    return memory;
 }
 
 void print_outcome(const PresetFileOutcome& outcome) {
@@ -37,18 +47,19 @@ void print_outcome(const PresetFileOutcome& outcome) {
 Result<> run_watch(const Watch& command) {
     const AutomationPreset preset = TRY(resolve_cli_preset(command.preset));
     WatchConfig config{.watch_dir = command.watch_dir, .output_dir = command.out, .filter = command.filter};
-    TRY(check_watch_output_folder(config));
     std::error_code error;
+    const bool begins_anew = !fs::exists(config.output_dir, error);
+    TRY(check_watch_output_folder(config));
     config.output_dir = fs::canonical(config.output_dir, error);
-    if (error) return fail(command.out.string() + ": " + error.message());
+    if (error) return fail(command.out.string(), system_error(error.value()));
     config.memory = memory_file(config, command);
-    if (fs::create_directories(config.memory.parent_path(), error); error) config.memory.clear();
+    if (begins_anew) fs::remove(config.memory, error);
 
     const auto context = create_command_context(shared_projects_root());
     const std::atomic<bool>& stop = interrupt_requested();
-    const auto process = [&](const fs::path& input, const std::string& base_name) {
-        return run_preset_on_file(*context, preset, input, base_name,
-                                  {config.output_dir, command.suffix, {input}}, &stop);
+    const auto process = [&](const fs::path& input) {
+        return run_preset_on_file(*context, preset, input, base_name_of(input),
+                                  {config.output_dir, command.suffix}, &stop);
     };
     FolderEvents events = TRY(FolderEvents::open(command.watch_dir));
     waiting = &events;

@@ -17,13 +17,13 @@ using PageProgress = std::function<void(std::string_view step, std::size_t done,
 
 struct PresetRunOptions {
     std::filesystem::path output_dir;
-    std::string output_name_template;           // see build_output_file_name()
-    std::vector<std::filesystem::path> inputs;  // all files of the run: no result may replace one
+    std::string output_name_template;  // see build_output_file_name()
     PageProgress progress = {};
 };
 
 struct PresetFileOutcome {
     std::filesystem::path input;
+    std::string digest;                          // of the content that was worked on
     std::vector<std::filesystem::path> outputs;  // in the order written, also those before a failure
     std::vector<std::string> notes;              // pages that a step could not handle
     std::optional<std::string> error;

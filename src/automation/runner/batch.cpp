@@ -11,10 +11,9 @@ namespace lumora::automation {
 
 std::vector<PresetFileOutcome> run_preset_batch(CommandContext& context, const AutomationPreset& preset,
                                                 std::span<const std::filesystem::path> files,
-                                                PresetRunOptions options, std::size_t workers,
+                                                const PresetRunOptions& options, std::size_t workers,
                                                 const std::atomic<bool>& cancel, const BatchEvents& events) {
     constexpr std::size_t most_workers = 8;
-    options.inputs.assign(files.begin(), files.end());
     const std::vector<std::string> names = settle_base_names(files);
     std::vector<PresetFileOutcome> outcomes(files.size());
     std::atomic<std::size_t> next = 0;

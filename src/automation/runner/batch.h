@@ -27,7 +27,7 @@ struct BatchEvents {
 // Between 1 and 8 files are worked on at once. The events come from any thread, one at a time.
 std::vector<PresetFileOutcome> run_preset_batch(CommandContext& context, const AutomationPreset& preset,
                                                 std::span<const std::filesystem::path> files,
-                                                PresetRunOptions options, std::size_t workers,
+                                                const PresetRunOptions& options, std::size_t workers,
                                                 const std::atomic<bool>& cancel,
                                                 const BatchEvents& events = {});
 

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "base/test_folder.h"
+#include "render/test_pdf.h"
 #include "store/image_file.h"
 
 namespace lumora::automation {
@@ -36,6 +37,25 @@ TEST(PresetBatch, RunsInTheBackgroundAndStopsWhenAsked) {
         for (const auto& outcome : end->results) EXPECT_TRUE(cancel || !outcome.error) << *outcome.error;
     }
     EXPECT_TRUE(std::filesystem::exists(folder / "out/c_orvi.pdf"));
+}
+
+// Scanners write each document to the same name.
+TEST(PresetBatch, AResultIsOfTheFileThatItBeganWith) {
+    const TestFolder folder;
+    const auto write = [&](const std::string& text) {
+        const TestPdfPage page{test_pdf_text(text, 50, 500)};
+        std::ofstream(folder / "scan.pdf") << make_test_pdf({page, page, page});
+    };
+    write("first");
+    PresetRunOptions options{folder / "out", "{name}"};
+    options.progress = [&](std::string_view, std::size_t, std::size_t) { write("second"); };
+    CommandContext context(folder / "projects", isolated_pdf_reader());
+    const auto outcomes =
+        run_preset_batch(context, {.steps = {AutoTrimMargins{}}}, {{folder / "scan.pdf"}}, options, 1, false);
+    ASSERT_FALSE(outcomes[0].error) << *outcomes[0].error;
+    const auto texts = isolated_pdf_reader().extract_pdf_range_text(outcomes[0].outputs.at(0), 0, 3);
+    ASSERT_TRUE(texts);
+    for (const auto& page : *texts) EXPECT_EQ(page.at(0).text, "first");
 }
 
 }  // namespace

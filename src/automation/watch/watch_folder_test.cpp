@@ -5,6 +5,8 @@
 #include <fstream>
 
 #include "base/test_folder.h"
+#include "platform/files.h"
+#include "platform/own_results.h"
 
 namespace lumora::automation {
 namespace {
@@ -12,7 +14,7 @@ namespace {
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
-// Copies each file to the output folder and notes what it was given.
+// Copies each file to the output folder and notes the results.
 class WatchFolderTest : public testing::Test {
   protected:
     void write(const char* name, const char* text) { std::ofstream(folder_ / "in" / name) << text; }
@@ -20,15 +22,18 @@ class WatchFolderTest : public testing::Test {
     std::vector<std::string> scan(int times,
                                   WatchFolderState::Clock::time_point now = WatchFolderState::Clock::now()) {
         worked_.clear();
-        const auto process = [&](const fs::path& input, const std::string& base_name) {
-            worked_.push_back(input.filename().string() + ">" + base_name);
-            PresetFileOutcome outcome{.input = input};
+        const auto process = [&](const fs::path& input) {
+            PresetFileOutcome outcome{.input = input, .digest = sha256_hex(content_of(input))};
             if (content_of(input) == "bad") {
+                worked_.push_back("bad");
                 outcome.error = "hỏng";
                 return outcome;
             }
-            outcome.outputs = {config_.output_dir / (base_name + "_sach.pdf")};
-            fs::copy_file(input, outcome.outputs[0], fs::copy_options::overwrite_existing);
+            OwnResults results = OwnResults::create(config_.output_dir, base_name_of(input)).value();
+            fs::copy_file(input, results.staging() / "copy");
+            results.add(results.staging() / "copy", "_sach.pdf");
+            outcome.outputs = results.publish(outcome.digest).value().paths;
+            worked_.push_back(input.filename().string() + ">" + outcome.outputs[0].filename().string());
             return outcome;
         };
         for (int i = 0; i < times; ++i)
@@ -53,16 +58,19 @@ TEST_F(WatchFolderTest, HandlesEachContentOnceEvenAfterARestart) {
     write("b10.pdf", "ten");
     write("b2.pdf", "two");
     EXPECT_EQ(scan(1), Names{});
-    EXPECT_EQ(scan(1), (Names{"b2.pdf>b2", "b10.pdf>b10"}));
+    EXPECT_EQ(scan(1), (Names{"b2.pdf>b2_sach.pdf", "b10.pdf>b10_sach.pdf"}));
     write("copy.pdf", "two");
     EXPECT_EQ(scan(3), Names{});
     state_.emplace(config_);
     EXPECT_EQ(scan(3), Names{});
     write("b2.pdf", "another scan");  // the old result stays
-    EXPECT_EQ(scan(3), Names{"b2.pdf>b2_2"});
-    fs::remove(folder_ / "out/b10_sach.pdf");
+    EXPECT_EQ(scan(3), Names{"b2.pdf>b2_2_sach.pdf"});
+    fs::remove(folder_ / "out/b10_sach.pdf");  // or filed elsewhere
     state_.emplace(config_);
-    EXPECT_EQ(scan(3), Names{"b10.pdf>b10"});
+    EXPECT_EQ(scan(3), Names{});
+    fs::remove(folder_ / "in/b10.pdf");
+    write("again.pdf", "ten");
+    EXPECT_EQ(scan(3), Names{"again.pdf>again_sach.pdf"});
     EXPECT_FALSE(state_->next_look());
 }
 
@@ -72,7 +80,7 @@ TEST_F(WatchFolderTest, WaitsForWritersAndRestsAfterFailures) {
     EXPECT_EQ(scan(5), Names{});
     EXPECT_TRUE(state_->has_unsettled());
     writer.close();
-    EXPECT_EQ(scan(5), Names{"a.pdf>a"});
+    EXPECT_EQ(scan(5), Names{"a.pdf>a_sach.pdf"});
 
     write("bad.pdf", "bad");
     const auto now = WatchFolderState::Clock::now();
@@ -80,7 +88,7 @@ TEST_F(WatchFolderTest, WaitsForWritersAndRestsAfterFailures) {
     EXPECT_EQ(scan(5, now + 60s).size(), 1u);
     EXPECT_GT(*state_->next_look(), now + 75s);
     write("bad.pdf", "good");
-    EXPECT_EQ(scan(5, now), Names{"bad.pdf>bad"});
+    EXPECT_EQ(scan(5, now), Names{"bad.pdf>bad_sach.pdf"});
 }
 
 TEST_F(WatchFolderTest, RefusesToWatchItsOwnResults) {

@@ -137,8 +137,7 @@ std::string BatchSession::start_batch_run() {
                                   .output_suffix = settings.output_name,
                                   .steps = steps(),
                                   .is_custom = true};
-    const PresetRunOptions options{
-        .output_dir = folder, .output_name_template = settings.output_name, .inputs = {}};
+    const PresetRunOptions options{.output_dir = folder, .output_name_template = settings.output_name};
     const auto started =
         start_batch_automation(state_.context(), preset, std::move(files), options, 1, status_);
     if (!started) return started.error().message;

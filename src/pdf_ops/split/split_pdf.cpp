@@ -47,7 +47,7 @@ Result<std::vector<SplitOutput>> split_pdf_by_blank_separators(
         const auto size = std::filesystem::file_size(staged, error);
         if (error)
             return fail("Không đọc được kích thước file " + staged.string(), system_error(error.value()));
-        outputs.push_back({target, start + 1, end, end - start, size});
+        outputs.push_back({target, ending, start + 1, end, end - start, size});
     }
     TRY(check());
     TRY(files->publish());

@@ -10,6 +10,7 @@ namespace lumora::pdf_ops {
 
 struct SplitOutput {
     std::filesystem::path path;
+    std::string ending;          // of its name, behind the stem: "_01.pdf"
     std::size_t first_page = 0;  // from 1
     std::size_t last_page = 0;
     std::size_t page_count = 0;
