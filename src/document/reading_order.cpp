@@ -73,8 +73,8 @@ std::vector<const Line*> lines_in_reading_order(const Page& page) {
     return lines;
 }
 
-layout::SynthesizedPage blocks_in_reading_order(const Page& page) {
-    return layout::synthesize_page_blocks(page, {.has_page_image = false});
+layout::SynthesizedPage blocks_in_reading_order(const Page& page, bool is_excerpt) {
+    return layout::synthesize_page_blocks(page, {.has_page_image = false, .is_excerpt = is_excerpt});
 }
 
 std::vector<const ParagraphBlock*> paragraphs_in_reading_order(const TwoColumnBlock& block) {

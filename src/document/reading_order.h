@@ -14,7 +14,7 @@ namespace lumora::document {
 [[nodiscard]] std::vector<const Line*> lines_in_reading_order(const Page& page);
 
 // What a copy of the page is made of.
-[[nodiscard]] layout::SynthesizedPage blocks_in_reading_order(const Page& page);
+[[nodiscard]] layout::SynthesizedPage blocks_in_reading_order(const Page& page, bool is_excerpt = false);
 [[nodiscard]] std::vector<const layout::ParagraphBlock*> paragraphs_in_reading_order(
     const layout::TwoColumnBlock& block);
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/text.h"
 #include "export/html/page_html.h"
 #include "export/html/table_html.h"
 
@@ -49,6 +50,47 @@ TEST(PageHtml, HoldsAllTextAndTables) {
     }
     page.status = PageStatus::Pending;
     EXPECT_FALSE(build_page_word_html(page));
+}
+
+// Lines of 16 pixels, 20 apart, with letters 8 wide.
+Page excerpt_of(const std::vector<std::string>& texts) {
+    Page page{.status = PageStatus::Done};
+    float y = 10;
+    for (const std::string& text : texts) {
+        const Box box{10, y, 10 + 8 * static_cast<float>(count_characters(text)), y + 16};
+        y += text.empty() ? 14 : 20;  // a gap between paragraphs
+        if (text.empty()) continue;
+        page.lines.push_back(
+            {.id = text, .polygon = box_polygon(box), .text = text, .auto_text = text, .score = 1});
+        page.width = std::max(page.width, static_cast<std::uint32_t>(box.x1 + 10));
+    }
+    page.height = static_cast<std::uint32_t>(y + 10);
+    return page;
+}
+
+// An excerpt is as wide as its longest line: all lines of a list look full.
+TEST(ExcerptHtml, JoinsProseAndNothingElse) {
+    struct Case {
+        const char* name;
+        std::vector<std::string> lines;
+        const char* text;
+    };
+    const Case cases[] = {
+        {"names",
+         {"Nguyễn Văn An", "Trần Thị Bích Ngọc", "Lê Hoàng Phúc", "Phạm Thu Hằng"},
+         "Nguyễn Văn An\nTrần Thị Bích Ngọc\nLê Hoàng Phúc\nPhạm Thu Hằng"},
+        {"prose",
+         {"Trưởng các phòng ban có trách nhiệm thông báo tới toàn thể",
+          "nhân viên của Công ty và tổ chức thực hiện đúng. Mọi việc", "Giám đốc quyết định.", "",
+          "Quyết định này có hiệu lực từ ngày ký."},
+         "Trưởng các phòng ban có trách nhiệm thông báo tới toàn thể nhân viên của Công ty và tổ chức thực "
+         "hiện đúng. Mọi việc Giám đốc quyết định.\n\nQuyết định này có hiệu lực từ ngày ký."},
+        {"program",
+         {"if gia < 0:", "return", "tong = gia * thue", "print(tong, gia, thue)", "return tong"},
+         "if gia < 0:\nreturn\ntong = gia * thue\nprint(tong, gia, thue)\nreturn tong"},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(build_excerpt_word_html(excerpt_of(c.lines))->text, c.text) << c.name;
 }
 
 }  // namespace

@@ -15,6 +15,10 @@ struct RichText {
 };
 
 [[nodiscard]] Result<RichText> build_page_word_html(const Page& page);
+
+// The same for what was read in a part of the screen or of a page. Lists keep their lines, one below the
+// other also in the plain text.
+[[nodiscard]] Result<RichText> build_excerpt_word_html(const Page& page);
 [[nodiscard]] RichText build_paragraph_word_html(const layout::ParagraphBlock& paragraph);
 
 // With the marker of a list item or the number of a heading.

@@ -196,7 +196,7 @@ void ReadingPanel::finish_typing() {
 
 void ReadingPanel::copy_plain() {
     finish_typing();
-    const auto text = build_page_word_html(page_);
+    const auto text = build_excerpt_word_html(page_);
     if (!text) return actions_.show_notice(to_qstring("Lỗi sao chép văn bản: " + text.error().message));
     copy_text(to_qstring(text->text));
     actions_.show_notice("Đã sao chép văn bản");
@@ -204,7 +204,7 @@ void ReadingPanel::copy_plain() {
 
 void ReadingPanel::copy_formatted() {
     finish_typing();
-    const auto text = build_page_word_html(page_);
+    const auto text = build_excerpt_word_html(page_);
     if (!text) return actions_.show_notice(to_qstring("Lỗi sao chép Word: " + text.error().message));
     copy_html(to_qstring(text->html), to_qstring(text->text));
     actions_.show_notice("Đã sao chép chuẩn Word");

@@ -89,6 +89,7 @@ struct SynthesisContext {
     float twips_per_px = 0;
     bool in_column = false;  // one of two columns side by side
     float extra_gap = 0;     // between the lines of a page that is set widely, in pixels
+    bool is_excerpt = false;
 };
 
 struct PageFrame {

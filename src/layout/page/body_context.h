@@ -38,8 +38,14 @@ struct BodyContext {
 // The text area of one column between two edges.
 [[nodiscard]] inline SynthesisContext column_context(const SynthesisContext& text_area, float left,
                                                      float right, std::uint64_t width_twips) {
-    return {width_twips, text_area.line_height, left, right, static_cast<float>(width_twips) / (right - left),
-            true};
+    return {width_twips,
+            text_area.line_height,
+            left,
+            right,
+            static_cast<float>(width_twips) / (right - left),
+            true,
+            0,
+            text_area.is_excerpt};
 }
 
 }  // namespace lumora::layout

@@ -345,7 +345,8 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
     std::vector<LineView> lines;
     for (const Line& line : prepared) lines.push_back(make_line_view(line));
     const float line_height = body_line_height(lines);
-    const SynthesisContext area = measure_text_area(lines, line_height, width, result.content_width_twips);
+    SynthesisContext area = measure_text_area(lines, line_height, width, result.content_width_twips);
+    area.is_excerpt = options.is_excerpt;
     for (const PlacedTable& placed : tables) others.emplace_back(make_table_block(placed, area, width));
     std::ranges::stable_sort(others, {}, block_top);
 

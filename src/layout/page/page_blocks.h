@@ -16,6 +16,8 @@ struct SynthesisOptions {
     // Whether the page's picture can be cut from. Without it pictures that the user marked
     // hide no text.
     bool has_page_image = true;
+    // Cut out of a page or of the screen: it may be no wider than its longest line.
+    bool is_excerpt = false;
 };
 
 // Turns a page into its blocks. Never fails; a page without content has no blocks.

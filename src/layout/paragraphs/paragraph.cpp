@@ -8,6 +8,7 @@
 #include "layout/lines/standalone_line.h"
 #include "layout/model/page_zones.h"
 #include "layout/paragraphs/list_indents.h"
+#include "layout/paragraphs/own_rows.h"
 #include "layout/paragraphs/paragraph_builder.h"
 #include "layout/paragraphs/paragraph_flow.h"
 #include "layout/paragraphs/reading_order.h"
@@ -290,6 +291,8 @@ std::vector<ParagraphBlock> build_paragraphs(std::span<const LineView* const> li
                        context.right_x};
     const TextRegions regions(page);
     for (const LineView* line : kept) flow.lines.push_back({line, regions.place_of(line->box)});
+
+    if (context.is_excerpt) mark_own_rows(flow.lines);
 
     std::vector<ParagraphBlock> paragraphs;
     for (std::size_t i = 0; i < flow.lines.size();)

@@ -189,7 +189,7 @@ bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine&
     const LineView& line = flow.line(i);
     const TextRegions::Place& place = flow.lines[i].place;
     if (run.is_same_row(line)) return true;
-    if (!run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
+    if (flow.lines[i].own_row || !run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
         stops_short(flow, run.last(), line) || run.changes_style(line))
         return false;
 
@@ -218,7 +218,7 @@ bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
     const ParagraphMeasures& m = flow.measures;
     const LineView& line = flow.line(i);
     if (run.is_same_row(line)) return true;
-    if (!run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
+    if (flow.lines[i].own_row || !run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
         stops_short(flow, run.last(), line) || run.changes_style(line) ||
         begins_section(flow, run, flow.lines[i]))
         return false;

@@ -13,6 +13,7 @@ namespace lumora::layout {
 struct PlacedLine {
     const LineView* view = nullptr;
     TextRegions::Place place;
+    bool own_row = false;  // begins a paragraph, whatever it looks like
 };
 
 struct ParagraphFlow {
