@@ -73,6 +73,7 @@ Result<> check_output(const fs::path& out) {
 
 Result<PageDocument> open_cli_input(PdfReader& pdf, const fs::path& input) {
     std::error_code ignored;
+    if (fs::exists(input, ignored)) TRY(resolve_input(input));  // says what is wrong
     if (!fs::is_regular_file(input, ignored)) return fail("Không tìm thấy tệp đầu vào: " + input.string());
     return open_input_document(pdf, input);
 }

@@ -181,8 +181,7 @@ class PresetRun {
         const bool covers = std::ranges::any_of(
             document.slots, [](const PageSlot& slot) { return !slot.redactions.empty(); });
         if (!has_step<ExportDocx, ExportXlsx>(steps_))
-            return covers ? Result<>()
-                          : recognize(context_, TRY(command::open_document_source(context_, outcome_.input)));
+            return covers ? Result<>() : recognize_for_the_editor();
         CommandContext hidden(workshop_->path() / "projects", context_);
         fs::path source = source_;
         if (covers) {
@@ -194,6 +193,18 @@ class PresetRun {
         if (!covers) TRY(take_corrected_pages(*hidden.store, opened));
         TRY(recognize(hidden, opened));
         return export_texts(hidden, opened);
+    }
+
+    Result<> recognize_for_the_editor() {
+        const Document document = TRY(command::open_document_source(context_, outcome_.input));
+        // Another run over the same file must have ended, or each takes the other's pages for edited by hand.
+        Result<File> lock = File();
+        do {
+            TRY(check_cancel());
+            lock = lock_file_part(context_.store->root() / "runs.lock",
+                                  std::hash<std::string>()(document.doc_id) >> 1);
+        } while (!lock);
+        return recognize(context_, document);
     }
 
     // From the project in which the user opened the same file.
