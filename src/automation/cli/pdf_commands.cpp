@@ -148,10 +148,10 @@ class PdfCommandRun {
         if (command.trim) steps.emplace_back(AutoTrimMargins{});
         if (command.a4) steps.emplace_back(NormalizePaperA4{PageFitMode::FitA4Auto});
         if (command.redact) steps.emplace_back(AutoRedactPatterns{});
-        const PageStepReport report =
+        const std::vector<std::string> notes =
             TRY(apply_preset_page_steps(context_, document, steps, &interrupt_requested()));
         working.reset();
-        print_notes(report.notes);
+        print_notes(notes);
         const std::size_t pages = TRY(write_pages(context_, document, command.out));
         print_line("Đã làm sạch {} trang PDF -> {}", pages, command.out.string());
         return {};

@@ -79,7 +79,7 @@ class PageSteps {
     // The others say what is written.
     Result<> operator()(const auto&) { return {}; }
 
-    PageStepReport report;
+    std::vector<std::string> notes;
 
   private:
     void tell(const AutomationStep& step, std::size_t done) const {
@@ -106,12 +106,10 @@ class PageSteps {
             if (!changed[i]) continue;  // cancelled
             PageSlot& slot = document_.slots[i];
             if (!*changed[i]) {
-                report.notes.push_back(fmt::format("Trang {}: {}: {}", i + 1, step_label(step),
-                                                   changed[i]->error().with_causes()));
+                notes.push_back(fmt::format("Trang {}: {}: {}", i + 1, step_label(step),
+                                            changed[i]->error().with_causes()));
                 continue;
             }
-            if ((*changed[i])->source.path != slot.source.path)
-                report.edited.push_back((*changed[i])->source.path);
             slot = std::move(**changed[i]);
         }
     }
@@ -124,25 +122,18 @@ class PageSteps {
 
 }  // namespace
 
-Result<PageStepReport> apply_preset_page_steps(CommandContext& context, PageDocument& document,
-                                               std::span<const AutomationStep> steps,
-                                               const std::atomic<bool>* cancel,
-                                               const PageProgress& progress) {
+Result<std::vector<std::string>> apply_preset_page_steps(CommandContext& context, PageDocument& document,
+                                                         std::span<const AutomationStep> steps,
+                                                         const std::atomic<bool>* cancel,
+                                                         const PageProgress& progress) {
     PageSteps run(context, document, cancel, progress);
-    const auto apply = [&](bool redactions) -> Result<> {
+    for (const bool redactions : {false, true})
         for (const AutomationStep& step : steps) {
             if (std::holds_alternative<AutoRedactPatterns>(step) != redactions) continue;
             if (cancel && *cancel) return fail("Đã hủy bởi người dùng");
             TRY(std::visit(run, step));
         }
-        return {};
-    };
-    auto done = apply(false);
-    if (done) done = apply(true);
-    if (done) return std::move(run.report);
-    std::error_code ignored;  // nobody will take the pictures that were made
-    for (const auto& picture : run.report.edited) std::filesystem::remove(picture, ignored);
-    return std::unexpected(std::move(done).error());
+    return std::move(run.notes);
 }
 
 }  // namespace lumora::automation

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <filesystem>
 #include <span>
 #include <string>
 #include <vector>
@@ -14,17 +13,12 @@
 
 namespace lumora::automation {
 
-struct PageStepReport {
-    std::vector<std::string> notes;             // pages that a step could not handle and left as they were
-    std::vector<std::filesystem::path> edited;  // pictures made for pages, some of them replaced again
-};
-
 // Does the steps of a preset that change pages, in their order; the search for personal data comes
-// last, or what it covers would lie elsewhere after the other steps. Fails when blank pages or
-// personal data cannot be looked for in every page, or when cancelled.
-[[nodiscard]] Result<PageStepReport> apply_preset_page_steps(CommandContext& context, PageDocument& document,
-                                                             std::span<const AutomationStep> steps,
-                                                             const std::atomic<bool>* cancel = nullptr,
-                                                             const PageProgress& progress = {});
+// last, or what it covers would lie elsewhere after the other steps. Gives a note for each page that a step
+// could not handle and left as it was. Fails when blank pages or personal data cannot be looked for in every
+// page, or when cancelled. New pictures of pages lie among the projects of `context` and stay there.
+[[nodiscard]] Result<std::vector<std::string>> apply_preset_page_steps(
+    CommandContext& context, PageDocument& document, std::span<const AutomationStep> steps,
+    const std::atomic<bool>* cancel = nullptr, const PageProgress& progress = {});
 
 }  // namespace lumora::automation

@@ -50,6 +50,7 @@ class PresetRun {
         if (!results) return fail("Không tạo được thư mục xuất: " + results.error().with_causes());
         results_ = std::move(*results);
         workshop_ = TRY(make_workshop());
+        hidden_.emplace(workshop_->path() / "projects", context_);
         source_ = TRY(copy_source());
         auto done = work();
         std::string origin = outcome_.digest;
@@ -66,13 +67,9 @@ class PresetRun {
   private:
     Result<> work() {
         PageDocument document = TRY(open_input_document(context_.pdf, source_));
-        PageStepReport report =
-            TRY(apply_preset_page_steps(context_, document, steps_, &cancel_, options_.progress));
-        outcome_.notes = std::move(report.notes);
-        const Result<> written = write_results(document);
-        std::error_code ignored;
-        for (const fs::path& picture : report.edited) fs::remove(picture, ignored);
-        return written;
+        outcome_.notes =
+            TRY(apply_preset_page_steps(*hidden_, document, steps_, &cancel_, options_.progress));
+        return write_results(document);
     }
 
     // Where projects are kept there is room for the pictures of many pages.
@@ -182,17 +179,16 @@ class PresetRun {
             document.slots, [](const PageSlot& slot) { return !slot.redactions.empty(); });
         if (!has_step<ExportDocx, ExportXlsx>(steps_))
             return covers ? Result<>() : recognize_for_the_editor();
-        CommandContext hidden(workshop_->path() / "projects", context_);
         fs::path source = source_;
         if (covers) {
             // Texts must not tell what the PDF covers: then the finished pages are read.
             source = workshop_->path() / "covered.pdf";
             TRY(pdf_ops::export_pdf_to_file(document.slots, {}, source, context_.pdf, go_on_));
         }
-        const Document opened = TRY(command::open_document_source(hidden, source));
-        if (!covers) TRY(take_corrected_pages(*hidden.store, opened));
-        TRY(recognize(hidden, opened));
-        return export_texts(hidden, opened);
+        const Document opened = TRY(command::open_document_source(*hidden_, source));
+        if (!covers) TRY(take_corrected_pages(opened));
+        TRY(recognize(*hidden_, opened));
+        return export_texts(opened);
     }
 
     Result<> recognize_for_the_editor() {
@@ -208,8 +204,9 @@ class PresetRun {
     }
 
     // From the project in which the user opened the same file.
-    Result<> take_corrected_pages(ProjectStore& to, const Document& document) const {
+    Result<> take_corrected_pages(const Document& document) const {
         const ProjectStore& from = *context_.store;
+        ProjectStore& to = *hidden_->store;
         const auto known = from.load_document(document.doc_id);
         if (!known || known->source_hash != document.source_hash) return {};
         for (std::uint64_t i = 0; i < document.page_count; ++i) {
@@ -226,15 +223,15 @@ class PresetRun {
         return {};
     }
 
-    Result<> export_texts(CommandContext& context, const Document& document) {
+    Result<> export_texts(const Document& document) {
         std::string title;
-        if (has_step<AutoRenameFromOcr>(steps_)) title = title_of(context, document);
+        if (has_step<AutoRenameFromOcr>(steps_)) title = title_of(*hidden_, document);
         if (!title.empty()) title.insert(0, 1, '_');
         const auto save = [&](const char* format) -> Result<> {
             const auto name = [ending = title + '.' + format](const std::string& base_name) {
                 return base_name + ending;
             };
-            results_->add(TRY(command::export_document_to_file(context, document.doc_id, format,
+            results_->add(TRY(command::export_document_to_file(*hidden_, document.doc_id, format,
                                                                TRY(place(name)), go_on_)),
                           name);
             return {};
@@ -290,8 +287,9 @@ class PresetRun {
     const std::function<Result<>(std::size_t)> go_on_ = [this](std::size_t) { return check_cancel(); };
     PresetFileOutcome& outcome_;
     std::optional<OwnResults> results_;
-    std::optional<TemporaryFolder> workshop_;  // hidden, for what is only needed meanwhile
-    fs::path source_;                          // the copy there
+    std::optional<TemporaryFolder> workshop_;  // for what is only needed meanwhile:
+    std::optional<CommandContext> hidden_;     // projects that nobody sees,
+    fs::path source_;                          // and the copy of the input
 };
 
 }  // namespace

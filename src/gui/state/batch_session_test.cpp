@@ -86,15 +86,12 @@ TEST_F(Batches, AStoppedRunLeavesNothing) {
     batch.begin_new_preset();
     batch.settings.beautify = batch.settings.balance_a4 = true;
     ASSERT_EQ(batch.start_batch_run(), "");
-    const auto pictures = folder_ / "projects" / ".orvi_edited_cache";
-    const auto has_pictures = [&] {
-        std::error_code ignored;
-        return std::filesystem::exists(pictures) && !std::filesystem::is_empty(pictures, ignored);
-    };
-    while (batch.running() && !has_pictures()) std::this_thread::yield();
+    while (batch.running() && batch.status().pages_done == 0) std::this_thread::yield();
     batch.stop_batch_run();
     finish(batch);
-    EXPECT_FALSE(has_pictures());
+    EXPECT_TRUE(std::filesystem::is_empty(folder_ / "out"));
+    for (const auto& left : std::filesystem::directory_iterator(folder_ / "projects"))
+        EXPECT_FALSE(left.path().filename().string().starts_with('.')) << left.path();
     EXPECT_TRUE(batch.status().cancelled);
     EXPECT_TRUE(batch.status().results.back().cancelled);
 }
