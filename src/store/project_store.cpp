@@ -96,6 +96,10 @@ Result<> make_folders(const fs::path& folder) {
     return {};
 }
 
+std::string record_name(std::uint64_t page) {
+    return fmt::format("{:04}.json", page);
+}
+
 }  // namespace
 
 struct ProjectStore::Cache {
@@ -146,9 +150,8 @@ Result<fs::path> ProjectStore::project_subdir(std::string_view project_id, std::
     return folder;
 }
 
-Result<fs::path> ProjectStore::page_file(std::string_view project_id, std::uint64_t index,
-                                         std::string_view ending) const {
-    fs::path file = TRY(project_subdir(project_id, "pages")) / fmt::format("{:04}{}", index, ending);
+Result<fs::path> ProjectStore::page_file(std::string_view project_id, std::string_view name) const {
+    fs::path file = TRY(project_subdir(project_id, "pages")) / name;
     TRY(reject_redirected_path(file));
     return file;
 }
@@ -185,7 +188,7 @@ Result<> ProjectStore::save_document(const Document& document) {
 }
 
 Result<Page> ProjectStore::load_page(std::string_view project_id, std::uint64_t index) const {
-    const fs::path path = TRY(page_file(project_id, index, ".json"));
+    const fs::path path = TRY(page_file(project_id, record_name(index)));
     if (const auto cached = cache_->find(cache_->pages, path)) return cached->record;
     auto page = TRY(read_page(path, index));
     cache_->keep(cache_->pages, path, page);
@@ -193,7 +196,7 @@ Result<Page> ProjectStore::load_page(std::string_view project_id, std::uint64_t 
 }
 
 std::uint64_t ProjectStore::page_version(std::string_view project_id, std::uint64_t index) const {
-    const auto path = page_file(project_id, index, ".json");
+    const auto path = page_file(project_id, record_name(index));
     struct stat status {};
     if (!path || lstat(path->c_str(), &status) != 0) return 0;
     std::uint64_t version = 1;
@@ -206,7 +209,7 @@ std::uint64_t ProjectStore::page_version(std::string_view project_id, std::uint6
 }
 
 Result<PageSummary> ProjectStore::load_page_summary(std::string_view project_id, std::uint64_t index) const {
-    const fs::path path = TRY(page_file(project_id, index, ".json"));
+    const fs::path path = TRY(page_file(project_id, record_name(index)));
     if (const auto cached = cache_->find(cache_->summaries, path)) return cached->record;
     const auto page = TRY(read_page(path, index));
     const Stamped<PageSummary> summary{page.stamp, summarize(page.record)};
@@ -238,7 +241,7 @@ Result<Page> ProjectStore::update_page(std::string_view project_id, std::uint64_
 }
 
 Result<> ProjectStore::sync_page(std::string_view project_id, std::uint64_t index) {
-    const fs::path path = TRY(page_file(project_id, index, ".json"));
+    const fs::path path = TRY(page_file(project_id, record_name(index)));
     const File written = TRY(open_regular_file_limited(path, max_pdf_file_bytes));
     if (fdatasync(written.descriptor()) != 0) return std::unexpected(system_error(errno));
     const File lock = TRY(lock_page(project_id, index));
@@ -267,7 +270,7 @@ Result<> ProjectStore::save_page(std::string_view project_id, const Page& page) 
 }
 
 Result<> ProjectStore::write_page(std::string_view project_id, const Page& page, Durability durability) {
-    const fs::path path = TRY(page_file(project_id, page.index, ".json"));
+    const fs::path path = TRY(page_file(project_id, record_name(page.index)));
     const std::string json = to_json(page, JsonStyle::Compact);
     // Once written it could never be read again.
     if (json.size() > max_json_bytes) return fail("Tệp JSON dự án quá lớn");
@@ -286,9 +289,13 @@ Result<> ProjectStore::write_page(std::string_view project_id, const Page& page,
     return {};
 }
 
+std::string page_image_name(std::uint64_t index, PageImageKind kind) {
+    return fmt::format("{:04}{}", index, kind == PageImageKind::Processed ? ".processed.png" : ".png");
+}
+
 Result<fs::path> ProjectStore::page_image_path(std::string_view project_id, std::uint64_t index,
                                                PageImageKind kind) const {
-    return page_file(project_id, index, kind == PageImageKind::Processed ? ".processed.png" : ".png");
+    return page_file(project_id, page_image_name(index, kind));
 }
 
 Result<> ProjectStore::save_page_image(std::string_view project_id, std::uint64_t index, PageImageKind kind,

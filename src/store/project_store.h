@@ -18,6 +18,9 @@ namespace lumora {
 
 enum class PageImageKind { Raw, Processed };
 
+// The name of a page's picture in its project's folder of pages.
+[[nodiscard]] std::string page_image_name(std::uint64_t index, PageImageKind kind);
+
 // The folder of all projects. Each source that was opened has a project in it:
 //
 //   <root>/<project id>/document.json
@@ -103,8 +106,8 @@ class ProjectStore {
                                            const PageChange& change,
                                            Durability durability = Durability::Synced);
     [[nodiscard]] Result<std::filesystem::path> project_folder(std::string_view project_id) const;
-    [[nodiscard]] Result<std::filesystem::path> page_file(std::string_view project_id, std::uint64_t index,
-                                                          std::string_view ending) const;
+    [[nodiscard]] Result<std::filesystem::path> page_file(std::string_view project_id,
+                                                          std::string_view name) const;
 
     std::filesystem::path root_;
     std::atomic<std::uint64_t> revision_ = 0;

@@ -1,13 +1,12 @@
 #include "export/docx/docx_file.h"
 
-#include <fmt/format.h>
-
 #include <memory>
 
 #include "base/file_write.h"
 #include "export/docx/format/package.h"
 #include "platform/files.h"
 #include "preprocess/stored_page_image.h"
+#include "store/project_store.h"
 
 namespace lumora::docx {
 
@@ -52,11 +51,11 @@ PageImages stored_page_images(std::span<const Page> pages, std::vector<StoredPic
     };
     images.has_stored = [pictures](std::size_t position) {
         std::error_code ignored;
-        const auto exists = [&](const char* ending) {
+        const auto exists = [&](PageImageKind kind) {
             const auto& [folder, number] = (*pictures)[position].place;
-            return fs::exists(folder / fmt::format("{:04}{}", number, ending), ignored);
+            return fs::exists(folder / page_image_name(number, kind), ignored);
         };
-        return exists(".png") || exists(".processed.png");
+        return exists(PageImageKind::Raw) || exists(PageImageKind::Processed);
     };
     return images;
 }
