@@ -7,7 +7,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "preprocess/red_seal.h"
+#include "preprocess/rules/red_ink.h"
 #include "words/seal_text.h"
 #include "words/word_records.h"
 

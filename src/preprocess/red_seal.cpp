@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/page_sketch.h"
+#include "preprocess/rules/red_ink.h"
 
 namespace lumora::preprocess {
 namespace {

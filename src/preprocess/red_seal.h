@@ -16,10 +16,6 @@ namespace lumora::preprocess {
 
 struct PageSketch;
 
-[[nodiscard]] constexpr bool is_red_ink(int red, int green, int blue) {
-    return red > 80 && red - green > 22 && red - blue > 22;
-}
-
 // Whether one of the marks in a picture of the page's red ink is a part of a large red title, and no stamp.
 [[nodiscard]] bool belongs_to_red_title(const cv::Mat& red, std::span<const PixelRect> marks,
                                         std::size_t mark);

@@ -22,7 +22,7 @@ struct CleanPage {
 // Usual grey level of the blank page.
 [[nodiscard]] int paper_level(const GrayImage& grey);
 
-[[nodiscard]] GrayImage find_ink(const GrayImage& grey);
+[[nodiscard]] GrayImage find_text_ink(const GrayImage& grey);
 
 // Takes off the holes of a binder, which are solid and round, and the black boxes over what is kept secret:
 // they would pass for dark areas or letters, and join the two lines of text beside them. Gives their places.

@@ -194,7 +194,7 @@ void take_title(Page& page, const std::vector<Blob>& pieces, const cv::Mat& mark
     cv::resize(alone, small, small.size(), 0, 0, cv::INTER_AREA);
     Page title;
     title.grey = std::move(*reduced);
-    title.ink = find_ink(title.grey);
+    title.ink = find_text_ink(title.grey);
     title.paper = page.paper;
     title.letter = static_cast<int>(reduced_capital);
     title.blobs = find_blobs(title.ink);
@@ -222,7 +222,7 @@ void take_large_print(Page& page, const RowTest& read) {
     // Halving is much faster than any other step.
     if (scale <= 0.5) cv::resize(halved, halved, {}, 0.5, 0.5, cv::INTER_AREA);
     cv::resize(halved, small, small.size(), 0, 0, cv::INTER_AREA);
-    const GrayImage ink = find_ink(*sketch);
+    const GrayImage ink = find_text_ink(*sketch);
     const std::vector<Blob> blobs = find_blobs(ink);
     std::vector<std::vector<Blob>> titles = find_titles(blobs, mat_view(ink));
     if (titles.empty()) return;

@@ -58,7 +58,7 @@ bool is_frame(const Blob& b, const BlobIndex& pieces, int letter) {
 
 // Finds the page's ink, and the pieces of it that may be print but stand in none of the known places.
 void find_missed_pieces(const GrayImage& grey, std::span<const Polygon> known, float scale, Page& page) {
-    page.ink = find_ink(grey);
+    page.ink = find_text_ink(grey);
     std::vector<Blob> pieces = find_blobs(page.ink);
     page.letter = usual_height(pieces, static_cast<int>(std::max(grey.width(), grey.height())));
     const KnownPlaces places(known, grey, scale);

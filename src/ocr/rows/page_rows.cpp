@@ -87,7 +87,7 @@ class RowFinder {
         if (!is_cell_ && takes_step("broken-grid"))
             preprocess::erase_broken_grid(page_.grey, picture_.rules());
         page_.paper = paper_level(page_.grey);
-        page_.ink = find_ink(page_.grey);
+        page_.ink = find_text_ink(page_.grey);
         const preprocess::Slant slant = is_cell_         ? preprocess::Slant{}
                                         : picture_.slant ? *picture_.slant
                                                          : find_slant(page_.ink);
@@ -98,7 +98,7 @@ class RowFinder {
         if (std::abs(slant.skew) > 0.1 || slant.fan != 0 || zoom_ > 1) {
             StraightPage straight = TRY(straighten(page_.grey, slant, zoom_, page_.paper));
             page_.grey = std::move(straight.grey), page_.back = straight.back;
-            page_.ink = find_ink(page_.grey);
+            page_.ink = find_text_ink(page_.grey);
             pieces_ = find_blobs(page_.ink);
         }
         page_.letter = is_cell_ ? cell_letter_height(pieces_, side) : usual_height(pieces_, side * zoom_);
@@ -114,12 +114,12 @@ class RowFinder {
     void lighten_dark_areas() {
         if (!is_cell_ && takes_step("solid-marks"))
             black_marks_ = erase_solid_marks(page_.grey, page_.letter, page_.paper);
-        if (!black_marks_.empty()) page_.ink = find_ink(page_.grey);
+        if (!black_marks_.empty()) page_.ink = find_text_ink(page_.grey);
         // Bold titles would pass for dark areas, but some stand in such areas.
         if (!is_cell_ && read_ && takes_step("large-print")) take_large_print(page_, read_);
         if (takes_step("dark-areas")) dark_areas_ = invert_dark_areas(page_.grey, page_.letter, page_.paper);
         if (dark_areas_.empty()) return;
-        page_.ink = find_ink(page_.grey);
+        page_.ink = find_text_ink(page_.grey);
         if (!is_cell_ && read_ && takes_step("large-print")) take_large_print(page_, read_);
     }
 

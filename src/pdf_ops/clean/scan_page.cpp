@@ -35,7 +35,7 @@ bool has_a4_shape(double width, double height) {
 }
 
 // Dark print and marks in colour.
-cv::Mat find_ink(const RgbImage& page) {
+cv::Mat find_dark_and_coloured(const RgbImage& page) {
     cv::Mat ink(static_cast<int>(page.height()), static_cast<int>(page.width()), CV_8U);
     for (std::uint32_t y = 0; y < page.height(); ++y) {
         const auto* pixel = page.row(y).data();
@@ -123,7 +123,7 @@ std::vector<cv::Rect> part_marks_from_shadows(cv::Mat& ink, cv::Mat& outline) {
 
 std::optional<cv::Rect> find_content(const RgbImage& page, cv::Mat& outline) {
     if (page.width() < 16 || page.height() < 16) return {};
-    cv::Mat ink = find_ink(page);
+    cv::Mat ink = find_dark_and_coloured(page);
     const auto marks = part_marks_from_shadows(ink, outline);
     const auto columns = find_written(ink, true, 480), rows = find_written(ink, false, 640);
     if (!columns || !rows) return {};

@@ -67,7 +67,7 @@ int find_ground(const InkGrid& grid) {
     return level;
 }
 
-InkGrid find_ink(const RgbImage& image) {
+InkGrid sample_ink(const RgbImage& image) {
     InkGrid grid = sample_grey(image);
     const int ground = find_ground(grid);
     const bool dark_page = ground < 90;
@@ -329,7 +329,7 @@ class WordFinder {
 
 std::vector<TextBox> detect_text_boxes_in_image(const RgbImage& image) {
     if (image.width() < 16 || image.height() < 16) return {};
-    InkGrid grid = find_ink(image);
+    InkGrid grid = sample_ink(image);
     erase_rules(grid);
     WordFinder finder(grid);
     finder.search({0, grid.width}, {0, grid.height}, 0);
