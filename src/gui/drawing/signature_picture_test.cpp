@@ -5,14 +5,14 @@
 namespace lumora::gui {
 namespace {
 
-constexpr RgbColor red{255, 0, 0};
+constexpr RgbColor stamp_red{255, 0, 0};
 
 std::uint8_t alpha(const RgbaImage& image, std::uint32_t x, std::uint32_t y) {
     return image.row(y)[std::size_t{x} * 4 + 3];
 }
 
 TEST(SignaturePicture, FillsThePicture) {
-    const RgbaImage frame = render_vector_signature(DateFrame{"", red}, 200, 60);
+    const RgbaImage frame = render_vector_signature(DateFrame{"", stamp_red}, 200, 60);
     ASSERT_EQ(frame.width(), 200u);
     EXPECT_EQ(alpha(frame, 100, 6), 255);  // the upper line, 3.6 pixels wide
     EXPECT_EQ(alpha(frame, 100, 9), 0);
@@ -20,7 +20,7 @@ TEST(SignaturePicture, FillsThePicture) {
     EXPECT_EQ(frame.row(6)[400], 255);
     EXPECT_EQ(frame.row(6)[401], 0);
 
-    const RgbaImage small = render_vector_signature(Checkmark{red}, 10, 10);
+    const RgbaImage small = render_vector_signature(Checkmark{stamp_red}, 10, 10);
     EXPECT_EQ(small.width(), 24u);
     EXPECT_EQ(small.height(), 24u);
     // Where the stroke covers a pixel partly, its colour isn't darkened.
@@ -30,7 +30,7 @@ TEST(SignaturePicture, FillsThePicture) {
 }
 
 TEST(SignaturePicture, ShowsTheWidthOfThePenInAPdf) {
-    const Freehand thin{{{{0, 0.5f}, {1, 0.5f}}}, 0.001f, red};
+    const Freehand thin{{{{0, 0.5f}, {1, 0.5f}}}, 0.001f, stamp_red};
     const auto rows_drawn = [&](float pixels_per_point) {
         const RgbaImage picture = render_vector_signature(thin, 300, 100, pixels_per_point);
         int rows = 0;
