@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "store/hand_work.h"
+
 namespace lumora {
 
 bool has_flag(const Line& line, std::string_view name) {
@@ -28,7 +30,7 @@ bool line_needs_review(const Line& line, float threshold) {
 
 bool has_corrections(const Page& page) {
     const auto edited = [](const auto& item) { return item.status == TextStatus::Edited; };
-    return page.table_structure_edited || std::ranges::any_of(page.lines, edited) ||
+    return page.table_structure_edited || has_hand_work(page) || std::ranges::any_of(page.lines, edited) ||
            std::ranges::any_of(page.tables,
                                [&](const Table& table) { return std::ranges::any_of(table.cells, edited); });
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "store/hand_work.h"
 #include "store/line_flags.h"
 #include "table/cells/cell_refresh.h"
 
@@ -48,6 +49,7 @@ Result<> move_line_box(Page& page, std::string_view line_id, const Polygon& poly
     Line* line = find(page.lines, line_id);
     if (!line) return no_line(page, line_id);
     if (line->polygon == polygon) return {};
+    mark_hand_work(*line);
     add_flag(*line, flag::ocr_region_changed);
     add_flag(*line, flag::word_spans_stale);
     line->polygon = polygon;
@@ -58,7 +60,7 @@ Result<> delete_line(Page& page, std::string_view line_id) {
     const Line* line = find(page.lines, line_id);
     if (!line) return no_line(page, line_id);
     const Line removed = *line;
-    std::erase_if(page.lines, [&](const Line& other) { return other.id == removed.id; });
+    remove_line_by_hand(page, removed.id);
     table::refresh_table_cell_texts(page, removed);
     return {};
 }
