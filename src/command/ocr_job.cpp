@@ -10,6 +10,7 @@
 
 #include "base/log.h"
 #include "command/document_run.h"
+#include "command/kept_source.h"
 #include "jobs/start_job.h"
 #include "platform/memory.h"
 
@@ -95,14 +96,15 @@ Result<std::string> start_ocr_job(CommandContext& context, std::string_view docu
                           std::move(job.rotation_overrides),
                           job.user_skew_angle};
     auto kept = std::make_shared<KeptMemory>();  // before the threads of the run start
-    return start_job(
-        context, "job_" + document.doc_id, count,
-        [request = std::move(request), kept = std::move(kept)](const RunningJob& running) mutable {
-            const auto until_the_run_ends = std::move(kept);
-            auto result = run_document_command(request, running);
-            note_page_states(*request.context.store, request.doc_id, request.pages);
-            return result;
-        });
+    return start_job(context, "job_" + document.doc_id, count,
+                     [request = std::move(request), document,
+                      kept = std::move(kept)](const RunningJob& running) mutable -> Result<bool> {
+                         const auto until_the_run_ends = std::move(kept);
+                         request.source_path = TRY(find_source(*request.context.store, document));
+                         auto result = run_document_command(request, running);
+                         note_page_states(*request.context.store, request.doc_id, request.pages);
+                         return result;
+                     });
 }
 
 }  // namespace lumora::command

@@ -9,6 +9,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "command/kept_source.h"
 #include "platform/files.h"
 #include "store/image_file.h"
 #include "store/recent_files.h"
@@ -85,16 +86,19 @@ bool is_pdf_source(const fs::path& path) {
     return extension.size() == 4 && to_lower(extension) == ".pdf";
 }
 
-Result<ProjectIdentity> compute_project_identity(const fs::path& path) {
-    const bool pdf = is_pdf_source(path);
+Result<std::string> hash_source(const fs::path& path, bool pdf) {
     const std::uint64_t limit = pdf ? max_pdf_file_bytes : max_image_file_bytes;
     File file = TRY(open_regular_file_limited(path, limit));
     const off_t size = lseek(file.descriptor(), 0, SEEK_END);
     if (size < 0 || lseek(file.descriptor(), 0, SEEK_SET) < 0) return std::unexpected(system_error(errno));
     // Two uncompressed scans can agree in size and in white samples, so pictures count whole.
     const bool by_samples = pdf && static_cast<std::uint64_t>(size) > whole_hash_bytes;
-    std::string hash = TRY(by_samples ? hash_samples(file, static_cast<std::uint64_t>(size))
-                                      : hash_file_sha256_hex(std::move(file), limit));
+    return by_samples ? hash_samples(file, static_cast<std::uint64_t>(size))
+                      : hash_file_sha256_hex(std::move(file), limit);
+}
+
+Result<ProjectIdentity> compute_project_identity(const fs::path& path) {
+    std::string hash = TRY(hash_source(path, is_pdf_source(path)));
     return ProjectIdentity{project_stem(path) + "_" + hash.substr(0, hash_digits_in_id), std::move(hash)};
 }
 
@@ -144,6 +148,7 @@ Result<std::string> resolve_project_id_for_source(const ProjectStore& store, con
 
 std::optional<std::string> project_id_for_slot_source(const ProjectStore& store, const Document& document,
                                                       const fs::path& source) {
+    if (auto id = project_of_kept_source(store, source)) return id;
     if (source == document.source_path) return document.doc_id;
     std::error_code error;
     if (fs::canonical(source, error) == document.source_path && !error) return document.doc_id;

@@ -22,6 +22,9 @@ struct ProjectIdentity {
 [[nodiscard]] Result<Document> open_document_source(CommandContext& context,
                                                     const std::filesystem::path& path);
 
+// Of the whole content, or for large PDFs of enough of it: 64 lower-case hex digits.
+[[nodiscard]] Result<std::string> hash_source(const std::filesystem::path& path, bool pdf);
+
 // Takes a path without links.
 [[nodiscard]] Result<ProjectIdentity> compute_project_identity(const std::filesystem::path& path);
 

@@ -8,10 +8,12 @@
 #include <filesystem>
 
 #include "base/numbers.h"
+#include "command/kept_source.h"
 #include "command/open_source.h"
 #include "layout/regions/refine.h"
 #include "preprocess/stored_page_image.h"
 #include "recognition/region.h"
+#include "store/hand_work.h"
 #include "store/image_file.h"
 #include "store/table_marks.h"
 
@@ -55,16 +57,19 @@ Result<RgbImage> read_region_image(CommandContext& context, const Document& docu
             return std::move(*image);
         return fail("Không tìm thấy ảnh đúng chiều của trang OCR");
     }
-    if (!is_pdf_source(document.source_path)) return load_image_with_limits(document.source_path, page.index);
+    const fs::path source = TRY(find_source(*context.store, document));
+    if (!is_pdf_source(source)) return load_image_with_limits(source, page.index);
     const float dpi = clamp_to(document.options.dpi, 36.0f, 600.0f);
-    return context.pdf.render_pdf_page(document.source_path, static_cast<std::uint32_t>(page.index), dpi);
+    return context.pdf.render_pdf_page(source, static_cast<std::uint32_t>(page.index), dpi);
 }
 
 // The lock is held while the picture is read: a warm-up and a recognition read it once.
 Result<std::shared_ptr<const RgbImage>> load_region_page_image(CommandContext& context,
                                                                const Document& document, const Page& page) {
-    std::vector<fs::path> files{document.source_path};
-    if (is_processed(page))
+    std::vector<fs::path> files;
+    if (!is_processed(page))
+        files = {TRY(find_source(*context.store, document))};
+    else
         files = {TRY(context.store->page_image_path(document.doc_id, page.index, PageImageKind::Raw)),
                  TRY(context.store->page_image_path(document.doc_id, page.index, PageImageKind::Processed))};
     std::string key = image_key(document, page, files);
@@ -156,6 +161,7 @@ void merge_region_into_page(Page& page, const Frame& frame, recognition::Recogni
     if (place == page.lines.end()) place = std::ranges::find_if(page.lines, follows);
     const auto before = place - page.lines.begin();
     std::erase_if(page.lines, is_replaced);
+    std::ranges::for_each(region.lines, mark_hand_work);
     page.lines.insert(page.lines.begin() + before, std::make_move_iterator(region.lines.begin()),
                       std::make_move_iterator(region.lines.end()));
     std::erase_if(page.tables, [&](const Table& table) { return frame.holds(table.polygon); });

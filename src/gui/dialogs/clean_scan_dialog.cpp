@@ -57,7 +57,7 @@ Result<std::shared_ptr<CleanedPages>> clean_pages(CommandContext& context, const
     for (const auto& [before, after] : cleaned->pages) {
         if (task.cancel) return cleaned;
         if (after.source == before.source) continue;
-        cleaned->sources.push_back(TRY(load_source_file(context, after.source.path, {})).file);
+        cleaned->sources.push_back(TRY(load_own_picture(context, after.source.path)));
     }
     return cleaned;
 }

@@ -53,6 +53,7 @@ class CompressDialog : public ToolDialog {
     CompressDialog(QWidget& window, EditorState& state, bool below_5mb)
         : ToolDialog(window, state, "Nén PDF"),
           document_(std::make_shared<const PageDocument>(state.copy_document())),
+          folder_(state.tab()->source_path.parent_path()),
           is_changed_(state.tab()->has_unsaved_changes()),
           previews_(state.tool_tasks()) {
         QString description =
@@ -244,7 +245,7 @@ class CompressDialog : public ToolDialog {
     }
 
     void save() {
-        const auto suggested = document_->source_path.parent_path() / (document_->title + "_nen.pdf");
+        const auto suggested = folder_ / (document_->title + "_nen.pdf");
         choose_target(*this, state(), "Lưu bản nén", suggested, "PDF", "pdf",
                       [this](const std::filesystem::path& path) {
                           if (const std::string refusal = state().refuse_save_path(path); !refusal.empty())
@@ -265,6 +266,7 @@ class CompressDialog : public ToolDialog {
     }
 
     std::shared_ptr<const PageDocument> document_;
+    std::filesystem::path folder_;                     // of the file that the user opened
     std::shared_ptr<const SamplePagePdfs> sample_;     // null: the settings are shown
     std::shared_ptr<const CompressionOutcome> whole_;  // null: not made yet
     bool is_changed_;                                  // since it was opened or saved

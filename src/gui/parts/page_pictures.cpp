@@ -6,6 +6,7 @@
 #include <QImageReader>
 #include <algorithm>
 
+#include "command/kept_source.h"
 #include "command/page_image.h"
 #include "gui/parts/parts.h"
 #include "pdf_ops/output/picture_size.h"
@@ -69,7 +70,8 @@ ReadPage read_page(CommandContext& context, const PageLook& look) {
         const Document document = TRY(context.store->load_document(look.page.project_id));
         auto picture =
             TRY(command::load_page_image_by_kind(context, document, look.page.index, look.processed));
-        points = points_per_pixel(picture, document.source_path);
+        points = points_per_pixel(
+            picture, command::find_source(*context.store, document).value_or(document.source_path));
         return picture;
     };
     auto picture = read();

@@ -288,6 +288,8 @@ TEST_F(Covers, StayWhateverIsDoneWithThePage) {
         finish_background();
         const auto covers = cover_all();
         ASSERT_EQ(covers.size(), 4u);
+        editor_->close_tab(0);  // nothing is to be restored
+        finish_background();
         const auto projects = folder_ / "projects", recognised = folder_ / "recognised";
         constexpr auto everything = std::filesystem::copy_options::recursive;
         std::filesystem::remove_all(recognised);

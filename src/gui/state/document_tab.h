@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "gui/state/history.h"
+#include "gui/state/unsaved_pages.h"
 #include "store/page_list.h"
 
 namespace lumora::gui {
@@ -17,8 +18,10 @@ namespace lumora::gui {
 struct DocumentTab {
     std::uint64_t id = 0;  // unique in the process
     std::string title;
-    std::filesystem::path source_path;
-    std::filesystem::path saved_path;  // the PDF that it was last saved to; empty: none
+    std::filesystem::path source_path;  // as the user opened it; pages name the copy that is kept of it
+    std::string project_id;             // of that file
+    KeptPages kept_pages;               // where changes of the pages outlive a crash
+    std::filesystem::path saved_path;   // the PDF that it was last saved to; empty: none
 
     Arrangement content;
     Arrangement saved;  // as it was opened or last saved
@@ -42,10 +45,11 @@ struct DocumentTab {
     [[nodiscard]] std::size_t page_count() const { return content.pages->size(); }
     [[nodiscard]] bool has_unsaved_changes() const { return !(content == saved); }
 
+    // Whether pages come from the file, or could come back.
     [[nodiscard]] bool needs_file(const std::filesystem::path& path) const {
-        return source_path == path || history.needs_file(path) ||
-               std::ranges::any_of(pages(),
-                                   [&](const SlotPointer& page) { return page->source.path == path; });
+        return history.needs_file(path) || std::ranges::any_of(pages(), [&](const SlotPointer& page) {
+                   return page->source.path == path;
+               });
     }
 
     // What an action on "the selected pages" means.

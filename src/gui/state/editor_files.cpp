@@ -36,22 +36,12 @@ void EditorState::take_next_request() {
     if (holds_files_ || ocr_.running()) return;
     if (auto files = std::exchange(read_files_, std::nullopt)) return finish_request(std::move(*files));
     if (requests_.empty() || reads_request_) return;
-    const FileRequest& request = requests_.front();
-    std::error_code error;
-    const std::filesystem::path path = std::filesystem::canonical(request.paths.front(), error);
-    const auto known = std::ranges::find(tabs_, path, &DocumentTab::source_path);
-    if (!request.insert && request.paths.size() == 1 && !error && known != tabs_.end()) {
-        requests_.pop_front();
-        switch_to_tab(static_cast<std::size_t>(known - tabs_.begin()));
-        command::save_open_history(context_, path, recent_files_);
-        return take_next_request();
-    }
     set_status("Đang mở tài liệu…");
-    const auto started = tasks_.start(
-        [this, &context = context_, paths = request.paths, open_projects = sources_.project_ids()] {
+    const auto started =
+        tasks_.start([this, &context = context_, paths = requests_.front().paths, open = open_projects()] {
             auto files = std::make_shared<std::vector<OpenedFile>>();
             for (const std::filesystem::path& file : paths)
-                files->emplace_back(file, load_source_file(context, file, open_projects));
+                files->emplace_back(file, load_source_file(context, file, open));
             return [this, files] { finish_request(std::move(*files)); };
         });
     reads_request_ = started.has_value();
@@ -80,8 +70,11 @@ void EditorState::finish_request(std::vector<OpenedFile> files) {
          wants_document && !rest.empty(); rest = rest.subspan(1)) {
         auto& [file, opened] = rest.front();
         wants_document = !opened;
-        restored = opened && opened->unsaved;
-        if (opened)
+        restored = opened && !opened->left.empty();
+        const auto open = opened && files.size() == 1 ? find_open(opened->file.document) : std::nullopt;
+        if (open)
+            came = show_document(*open);
+        else if (opened)
             came = show_opened(std::move(*opened));
         else
             notify(NoticeKind::Error,
@@ -90,7 +83,7 @@ void EditorState::finish_request(std::vector<OpenedFile> files) {
     if (restored && came) {  // with the pages of the other files, if they were opened together then too
         const auto is_there = [&](const OpenedFile& file) {
             return file.second && std::ranges::any_of(tab()->pages(), [&](const SlotPointer& page) {
-                       return page->source.path == file.second->file.document.source_path;
+                       return page->source.path == file.second->file.path;
                    });
         };
         rest = rest.first(rest.size() - std::ranges::remove_if(rest, is_there).size());
@@ -100,27 +93,55 @@ void EditorState::finish_request(std::vector<OpenedFile> files) {
     take_next_request();
 }
 
-bool EditorState::show_opened(OpenedSource opened) {
-    if (!commit_pending_text_edit()) return false;
-    SourceFile& source = opened.file;
-    const std::filesystem::path path = source.document.source_path;
+// What was written under the same name since is another document.
+std::optional<std::uint64_t> EditorState::find_open(const Document& file) {
+    const auto tab = std::ranges::find_if(tabs_, [&](const DocumentTab& open) {
+        return open.source_path == file.source_path && open.project_id == file.doc_id;
+    });
+    if (tab == tabs_.end()) return std::nullopt;
+    command::save_open_history(context_, tab->source_path, recent_files_);
+    set_status("Đã mở tài liệu: " + tab->title);
+    return tab->id;
+}
+
+OpenProjects EditorState::open_projects() const {
+    OpenProjects open{{}, sources_.project_ids()};
+    for (const DocumentTab& tab : tabs_) open.documents.insert(tab.project_id);
+    return open;
+}
+
+void EditorState::add_tab(const SourceFile& source) {
     const std::uint64_t id = next_document_id_++;
-    PageDocument document = command::is_pdf_source(path)
-                                ? new_pdf_document(id, path, source.document.page_count)
-                                : new_image_document(id, path, source.document.page_count);
-    DocumentTab tab{.id = id, .title = std::move(document.title), .source_path = path};
+    PageDocument document = command::is_pdf_source(source.path)
+                                ? new_pdf_document(id, source.path, source.document.page_count)
+                                : new_image_document(id, source.path, source.document.page_count);
+    DocumentTab tab{.id = id,
+                    .title = std::move(document.title),
+                    .source_path = source.document.source_path,
+                    .project_id = source.document.doc_id,
+                    .kept_pages = new_kept_pages(source.document.doc_id)};
     tab.content.pages = std::make_shared<const PageList>(share_pages(std::move(document.slots)));
     tab.saved = tab.content;
     tab.next_slot_id = document.next_slot_id;
     tab.selected_pages = {0};
     tab.selection_anchor = 0;
-    sources_.add(std::move(source));
     tabs_.push_back(std::move(tab));
     show_tab(tabs_.size() - 1);
+}
+
+bool EditorState::show_opened(OpenedSource opened) {
+    if (!commit_pending_text_edit()) return false;
+    const SourceFile source = opened.file;
+    const std::filesystem::path path = source.document.source_path;
+    sources_.add(std::move(opened.file));
+    add_tab(source);
     command::save_open_history(context_, path, recent_files_);
     set_status("Đã mở tài liệu: " + path.stem().string());
     if (opened.recovered) notify(NoticeKind::Notice, "Đã khôi phục chữ đang gõ dở của lần trước.");
-    if (opened.unsaved) restore_unsaved(*std::move(opened.unsaved), std::move(opened.others));
+    for (LeftPages& left : opened.left) {
+        if (tab()->has_unsaved_changes()) add_tab(source);  // the file was open more than once
+        restore_unsaved(std::move(left));
+    }
     return true;
 }
 
@@ -135,7 +156,8 @@ bool EditorState::insert_opened(const FileRequest& request, std::span<OpenedFile
             continue;
         }
         const std::uint64_t count = opened->file.document.page_count;
-        const std::filesystem::path path = sources_.add(std::move(opened->file));
+        const std::filesystem::path path = opened->file.path;
+        sources_.add(std::move(opened->file));
         const bool is_pdf = command::is_pdf_source(path);
         for (std::uint64_t page = 0; page < count; ++page)
             slots.push_back({.slot_id = tab.next_slot_id++, .source = {path, page, is_pdf}});
@@ -161,16 +183,30 @@ void EditorState::close_tab(std::size_t index) {
     tabs_.erase(tabs_.begin() + static_cast<std::ptrdiff_t>(index));
     const std::size_t next = index < active_tab_ ? active_tab_ - 1 : active_tab_;
     show_tab(tabs_.empty() ? 0 : std::min(next, tabs_.size() - 1));
-    if (!tabs_.empty()) return;
-    sources_ = {};
-    set_status("Đã đóng tài liệu.");
+    release_sources();
+    if (tabs_.empty()) set_status("Đã đóng tài liệu.");
+}
+
+void EditorState::release_sources() {
+    if (works_in_background() || read_files_) return;  // they may still be needed
+    sources_.release(*context_.store, [&](const SourceFile& file) {
+        return std::ranges::any_of(tabs_, [&](const DocumentTab& tab) {
+            return tab.project_id == file.document.doc_id || tab.needs_file(file.path);
+        });
+    });
 }
 
 std::string EditorState::refuse_save_path(const std::filesystem::path& path) const {
     std::error_code error;
     const std::filesystem::path target = std::filesystem::canonical(path, error);
     if (error) return {};  // a new file
-    const auto needs_it = [&](const DocumentTab& tab) { return tab.needs_file(target); };
+    // Pages come from copies, but this may be the only other one.
+    const auto needs_it = [&](const DocumentTab& tab) {
+        return tab.source_path == target || std::ranges::any_of(sources_.files(), [&](const auto& entry) {
+                   const SourceFile& file = entry.second;
+                   return file.document.source_path == target && tab.needs_file(file.path);
+               });
+    };
     return std::ranges::any_of(tabs_, needs_it) ? "Chọn tên khác để giữ tệp gốc." : "";
 }
 

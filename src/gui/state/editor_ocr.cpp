@@ -58,9 +58,9 @@ void EditorState::start_ocr(std::vector<std::size_t> positions, float skew_angle
             ocr_.corrected = std::make_shared<const Page>(*std::move(page));
     for (const OcrPageJob& job : ocr_.queue) {
         ocr_.total += job.pages().size();
-        for (const std::uint64_t page : job.pages()) closed_pages_.insert({job.project_id, page});
+        for (const std::uint64_t page : job.pages())
+            closed_pages_[{job.project_id, page}] = context_.store->page_version(job.project_id, page);
     }
-    for (DocumentTab& tab : tabs_) tab.history.forget_records(closed_pages_);
     if (record_ref_ && is_closed(*record_ref_)) set_focus({});
     start_next_ocr_job();
     on_changed(ChangedEdit | ChangedOcr);
@@ -149,10 +149,15 @@ void EditorState::take_ended_pages(std::size_t count) {
     unsigned changed = ChangedOcr | ChangedSummaries;
     for (; ocr_.pages_seen < count; ++ocr_.pages_seen) {
         const PageRef page{ocr_.job->project_id, ocr_.job->pages()[ocr_.pages_seen]};
-        closed_pages_.erase(page);
-        sources_.refresh(*context_.store, page);
+        const std::uint64_t before = closed_pages_.extract(page).mapped();
         const bool failed = !job->error.empty() || job->failures.contains(page.index);
         ++(failed ? ocr_.failed : ocr_.done);
+        // The pages that a cancelled run didn't finish are as they were.
+        if (job->status == JobStatus::Cancelled &&
+            context_.store->page_version(page.project_id, page.index) == before)
+            continue;
+        sources_.refresh(*context_.store, page);
+        for (DocumentTab& tab : tabs_) tab.history.forget_records({page});
         if (!failed) remember_turns(page);
         if (!failed) keep_corrected(page);
         if (page != record_ref_) continue;

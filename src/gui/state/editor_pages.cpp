@@ -99,20 +99,19 @@ void EditorState::show_arrangement(Arrangement content, PageView view) {
 
 void EditorState::keep_unsaved(const DocumentTab& tab) {
     if (!tab.has_unsaved_changes()) return forget_unsaved(tab);
-    if (const SourceFile* source = sources_.find(tab.source_path))
-        journal_.keep_pages(source->document.doc_id, UnsavedPages{tab.content, tab.recognized_turns});
+    journal_.keep_pages(tab.kept_pages, UnsavedPages{tab.content, tab.recognized_turns});
 }
 
 void EditorState::forget_unsaved(const DocumentTab& tab) {
-    if (const SourceFile* source = sources_.find(tab.source_path))
-        journal_.keep_pages(source->document.doc_id, std::nullopt);
+    journal_.keep_pages(tab.kept_pages, std::nullopt);
 }
 
-void EditorState::restore_unsaved(UnsavedPages pages, std::vector<SourceFile> others) {
-    for (SourceFile& other : others) sources_.add(std::move(other));
+void EditorState::restore_unsaved(LeftPages left) {
+    for (SourceFile& other : left.others) sources_.add(std::move(other));
     DocumentTab& tab = *tab_for_change();
-    Arrangement& content = pages.content;
-    tab.recognized_turns = std::move(pages.recognized_turns);
+    Arrangement& content = left.pages.content;
+    tab.kept_pages = std::move(left.kept);
+    tab.recognized_turns = std::move(left.pages.recognized_turns);
     for (const SlotPointer& page : *content.pages) {
         tab.next_slot_id = std::max(tab.next_slot_id, page->slot_id + 1);
         const auto pass = [&](const auto& items) {
@@ -126,7 +125,12 @@ void EditorState::restore_unsaved(UnsavedPages pages, std::vector<SourceFile> ot
     const PageView view{0, {0}};
     tab.history.record({"Khôi phục thay đổi chưa lưu", ArrangementStep{tab.content, content, view, view}});
     show_arrangement(std::move(content), view);
-    notify(NoticeKind::Notice, "Đã khôi phục các thay đổi trang chưa lưu của lần trước. Ctrl+Z để bỏ.");
+    std::string lost;
+    for (const auto& [path, count] : left.lost_pages)
+        lost += fmt::format("{}{} ({} trang)", lost.empty() ? "" : ", ", path.filename().string(), count);
+    notify(lost.empty() ? NoticeKind::Notice : NoticeKind::Error,
+           "Đã khôi phục các thay đổi trang chưa lưu của lần trước. Ctrl+Z để bỏ." +
+               (lost.empty() ? "" : " Không còn tệp: " + lost + "."));
 }
 
 bool EditorState::edit_arrangement(std::uint64_t document_id, std::string label,

@@ -18,6 +18,8 @@ EditorState::EditorState(CommandContext& context)
 
 EditorState::~EditorState() {
     for (const DocumentTab& tab : tabs_) forget_unsaved(tab);
+    tabs_.clear();
+    release_sources();
 }
 
 bool EditorState::poll_background() {
@@ -44,9 +46,10 @@ void EditorState::set_status(std::string text) {
 
 PageDocument EditorState::copy_document() const {
     if (!tab()) return {};
+    const SourceFile* source = sources_.find_project(tab()->project_id);
     return {.id = tab()->id,
             .title = tab()->title,
-            .source_path = tab()->source_path,
+            .source_path = source ? source->path : tab()->source_path,
             .slots = copy_page_slots(tab()->pages()),
             .watermark = tab()->content.watermark,
             .page_numbers = tab()->content.page_numbers,

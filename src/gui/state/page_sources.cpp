@@ -4,66 +4,119 @@
 #include <utility>
 
 #include "base/log.h"
+#include "command/kept_source.h"
 #include "command/open_source.h"
 
 namespace lumora::gui {
 
 namespace {
 
-Result<OpenedSource> load_file(CommandContext& context, const std::filesystem::path& path,
-                               const std::set<std::string>& open_projects) {
-    SourceFile source{TRY(command::open_document_source(context, path)), {}, {}};
-    const std::string& project = source.document.doc_id;
-    auto recovered = open_projects.contains(project) ? Result<std::optional<UnsavedEdit>>()
-                                                     : recover_unsaved_edit(*context.store, project);
-    if (!recovered) log(LogLevel::Warn, "lumora_ocr::gui", recovered.error().with_causes());
-    const Document& document = source.document;
-    source.summaries.reserve(document.page_count);
-    for (std::uint64_t page = 0; page < document.page_count; ++page)
+SourceFile describe(CommandContext& context, Document document, std::filesystem::path path) {
+    SourceFile source{std::move(document), std::move(path), {}, {}};
+    const Document& file = source.document;
+    source.summaries.reserve(file.page_count);
+    for (std::uint64_t page = 0; page < file.page_count; ++page)
         source.summaries.push_back(
-            context.store->load_page_summary(document.doc_id, page).value_or(PageSummary{}));
-    if (command::is_pdf_source(document.source_path))
-        if (auto pdf = context.pdf.classify_pdf_content(document.source_path)) source.pdf = std::move(*pdf);
-    return OpenedSource{std::move(source), recovered.value_or(std::nullopt), {}, {}};
+            context.store->load_page_summary(file.doc_id, page).value_or(PageSummary{}));
+    if (command::is_pdf_source(source.path))
+        if (auto pdf = context.pdf.classify_pdf_content(source.path)) source.pdf = std::move(*pdf);
+    return source;
 }
 
-// Files may be gone since, or have fewer pages.
-void remove_lost_pages(Arrangement& content, const std::vector<const Document*>& sources) {
-    PageList pages = *content.pages;
-    std::erase_if(pages, [&](const SlotPointer& page) {
-        return std::ranges::none_of(sources, [&](const Document* source) {
-            return source->source_path == page->source.path && page->source.page_index < source->page_count;
-        });
-    });
-    content.pages = std::make_shared<const PageList>(std::move(pages));
+Result<SourceFile> open_file(CommandContext& context, const std::filesystem::path& path) {
+    constexpr int most_tries = 3;  // it may just be written
+    for (int tries = 1;; ++tries) {
+        Document document = TRY(command::open_document_source(context, path));
+        auto kept = command::keep_source(*context.store, document);
+        if (!kept && kept.error().invalid_content && tries < most_tries) continue;
+        if (!kept && kept.error().invalid_content) return std::unexpected(kept.error());
+        // On a full disk documents can still be looked at.
+        if (!kept) log(LogLevel::Warn, "lumora_ocr::gui", kept.error().with_causes());
+        std::filesystem::path named = std::move(kept).value_or(document.source_path);
+        return describe(context, std::move(document), std::move(named));
+    }
+}
+
+std::optional<UnsavedEdit> recover_text(CommandContext& context, const std::string& project,
+                                        const std::set<std::string>& open_projects) {
+    if (open_projects.contains(project)) return std::nullopt;
+    auto recovered = recover_unsaved_edit(*context.store, project);
+    if (!recovered) log(LogLevel::Warn, "lumora_ocr::gui", recovered.error().with_causes());
+    return std::move(recovered).value_or(std::nullopt);
+}
+
+// A file that pages name which were left behind by a crash.
+Result<SourceFile> find_again(CommandContext& context, const std::filesystem::path& path) {
+    const auto project = command::project_of_kept_source(*context.store, path);
+    if (!project) return load_own_picture(context, path);
+    Document document = TRY(context.store->load_document(*project));
+    TRY(command::keep_source(*context.store, document));
+    return describe(context, std::move(document), path);
+}
+
+LeftPages find_sources(CommandContext& context, const SourceFile& file, KeptPages kept, UnsavedPages pages,
+                       const std::set<std::string>& open_projects) {
+    LeftPages left{std::move(kept), std::move(pages), {}, {}};
+    std::set<std::filesystem::path> found{file.path};
+    PageList there;
+    for (const SlotPointer& page : *left.pages.content.pages) {
+        const std::filesystem::path& path = page->source.path;
+        if (!found.contains(path) && !left.lost_pages.contains(path)) {
+            if (auto other = find_again(context, path)) {
+                (void)recover_text(context, other->document.doc_id, open_projects);
+                left.others.push_back(std::move(*other));
+                found.insert(path);
+            }
+        }
+        if (found.contains(path))
+            there.push_back(page);
+        else
+            ++left.lost_pages[path];
+    }
+    left.pages.content.pages = std::make_shared<const PageList>(std::move(there));
+    return left;
 }
 
 }  // namespace
 
+Result<SourceFile> load_own_picture(CommandContext& context, const std::filesystem::path& path) {
+    Document document = TRY(command::open_document_source(context, path));
+    return describe(context, std::move(document), path);
+}
+
 Result<OpenedSource> load_source_file(CommandContext& context, const std::filesystem::path& path,
-                                      const std::set<std::string>& open_projects) {
-    OpenedSource opened = TRY(load_file(context, path, open_projects));
-    const Document& document = opened.file.document;
-    if (open_projects.contains(document.doc_id)) return opened;
-    opened.unsaved = read_unsaved_pages(*context.store, document.doc_id);
-    if (!opened.unsaved) return opened;
-    std::set<std::filesystem::path> others;
-    for (const SlotPointer& page : *opened.unsaved->content.pages) others.insert(page->source.path);
-    others.erase(document.source_path);
-    for (const std::filesystem::path& other : others)
-        if (auto source = load_file(context, other, open_projects))
-            opened.others.push_back(std::move(source->file));
-    std::vector<const Document*> sources{&document};
-    for (const SourceFile& other : opened.others) sources.push_back(&other.document);
-    remove_lost_pages(opened.unsaved->content, sources);
-    if (opened.unsaved->content.pages->empty()) opened.unsaved.reset();
+                                      const OpenProjects& open) {
+    OpenedSource opened{TRY(open_file(context, path)), {}, {}};
+    const std::string& project = opened.file.document.doc_id;
+    opened.recovered = recover_text(context, project, open.all);
+    if (open.documents.contains(project)) return opened;  // what is kept there belongs to it
+    for (auto& [kept, pages] : read_unsaved_pages(*context.store, project)) {
+        LeftPages left = find_sources(context, opened.file, std::move(kept), std::move(pages), open.all);
+        if (!left.pages.content.pages->empty()) opened.left.push_back(std::move(left));
+    }
     return opened;
 }
 
-std::filesystem::path PageSources::add(SourceFile source) {
-    std::filesystem::path path = source.document.source_path;
-    files_.insert_or_assign(path, std::move(source));
-    return path;
+void PageSources::add(SourceFile source) {
+    std::filesystem::path path = source.path;
+    files_.insert_or_assign(std::move(path), std::move(source));
+}
+
+const SourceFile* PageSources::find_project(const std::string& project_id) const {
+    const auto file = std::ranges::find_if(
+        files_, [&](const auto& entry) { return entry.second.document.doc_id == project_id; });
+    return file == files_.end() ? nullptr : &file->second;
+}
+
+void PageSources::release(const ProjectStore& store,
+                          const std::function<bool(const SourceFile&)>& is_needed) {
+    std::erase_if(files_, [&](const auto& entry) {
+        const SourceFile& file = entry.second;
+        if (is_needed(file)) return false;
+        if (command::project_of_kept_source(store, file.path))
+            command::forget_source(store, file.document.doc_id);
+        return true;
+    });
 }
 
 std::set<std::string> PageSources::project_ids() const {

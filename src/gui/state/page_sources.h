@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -16,30 +17,48 @@ namespace lumora::gui {
 // A file that pages come from, and what is recognised of it.
 struct SourceFile {
     Document document;                     // its project
+    std::filesystem::path path;            // that its pages name: the copy which the project keeps of it
     std::vector<PageSummary> summaries;    // one for each page
     std::optional<PdfClassification> pdf;  // none: a picture, or a PDF that can't be told
+};
+
+// The same for a file of the program's own, which nobody else writes: its pages name the file itself.
+[[nodiscard]] Result<SourceFile> load_own_picture(CommandContext& context, const std::filesystem::path& path);
+
+// A document as it was arranged when the program broke off, but not saved.
+struct LeftPages {
+    KeptPages kept;
+    UnsavedPages pages;
+    std::vector<SourceFile> others;                   // that these pages come from too
+    std::map<std::filesystem::path, int> lost_pages;  // by file: neither it nor a copy is there any more
+};
+
+struct OpenedSource {
+    SourceFile file;
+    std::optional<UnsavedEdit> recovered;
+    std::vector<LeftPages> left;
+};
+
+struct OpenProjects {
+    std::set<std::string> documents;  // each opened as one
+    std::set<std::string> all;        // also those that only gave pages
 };
 
 // Opens a PDF or picture as a project, or finds the one it had. Saves what was being typed there when
 // the program last ended, and gives it, but for projects that are open now. Reads all summaries, so
 // it takes long for a long document.
-struct OpenedSource {
-    SourceFile file;
-    std::optional<UnsavedEdit> recovered;
-    std::optional<UnsavedPages> unsaved;  // pages as they were arranged then, but not saved
-    std::vector<SourceFile> others;       // that these pages come from too
-};
 [[nodiscard]] Result<OpenedSource> load_source_file(CommandContext& context,
                                                     const std::filesystem::path& path,
-                                                    const std::set<std::string>& open_projects);
+                                                    const OpenProjects& open);
 
-// The sources of all open documents. Paths are those of the projects: without links.
+// The sources of all open documents, by the path that their pages name.
 class PageSources {
   public:
-    // Gives the path that its pages are to name.
-    std::filesystem::path add(SourceFile source);
+    void add(SourceFile source);
 
+    [[nodiscard]] const std::map<std::filesystem::path, SourceFile>& files() const { return files_; }
     [[nodiscard]] const SourceFile* find(const std::filesystem::path& path) const;
+    [[nodiscard]] const SourceFile* find_project(const std::string& project_id) const;
 
     [[nodiscard]] std::set<std::string> project_ids() const;
 
@@ -49,6 +68,9 @@ class PageSources {
 
     // Reads again what the store says of a page. True when that has changed.
     bool refresh(const ProjectStore& store, const PageRef& page);
+
+    // Forgets the sources that no document needs any more, and removes the copies that were kept of them.
+    void release(const ProjectStore& store, const std::function<bool(const SourceFile&)>& is_needed);
 
   private:
     std::map<std::filesystem::path, SourceFile> files_;
