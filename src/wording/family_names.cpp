@@ -18,13 +18,24 @@ std::optional<std::string_view> find_family_name(std::string_view word) {
 }
 
 bool is_family_name(std::string_view word) {
-    static constexpr std::string_view rare[] = {
-        "au",   "bach",   "banh",  "cam",    "cao", "chu",   "cu",   "cung",  "dam",   "dao",  "dau",
-        "diep", "giang",  "giap",  "ha",     "han", "hua",   "kha",  "khong", "khuat", "kieu", "kim",
-        "la",   "lai",    "lam",   "lieu",   "lo",  "lu",    "luc",  "luu",   "ma",    "mac",  "mai",
-        "man",  "nghiem", "ninh",  "nong",   "phi", "quang", "sung", "tang",  "thach", "thai", "than",
-        "tieu", "ton",    "trieu", "truong", "tu",  "ung",   "vang", "vi",    "vien"};
-    return find_family_name(word) || std::ranges::find(rare, without_marks(word)) != std::end(rare);
+    static constexpr std::string_view names[] = {
+        "âu",    "bạch",  "bành",   "bùi",   "cam",    "cao",   "châu",  "chu",  "cù",   "cung",  "doãn",
+        "dương", "đàm",   "đào",    "đặng",  "đậu",    "điền",  "diệp",  "đinh", "đoàn", "đỗ",    "đổng",
+        "đồng",  "giang", "giàng",  "giáp",  "hà",     "hàn",   "hoàng", "hồ",   "hứa",  "huỳnh", "kha",
+        "khổng", "khuất", "kiều",   "kim",   "la",     "lã",    "lại",   "lâm",  "lê",   "liêu",  "lò",
+        "lô",    "lữ",    "lục",    "lương", "lường",  "lưu",   "lý",    "lí",   "ma",   "mã",    "mạc",
+        "mai",   "mẫn",   "nghiêm", "ngô",   "nguyễn", "ninh",  "nông",  "phạm", "phan", "phí",   "phùng",
+        "quách", "quan",  "sùng",   "tạ",    "tăng",   "thạch", "thái",  "thân", "tiêu", "tô",    "tôn",
+        "tống",  "trần",  "triệu",  "trịnh", "trương", "từ",    "ứng",   "vàng", "văn",  "vi",    "viên",
+        "võ",    "vũ",    "vương",  "vừ"};
+    static constexpr std::string_view surely[] = {"nguyen", "huynh", "quach"};  // whatever the marks say
+    const std::string small = to_lower(word), letters = without_marks(word);
+    const auto is_in = [](const auto& list, std::string_view name) {
+        return std::ranges::find(list, name) != std::end(list);
+    };
+    if (is_in(names, small) || is_in(surely, letters)) return true;
+    return small == letters &&
+           std::ranges::any_of(names, [&](std::string_view name) { return without_marks(name) == letters; });
 }
 
 }  // namespace lumora::wording

@@ -8,7 +8,8 @@ namespace lumora::wording {
 // The family name that has these letters, whatever their marks: "Đố" and "do" give "Đỗ".
 [[nodiscard]] std::optional<std::string_view> find_family_name(std::string_view word);
 
-// Whether people have this family name, also a rare one or that of a minority, whatever its marks and case.
+// Whether people have this family name, also a rare one or that of a minority, in any case: "Trương",
+// "TRUONG", but not "Trường".
 [[nodiscard]] bool is_family_name(std::string_view word);
 
 }  // namespace lumora::wording

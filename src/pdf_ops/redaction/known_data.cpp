@@ -78,6 +78,14 @@ void KnownData::remember(SensitiveCategory category, std::string_view text) {
     phrases_.emplace(std::move(begin), std::move(phrase));
 }
 
+void KnownData::remember_description(std::string_view label) {
+    for (int i = 0; i <= static_cast<int>(SensitiveCategory::BankAccount); ++i) {
+        const auto category = static_cast<SensitiveCategory>(i);
+        const std::string begin = describe_finding(category, "");
+        if (label.starts_with(begin)) remember(category, label.substr(begin.size()));
+    }
+}
+
 // Numbers that follow each other look like one.
 void KnownData::find_numbers_again(SearchedPage& page, const Passage& passage, TextRange run) const {
     const std::string_view text = passage.item.text;

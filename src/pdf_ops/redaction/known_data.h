@@ -20,6 +20,9 @@ class KnownData {
   public:
     void remember(SensitiveCategory category, std::string_view text);
 
+    // From the label of a redaction area, see describe_finding().
+    void remember_description(std::string_view label);
+
     // Covers them wherever they stand in the passage.
     void find_again(SearchedPage& page, const Passage& passage) const;
 

@@ -53,7 +53,7 @@ std::optional<Label> find_label(const DetectionItem& item, const Pattern& words,
     const bool in_capitals = to_upper(part(text, label.words)) == part(text, label.words);
     auto tail = patterns().rest_of_label.find(rest);
     if (!tail && in_capitals) tail = patterns().rest_in_capitals.find(rest);
-    label.has_colon = tail.has_value();
+    label.has_colon = tail && tail->front().ends_with(':');
     label.value = label.words.end + (tail ? tail->front().size() : 0);
     while (label.value < text.size() && std::string_view(" .-").contains(text[label.value])) ++label.value;
     return label;
@@ -80,6 +80,17 @@ std::size_t find_address_end(std::string_view text, TextRange range) {
     return end;
 }
 
+// An address in a form, or between brackets: "(địa chỉ: 12 Lý Thường Kiệt, Hà Nội); hoặc ..."
+std::size_t find_field_address_end(std::string_view text, TextRange range) {
+    int brackets = 0;
+    for (std::size_t at = range.start; at < range.end; ++at) {
+        brackets += (text[at] == '(') - (text[at] == ')');
+        if (brackets < 0) range.end = at;
+    }
+    const auto stop = patterns().after_address.find(part(text, range));
+    return stop ? static_cast<std::size_t>(stop->front().data() - text.data()) : range.end;
+}
+
 class LabelSearch {
   public:
     LabelSearch(SearchedPage& page, const Passage& passage) : page_(page), passage_(passage) {}
@@ -94,10 +105,20 @@ class LabelSearch {
             if (label.has_colon && has_family_name(part(text(), name)) &&
                 !patterns().no_person.matches(without_marks(part(text(), {label.words.start, label.value}))))
                 take(Category::FullName, name);
+            else if (!label.has_colon && stands_alone(label))
+                if (SearchedLine* found = find_value_around(*passage_.lines.back().line, Category::FullName);
+                    found && is_persons_name(found->item.text))
+                    take_whole(*found, Category::FullName);
         });
         each(patterns().speaker, [&](const Label& label) { take(Category::FullName, name_of(label)); });
+        find_named();
+        if (const auto words = patterns().date_in_words.find(text())) {
+            const auto start = static_cast<std::size_t>(words->front().data() - text().data());
+            take(Category::BirthDate, trimmed(text(), {start + words->front().size(), text().size()}));
+        }
         find_addressed(patterns().address_of_person, false);
         find_addressed(patterns().familiar_address, true);
+        find_addressed(patterns().before_capitals, true);
     }
 
   private:
@@ -116,6 +137,17 @@ class LabelSearch {
         if (range.start >= range.end) return;
         passage_.take(page_, category, range);
         page_.remember(category, text(), range);
+    }
+
+    // Two words may be a firm or a town.
+    void find_named() const {
+        for (std::size_t at = 0; const auto label = patterns().any_label.find(text(), at);) {
+            at = static_cast<std::size_t>(label->front().data() - text().data()) + label->front().size();
+            const TextRange name = read_persons_name(text(), at, find_field_end(passage_, at));
+            if (has_family_name(part(text(), name)) && count_words(part(text(), name)) > 2 &&
+                !patterns().no_person.matches(without_marks(label->front())))
+                take(Category::FullName, name);
+        }
     }
 
     // "Ông Lê Văn An", "bà: LÊ THỊ BÌNH"
@@ -156,13 +188,31 @@ class LabelSearch {
         else if (label.has_colon)
             value = field_of(label);
         take_or_look_around(label, Category::BirthDate, value);
+        if (const auto at = patterns().place_of_birth.find(std::string_view(text()).substr(value.end))) {
+            const std::size_t start = value.end + at->front().size();
+            take(
+                Category::Address,
+                trimmed(text(), {start, find_address_end(text(), {start, find_field_end(passage_, start)})}));
+        }
     }
 
     void find_address(const Label& label) const {
-        TextRange value = field_of(label);
-        if (!label.has_colon) value = trimmed(text(), {value.start, find_address_end(text(), value)});
+        const TextRange field = field_of(label);
+        const bool is_heading = !label.has_colon && is_letter_before(text(), label.words.start) &&
+                                to_upper(part(text(), label.words)) == part(text(), label.words);
+        if (is_heading) return;  // "THÔNG TIN VỀ CHỖ Ở HỢP PHÁP"
+        const std::size_t end =
+            label.has_colon ? find_field_address_end(text(), field) : find_address_end(text(), field);
+        const TextRange value = trimmed(text(), {field.start, end});
         const SearchedLine* last = take_or_look_around(label, Category::Address, value);
         if (last) take_lines_below(*last, Category::Address);
+    }
+
+    // A label in its own cell or line begins with a capital, a line of a sentence need not.
+    [[nodiscard]] bool stands_alone(const Label& label) const {
+        std::size_t at = label.words.start;
+        return is_uppercase(next_character(text(), at)) && !is_letter_before(text(), label.words.start) &&
+               count_letters_and_digits(std::string_view(text()).substr(label.value)) < 2;
     }
 
     // The line that the value ends on; null when there is none.
@@ -172,11 +222,12 @@ class LabelSearch {
             const bool ends_passage = trim(std::string_view(text()).substr(value.end)).size() < 2;
             return ends_passage ? passage_.lines.back().line : nullptr;
         }
-        const bool stands_alone = !is_letter_before(text(), label.words.start) &&
-                                  count_letters_and_digits(std::string_view(text()).substr(label.value)) < 2;
-        if (!stands_alone) return nullptr;
+        if (!stands_alone(label)) return nullptr;
         SearchedLine* found = find_value_around(*passage_.lines.back().line, category);
-        if (found) take_whole(*found, category);
+        // "Địa chỉ trực" may be the beginning of anything.
+        const bool is_longer = count_letters(part(text(), {label.words.end, label.value})) > 0;
+        if (!found || (is_longer && !label.has_colon && !looks_right(*found, category))) return nullptr;
+        take_whole(*found, category);
         return found;
     }
 

@@ -11,44 +11,71 @@
 namespace lumora::pdf_ops {
 namespace {
 
+constexpr float widest_indent = 0.08f;  // of the page
+
 float first_word_width(const DetectionItem& line) {
     if (!line.parts.empty()) return line.parts.front().bounds.width();
     const std::size_t end = std::min(line.text.find(' '), line.text.size());
     return estimate_place(line.text, line.bounds, 0, end).width();
 }
 
-// How far the lines reach that begin below each other.
+// How far a line could have reached: as far as others that begin at the same place, up to the next cell.
 float right_margin(const SearchedPage& page, const Box& upper, const Box& lower) {
     const float line = line_height(upper), left = std::min(upper.x0, lower.x0),
                 right = std::max(upper.x0, lower.x0);
-    float margin = std::max(upper.x1, lower.x1);
+    float margin = std::max(upper.x1, lower.x1), next_cell = 1;
     for (const SearchedLine& other : page.lines) {
         const Box& box = other.item.bounds;
         if (box.x0 > left - line && box.x0 < right + line && std::abs(box.y0 - upper.y0) < 15 * line)
             margin = std::max(margin, box.x1);
+        if (box.x0 > upper.x1 && on_one_row(box, upper))
+            next_cell = std::min(next_cell, box.x0 - 0.3f * line);
     }
-    return margin;
+    return std::min(margin, next_cell);
+}
+
+// "Họ và tên khách hàng", "NGÀY SINH": its value stands in another cell.
+bool is_bare_label(const DetectionItem& line) {
+    const auto is_in = [&](const Pattern& label) { return label.matches(line.folded); };
+    if (!is_in(patterns().full_name) && !is_in(patterns().birth_date) && !is_in(patterns().address))
+        return false;
+    if (count_digits(line.text) > 0) return false;
+    std::size_t at = 0;
+    (void)next_character(line.text, at);
+    const std::string_view rest = std::string_view(line.text).substr(at);
+    return to_lower(rest) == rest || (to_upper(rest) == rest && count_words(rest) <= 5);
 }
 
 bool goes_on(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
     const Box &a = upper.item.bounds, &b = lower.item.bounds;
     const float line = std::max(line_height(a), line_height(b));
-    if (b.y0 - a.y1 > 0.9f * line || b.x0 > a.x0 + 0.08f) return false;
-    if (begins_other_field(lower.item) || upper.item.text.ends_with(':')) return false;
+    if (b.y0 - a.y1 > 0.9f * line || b.x0 > a.x0 + widest_indent) return false;
+    if (begins_other_field(lower.item) || upper.item.text.ends_with(':') || is_bare_label(upper.item))
+        return false;
     // The first word of the next line had no room left.
     return a.x1 + 0.2f * line + first_word_width(lower.item) > right_margin(page, a, b);
 }
 
-// The nearest line below.
+// `alone`: nor does anything stand before it.
+bool ends_row(const SearchedPage& page, const SearchedLine& line, bool alone) {
+    return std::ranges::none_of(page.lines, [&](const SearchedLine& other) {
+        return &other != &line && (alone || other.item.bounds.x0 > line.item.bounds.x0) &&
+               on_one_row(other.item.bounds, line.item.bounds);
+    });
+}
+
+// The nearest line below. What stands at the end of a row may go on far to the left.
 SearchedLine* find_line_below(SearchedPage& page, std::size_t index) {
     const Box& own = page.lines[index].item.bounds;
+    SearchedLine* next = nullptr;
     for (std::size_t i = index + 1; i < page.lines.size(); ++i) {
         const Box& box = page.lines[i].item.bounds;
-        if (box.center().y > own.y1 - 0.25f * line_height(own) &&
-            shared_length(own.x0, own.x1, box.x0, box.x1) > 0)
-            return &page.lines[i];
+        if (box.center().y <= own.y1 - 0.25f * line_height(own)) continue;
+        if (box.y0 > own.y1 + line_height(own)) break;
+        if (!next) next = &page.lines[i];
+        if (shared_length(own.x0, own.x1, box.x0, box.x1) > 0) return &page.lines[i];
     }
-    return nullptr;
+    return next && ends_row(page, *next, true) && ends_row(page, page.lines[index], false) ? next : nullptr;
 }
 
 std::vector<std::size_t> find_gaps(const DetectionItem& line) {
@@ -116,7 +143,7 @@ std::vector<Passage> join_wrapped_lines(SearchedPage& page) {
         SearchedLine* below = find_line_below(page, i);
         if (!below) continue;
         const auto at = static_cast<std::size_t>(below - page.lines.data());
-        if (!begins[at] || !goes_on(page, page.lines[i], *below)) continue;
+        if (!goes_on(page, page.lines[i], *below)) continue;
         next[i] = below;
         begins[at] = false;
     }
@@ -127,7 +154,7 @@ std::vector<Passage> join_wrapped_lines(SearchedPage& page) {
         std::string text;
         for (SearchedLine* line = &page.lines[i]; line;
              line = next[static_cast<std::size_t>(line - page.lines.data())]) {
-            if (!text.empty()) text += ' ';
+            if (!text.empty() && !text.ends_with('-')) text += ' ';
             passage.lines.push_back({line, text.size()});
             for (const std::size_t gap : find_gaps(line->item)) passage.gaps.push_back(text.size() + gap);
             text += line->item.text;

@@ -20,7 +20,8 @@ Letters read_syllable(std::string_view word) {
         if (!is_alphabetic(c) || (letters == 0 && !is_uppercase(c))) return Letters::None;
         capitals += is_uppercase(c);
     }
-    if (letters == 0 || letters > longest) return Letters::None;
+    const bool has_vowel = without_marks(word).find_first_of("aeiouy") != std::string::npos;
+    if (letters == 0 || letters > longest || (letters > 1 && !has_vowel)) return Letters::None;
     return letters == 1 ? Letters::Capital : capitals == letters ? Letters::Capitals : Letters::Mixed;
 }
 
@@ -58,8 +59,17 @@ TextRange read_persons_name(std::string_view text, std::size_t start, std::size_
     return words < 2 ? TextRange{start, start} : name;
 }
 
+bool is_persons_name(std::string_view text) {
+    text = trim(text);
+    const TextRange name = read_persons_name(text, 0, text.size());
+    const auto letters = std::ranges::count_if(
+        split_words(text), [](std::string_view word) { return count_characters(word) == 1; });
+    return name.end - name.start == text.size() && letters < 2 && has_family_name(text);
+}
+
 bool has_family_name(std::string_view name) {
-    return wording::is_family_name(name.substr(0, name.find(' ')));
+    constexpr std::string_view city = "ho chi minh";
+    return wording::is_family_name(name.substr(0, name.find(' '))) && !without_marks(name).starts_with(city);
 }
 
 }  // namespace lumora::pdf_ops

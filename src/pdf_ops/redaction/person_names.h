@@ -11,6 +11,9 @@ namespace lumora::pdf_ops {
 // Empty when none stands there.
 [[nodiscard]] TextRange read_persons_name(std::string_view text, std::size_t start, std::size_t end);
 
+// Whether the text is such a name with a family name, and nothing else.
+[[nodiscard]] bool is_persons_name(std::string_view text);
+
 // Whether a name begins with a family name, as those of streets, places and firms rarely do.
 [[nodiscard]] bool has_family_name(std::string_view name);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -23,6 +24,13 @@ using Category = SensitiveCategory;
 class Search {
   public:
     Search(std::uint64_t page, std::vector<DetectionItem> items) : page_(page, std::move(items)) {}
+
+    // The ranges of a single line that are personal.
+    std::vector<TextRange> run_on_title(const KnownData& known) {
+        (void)run(nullptr, nullptr);
+        for (const Passage& passage : join_wrapped_lines(page_)) known.find_again(page_, passage);
+        return page_.lines.front().taken;
+    }
 
     std::vector<SensitiveRegion> run(OpenList* list, KnownData* known) {
         for (SearchedLine& unit : page_.lines) find_values(unit);
@@ -71,14 +79,13 @@ class Search {
         if (!has_contact) return;
         std::vector<float> heights;
         for (const SearchedLine& line : page_.lines) heights.push_back(line.item.bounds.height());
-        const float usual = percentile(heights, 0.5);
+        const float usual = percentile(heights, 0.5), tallest = std::ranges::max(heights);
         for (SearchedLine& line : page_.lines) {
-            const std::string_view text = trim(line.item.text);
-            const TextRange name = read_persons_name(text, 0, text.size());
-            if (line.item.bounds.height() > 1.25f * usual && line.item.bounds.y1 < 0.35f &&
-                name.end - name.start == text.size() && has_family_name(text)) {
+            const Box& box = line.item.bounds;
+            if (box.height() > std::max(1.25f * usual, 0.85f * tallest) && box.y1 < 0.3f &&
+                is_persons_name(line.item.text)) {
                 page_.take_open_parts(line, Category::FullName, {0, line.item.text.size()});
-                page_.remember(Category::FullName, text, name);
+                page_.remember(Category::FullName, line.item.text, {0, line.item.text.size()});
             }
         }
     }
@@ -97,6 +104,18 @@ class Search {
             }
     }
 
+    // "an.nguyen@example.edu.v" above "n": only narrow cells break it, and then the rest stands alone.
+    void find_broken_email(SearchedLine& upper, SearchedLine& lower) {
+        const std::string_view begin = upper.item.text, rest = trim(lower.item.text);
+        if (begin.rfind('@') == std::string_view::npos ||
+            begin.find(' ', begin.rfind('@')) != std::string_view::npos ||
+            !patterns().rest_of_email.matches(rest))
+            return;
+        const std::size_t start = begin.rfind(' ') + 1;  // 0: no space
+        page_.take_open_parts(upper, Category::Email, {start, begin.size()});
+        page_.take(lower, Category::Email, {0, lower.item.text.size()});
+    }
+
     // Those that run over two lines of a sentence. Numbers below each other are many.
     void find_broken_values(const Passage& passage) {
         const auto crosses_lines = [&](TextRange range) {
@@ -105,6 +124,8 @@ class Search {
                     return count_letters(passage.lines[i - 1].line->item.text) >= 5;
             return false;
         };
+        for (std::size_t i = 1; i < passage.lines.size(); ++i)
+            find_broken_email(*passage.lines[i - 1].line, *passage.lines[i].line);
         for (const NumberRule* rule : patterns().in_order)
             for (const TextRange range : find_numbers(passage.item.text, *rule))
                 if (crosses_lines(range)) {
@@ -202,28 +223,6 @@ std::vector<DetectionItem> build_items(std::span<const OcrDetectionLine> lines) 
 
 }  // namespace
 
-const char* category_label(SensitiveCategory category) {
-    switch (category) {
-        case Category::IdNumber:
-            return "CCCD / CMND";
-        case Category::FullName:
-            return "Họ và tên";
-        case Category::BirthDate:
-            return "Ngày sinh";
-        case Category::Address:
-            return "Quê quán / Nơi ở";
-        case Category::Phone:
-            return "Số điện thoại";
-        case Category::Email:
-            return "Email";
-        case Category::TaxCode:
-            return "Mã số thuế";
-        case Category::BankAccount:
-            return "Số tài khoản";
-    }
-    return "";
-}
-
 std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page, std::vector<DetectionItem> items,
                                                       OpenList* list, KnownData* known) {
     return Search(page, std::move(items)).run(list, known);
@@ -240,6 +239,15 @@ std::vector<SensitiveRegion> find_known_data(std::uint64_t number, std::span<con
     SearchedPage page(number, build_items(lines));
     for (const Passage& passage : join_wrapped_lines(page)) known.find_again(page, passage);
     return std::move(page.found);
+}
+
+std::string cover_title(std::string_view title, const KnownData& known) {
+    std::vector<DetectionItem> items{build_detection_item(title, {0, 0, 1, 0.02f})};
+    std::string covered = items.front().text;
+    auto ranges = Search(0, std::move(items)).run_on_title(known);
+    std::ranges::sort(ranges, std::greater{}, &TextRange::start);
+    for (const auto& [start, end] : ranges) covered.replace(start, end - start, "…");
+    return covered;
 }
 
 std::vector<OcrDetectionLine> lines_of_pdf_text(std::span<const std::vector<PdfTextSpan>> lines) {

@@ -56,6 +56,9 @@ struct OpenList {
                                                            std::span<const OcrDetectionLine> lines,
                                                            const KnownData& known);
 
+// The title of a bookmark with "…" for personal data.
+[[nodiscard]] std::string cover_title(std::string_view title, const KnownData& known);
+
 // `lines`: the words of every line, see PdfReader::extract_pdf_page_words.
 [[nodiscard]] std::vector<OcrDetectionLine> lines_of_pdf_text(
     std::span<const std::vector<PdfTextSpan>> lines);
