@@ -47,15 +47,6 @@ bool leave_out_covered_words(Line& line, std::span<const pdf_ops::CoveredArea> a
     return true;
 }
 
-// Of the raw picture, where covered areas can't be placed without it.
-preprocess::ImageSize photograph_size(const CommandContext& context, const std::string& project_id,
-                                      const PageSlot& slot, const Page& page) {
-    if (slot.redactions.empty() || !page.photographed_sheet) return {};
-    const auto path = context.store->page_image_path(project_id, slot.source.page_index, PageImageKind::Raw);
-    const auto picture = path ? load_image_with_limits(*path) : Result<RgbImage>(fail(""));
-    return picture ? preprocess::ImageSize{picture->width(), picture->height()} : preprocess::ImageSize{};
-}
-
 std::string text_of_lines(const Page& page, const Table& table, const TableCell& cell) {
     std::vector<Line> lines = table::collect_lines_in_cell(page.index, table.id, cell, page.lines);
     table::sort_lines_into_rows(lines, table::estimate_row_tolerance(lines));
@@ -64,10 +55,20 @@ std::string text_of_lines(const Page& page, const Table& table, const TableCell&
 
 }  // namespace
 
+preprocess::ImageSize photograph_size(const CommandContext& context, const std::string& project_id,
+                                      std::uint64_t index, const Page& page) {
+    if (!page.photographed_sheet) return {};
+    const auto path = context.store->page_image_path(project_id, index, PageImageKind::Raw);
+    const auto picture = path ? load_image_with_limits(*path) : Result<RgbImage>(fail(""));
+    return picture ? preprocess::ImageSize{picture->width(), picture->height()} : preprocess::ImageSize{};
+}
+
 std::vector<pdf_ops::CoveredArea> find_covered_areas(const CommandContext& context,
                                                      const std::string& project_id, const PageSlot& slot,
                                                      const Page& page) {
-    return pdf_ops::covered_areas(page, slot, photograph_size(context, project_id, slot, page));
+    if (slot.redactions.empty()) return {};
+    return pdf_ops::covered_areas(page, slot,
+                                  photograph_size(context, project_id, slot.source.page_index, page));
 }
 
 void leave_out_covered_text(Page& page, std::span<const pdf_ops::CoveredArea> areas) {

@@ -10,6 +10,11 @@
 
 namespace lumora::command {
 
+// Of the raw picture, for pages whose places can't be told without it; else empty.
+[[nodiscard]] preprocess::ImageSize photograph_size(const CommandContext& context,
+                                                    const std::string& project_id, std::uint64_t index,
+                                                    const Page& page);
+
 // What is covered of a recognised page, wherever it came from. `project_id`: where `page` is stored.
 [[nodiscard]] std::vector<pdf_ops::CoveredArea> find_covered_areas(const CommandContext& context,
                                                                    const std::string& project_id,

@@ -2,6 +2,9 @@
 
 #include <fmt/format.h>
 
+#include <memory>
+
+#include "command/covered_text.h"
 #include "command/open_source.h"
 #include "table/cells/cell_lines.h"
 
@@ -36,6 +39,21 @@ std::optional<RecognizedSources::Found> RecognizedSources::find(const PageSource
     if (!page || page->status != PageStatus::Done) return std::nullopt;
     renumber(*page, place);
     return Found{std::move(*page), *project->second};
+}
+
+pdf_ops::FindReading find_stored_readings(const CommandContext& context) {
+    struct Sources {
+        explicit Sources(const ProjectStore& store) : of_files(store, none_open) {}
+        Document none_open;
+        RecognizedSources of_files;
+    };
+    const auto sources = std::make_shared<Sources>(*context.store);
+    return [&context, sources](const PageSource& source) -> std::optional<pdf_ops::StoredReading> {
+        auto found = sources->of_files.find(source, source.page_index);
+        if (!found) return std::nullopt;
+        const auto photograph = photograph_size(context, found->project_id, source.page_index, found->page);
+        return pdf_ops::StoredReading{std::move(found->page), photograph};
+    };
 }
 
 }  // namespace lumora::command

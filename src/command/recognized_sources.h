@@ -6,6 +6,8 @@
 #include <optional>
 #include <string>
 
+#include "jobs/command_context.h"
+#include "pdf_ops/pages/sensitive_scan.h"
 #include "store/page_source.h"
 #include "store/project_store.h"
 #include "store/records.h"
@@ -33,5 +35,9 @@ class RecognizedSources {
     const Document& document_;
     std::map<std::filesystem::path, std::optional<std::string>> projects_;
 };
+
+// The stored readings of any files, for the search for personal data: what users typed goes into
+// exported texts. `context` must outlive it.
+[[nodiscard]] pdf_ops::FindReading find_stored_readings(const CommandContext& context);
 
 }  // namespace lumora::command

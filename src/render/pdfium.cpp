@@ -50,6 +50,11 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDFAnnot_GetLink);
     BIND(FPDFLink_GetAction);
     BIND(FPDFAction_GetURIPath);
+    BIND(FPDFBookmark_GetFirstChild);
+    BIND(FPDFBookmark_GetNextSibling);
+    BIND(FPDFBookmark_GetTitle);
+    BIND(FPDFBookmark_GetDest);
+    BIND(FPDFDest_GetDestPageIndex);
     BIND(FPDFPage_CountObjects);
     BIND(FPDFPage_GetObject);
     BIND(FPDFPageObj_GetType);

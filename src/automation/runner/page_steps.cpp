@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "command/recognized_sources.h"
 #include "pdf_ops/pages/blank_pages.h"
 #include "pdf_ops/pages/scan_edit.h"
 #include "pdf_ops/pages/sensitive_scan.h"
@@ -57,7 +58,8 @@ class PageSteps {
 
     Result<> operator()(const AutoRedactPatterns& step) {
         const auto found = TRY(pdf_ops::scan_page_for_sensitive_info(
-            context_.pdf, document_.slots, cancel_, [&](std::size_t done) { tell(step, done); }));
+            context_.pdf, document_.slots, command::find_stored_readings(context_), cancel_,
+            [&](std::size_t done) { tell(step, done); }));
         for (const auto& detection : found)
             if (detection.selected)
                 document_.slots.at(detection.page)

@@ -6,6 +6,8 @@
 #include <memory>
 #include <utility>
 
+#include "command/recognized_sources.h"
+
 namespace lumora::gui {
 namespace {
 
@@ -27,12 +29,12 @@ void RedactionReview::scan(std::function<void(std::vector<Finding>)> then) {
     document_id_ = state_.tab()->id;
     const auto pages = state_.tab()->content.pages;
     task_.start<Found>(
-        [&pdf = state_.context().pdf, pages](TaskProgress& progress) -> Result<Found> {
+        [&context = state_.context(), pages](TaskProgress& progress) -> Result<Found> {
             progress.total = pages->size();
             Found found;
-            const auto detections =
-                TRY(pdf_ops::scan_page_for_sensitive_info(pdf, copy_page_slots(*pages), &progress.cancel,
-                                                          [&](std::size_t done) { progress.done = done; }));
+            const auto detections = TRY(pdf_ops::scan_page_for_sensitive_info(
+                context.pdf, copy_page_slots(*pages), command::find_stored_readings(context),
+                &progress.cancel, [&](std::size_t done) { progress.done = done; }));
             for (const auto& detection : detections) found.push_back({detection, (*pages)[detection.page]});
             return found;
         },

@@ -103,7 +103,7 @@ class Assembler {
         for (PlacedPage& placed : pages_)
             if (placed.source) copy_annotations(output_, placed, targets, form);
         form.finish();
-        copy_bookmarks(output_, sources_, targets);
+        copy_bookmarks(output_, sources_, targets, job_.covered);
         copy_layers(output_, sources_);
     }
 

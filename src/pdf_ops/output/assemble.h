@@ -19,6 +19,7 @@ struct OutputJob {
     std::vector<PageSlot> slots;
     PageDecorations decorations;
     std::vector<std::optional<BurntPage>> burnt;  // one for each slot
+    std::vector<std::string> covered;             // what the redactions say that they cover
 };
 
 using WriteOutput = std::function<void(std::string_view)>;

@@ -2,6 +2,8 @@
 
 #include <set>
 
+#include "pdf_ops/redaction/sensitive_data.h"
+
 namespace lumora::pdf_ops {
 namespace {
 
@@ -9,7 +11,10 @@ constexpr int most_bookmark_levels = 50;  // no reader shows more
 
 class BookmarkCopier {
   public:
-    BookmarkCopier(QPDF& output, const LinkTargets& targets) : output_(output), targets_(targets) {}
+    BookmarkCopier(QPDF& output, const LinkTargets& targets, std::span<const std::string> covered)
+        : output_(output), targets_(targets), hides_(!covered.empty()) {
+        for (const std::string& label : covered) known_.remember_description(label);
+    }
 
     // The copies of `item` and of all that follow it on its level.
     std::vector<QPDFObjectHandle> copy_level(SourcePdf& source, QPDFObjectHandle item, int depth) {
@@ -28,8 +33,9 @@ class BookmarkCopier {
                 if (had_page || below.empty()) continue;
             }
             QPDFObjectHandle title = item.getKey("/Title"), count = item.getKey("/Count");
-            copy.replaceKey("/Title",
-                            QPDFObjectHandle::newUnicodeString(title.isString() ? title.getUTF8Value() : ""));
+            std::string text = title.isString() ? title.getUTF8Value() : "";
+            if (hides_) text = cover_title(text, known_);
+            copy.replaceKey("/Title", QPDFObjectHandle::newUnicodeString(text));
             if (QPDFObjectHandle style = item.getKey("/F"); style.isInteger())
                 copy.replaceKey("/F", QPDFObjectHandle::newInteger(style.getIntValue()));
             copy = output_.makeIndirectObject(copy);
@@ -58,13 +64,16 @@ class BookmarkCopier {
   private:
     QPDF& output_;
     const LinkTargets& targets_;
+    const bool hides_;
+    KnownData known_;
     std::set<std::pair<SourcePdf*, QPDFObjGen>> seen_;
 };
 
 }  // namespace
 
-void copy_bookmarks(QPDF& output, const std::vector<SourcePdf*>& sources, const LinkTargets& targets) {
-    BookmarkCopier copier(output, targets);
+void copy_bookmarks(QPDF& output, const std::vector<SourcePdf*>& sources, const LinkTargets& targets,
+                    std::span<const std::string> covered) {
+    BookmarkCopier copier(output, targets, covered);
     std::vector<QPDFObjectHandle> items;
     for (SourcePdf* source : sources) {
         QPDFObjectHandle outlines = source->pdf().getRoot().getKey("/Outlines");

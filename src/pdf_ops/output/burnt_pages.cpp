@@ -44,7 +44,7 @@ Result<SourcePicture> read_picture(const PageSource& source) {
 Result<OutputJob> burn_redacted_pages(const std::vector<PageSlot>& slots, const PageDecorations& decorations,
                                       PdfReader& reader, const TemporaryFolder& folder,
                                       const OutputProgress& progress) {
-    OutputJob job{slots, decorations, std::vector<std::optional<BurntPage>>(slots.size())};
+    OutputJob job{slots, decorations, std::vector<std::optional<BurntPage>>(slots.size()), {}};
     std::size_t drawn = 0;
     for (std::size_t i = 0; i < slots.size(); ++i) {
         PageSlot& slot = job.slots[i];
@@ -66,6 +66,7 @@ Result<OutputJob> burn_redacted_pages(const std::vector<PageSlot>& slots, const 
         slot.source = {path, 0, false};
         slot.crop.reset();
         slot.rotation = 0;
+        for (RedactionArea& area : slot.redactions) job.covered.push_back(std::move(area.label));
         slot.redactions.clear();
     }
     return job;

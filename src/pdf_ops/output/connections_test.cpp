@@ -77,6 +77,24 @@ TEST(OutputConnections, NothingOfOtherPagesComesAlong) {
     EXPECT_EQ(output.page(0).getKey("/Annots").getArrayNItems(), 1);  // the link has no target any more
 }
 
+TEST(OutputConnections, TitlesTellNothingThatRedactionsCover) {
+    const TestPdfFile file(assemble_test_pdf({
+        "<< /Type /Catalog /Pages 2 0 R /Outlines 5 0 R >>",
+        "<< /Type /Pages /Count 2 /MediaBox [0 0 72 72] /Kids [3 0 R 4 0 R] >>",
+        "<< /Type /Page /Parent 2 0 R >>",
+        "<< /Type /Page /Parent 2 0 R >>",
+        "<< /First 6 0 R /Last 7 0 R >>",
+        "<< /Title (Le Van An) /Parent 5 0 R /Next 7 0 R /Dest [3 0 R /Fit] >>",
+        "<< /Title (Ho so Le Van An, 0912 345 678) /Parent 5 0 R /Dest [4 0 R /Fit] >>",
+    }));
+    PageSlot covered = pdf_page(file.path, 0);
+    covered.redactions = {{.rect = {0, 0, 1, 1}, .label = "Họ và tên: Lê Văn An"}};
+    OpenPdf output = written({covered, pdf_page(file.path, 1)});
+    QPDFObjectHandle bookmark = output.pdf.getRoot().getKey("/Outlines").getKey("/First");
+    EXPECT_EQ(bookmark.getKey("/Title").getUTF8Value(), "Ho so …, …");
+    EXPECT_FALSE(bookmark.hasKey("/Next"));
+}
+
 TEST(OutputConnections, FieldsOfTwoFilesStayApart) {
     const TestPdfFile one(connected_pdf("first value")), two(connected_pdf("second value"));
     OpenPdf output = written({pdf_page(one.path, 1), pdf_page(two.path, 1), pdf_page(two.path, 1)});

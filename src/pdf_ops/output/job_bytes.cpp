@@ -19,8 +19,8 @@ static void fields(Archive& a, BurntPage& v) {
 }
 template <typename Archive>
 static void fields(Archive& a, OutputJob& v) {
-    auto& [slots, decorations, burnt] = v;
-    a(slots, decorations, burnt);
+    auto& [slots, decorations, burnt, covered] = v;
+    a(slots, decorations, burnt, covered);
 }
 
 std::string encode_job(const OutputJob& job) {

@@ -158,5 +158,33 @@ TEST_F(Pages, FindsPersonalDataHoweverAPageShowsIt) {
         scan_page_for_sensitive_info(context->pdf, {slots[0], {.source = {folder / "missing.png"}}}));
 }
 
+TEST_F(Pages, FindsPersonalDataThatNoPictureShows) {
+    const TestPdfFile pdf(assemble_test_pdf({
+        "<< /Type /Catalog /Pages 2 0 R /Outlines 5 0 R >>",
+        "<< /Type /Pages /Count 2 /MediaBox [0 0 600 800] /Kids [3 0 R 4 0 R] >>",
+        "<< /Type /Page /Parent 2 0 R >>",
+        "<< /Type /Page /Parent 2 0 R >>",
+        "<< /First 6 0 R /Last 6 0 R >>",
+        "<< /Title (An, 0912 345 678) /Parent 5 0 R /Dest [4 0 R /Fit] >>",
+    }));
+    // Somebody typed what the program couldn't read.
+    const auto stored = [](const PageSource& source) -> std::optional<StoredReading> {
+        if (source.page_index > 0) return std::nullopt;
+        Page page{.width = 600, .height = 800};
+        page.lines.push_back({.polygon = box_polygon({60, 80, 300, 96}), .text = "Số CCCD: 001085012345"});
+        return StoredReading{std::move(page), {}};
+    };
+    const auto found =
+        scan_page_for_sensitive_info(
+            context->pdf, {{.source = {pdf.path, 0, true}}, {.source = {pdf.path, 1, true}}}, stored)
+            .value();
+    ASSERT_EQ(found.size(), 2u);
+    EXPECT_EQ(found[0].text, "001085012345");
+    EXPECT_NEAR(found[0].rect.y0, 0.1f, 0.01f);
+    EXPECT_EQ(found[1].text, "0912 345 678");
+    EXPECT_EQ(found[1].page, 1u);
+    EXPECT_EQ(found[1].rect, NormRect{}) << "a title has no place";
+}
+
 }  // namespace
 }  // namespace lumora::pdf_ops

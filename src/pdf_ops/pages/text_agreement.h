@@ -1,0 +1,17 @@
+#pragma once
+
+#include <span>
+
+#include "base/image.h"
+#include "pdf_ops/redaction/sensitive_data.h"
+
+namespace lumora::pdf_ops {
+
+inline constexpr float agreement_dpi = 100;
+
+// Whether the text of a PDF page surely says all that the page shows, so that nobody need read its
+// picture: the words are Vietnamese and whole, and besides them there are only rules. `picture`: of the
+// page, at agreement_dpi.
+[[nodiscard]] bool text_says_all(std::span<const OcrDetectionLine> text, const RgbImage& picture);
+
+}  // namespace lumora::pdf_ops
