@@ -131,6 +131,10 @@ def copy(rng, noise, image):
         side = rng.randrange(4)
         band = [image[:, :edge], image[:, -edge:], image[:edge], image[-edge:]][side]
         band[:] = noise.normal(40, 30, band.shape)
+    if rng.random() < 0.25:  # the holes of a binder, 8 cm apart
+        x, middle, away = width * rng.uniform(0.04, 0.06), height * rng.uniform(0.48, 0.52), height * 40 / 297
+        for y in middle - away, middle + away:
+            cv2.circle(image, (int(x), int(y)), int(height * 3 / 297), rng.uniform(0, 60), -1)
     return cv2.GaussianBlur(image, (0, 0), 0.5).clip(0, 255).astype(np.uint8)
 
 

@@ -200,8 +200,9 @@ def bang_tra_cuu(p, w):
 
 @rare_kind
 def hop_dong_mau(p, w):
-    """A blank contract: dots to write on amid the sentences."""
-    dots = lambda low, high: w.one("..…") * w.number(low, high)
+    """A blank contract: dots or lines to write on amid the sentences."""
+    sign = w.one("..…_")
+    dots = lambda low, high: sign * w.number(low, high)
     p.title(f"GIẤY {w.one(['VAY TIỀN', 'BÁN XE', 'ỦY QUYỀN', 'CHO THUÊ NHÀ'])}")
     p.line(f"Hôm nay, ngày {dots(4, 8)} tháng {dots(4, 8)} năm 20{dots(3, 5)}, tại {dots(30, 50)}")
     for side in ("A", "B"):
