@@ -385,3 +385,20 @@ def trang_doi(p, w):
         p.line(str(number), "center", size=9, before=6)
     p.place, p.width = p.document, whole
     p.line("", size=2)
+
+
+@rare_kind
+def bai_hoa(p, w):
+    """Chemistry: lowered figures and the signs of ions."""
+    p.line(f"Bài {w.number(2, 40)}. {w.one(['AXIT VÀ BAZƠ', 'DUNG DỊCH ĐIỆN LI', 'NƯỚC CỨNG'])}", bold=True, size=p.size + 2, after=6)
+    salts = ["H₂SO₄", "Ca(OH)₂", "NaHCO₃", "Al₂(SO₄)₃", "CuSO₄.5H₂O", "KMnO₄", "Fe₂O₃", "C₂H₅OH", "CaCO₃", "NH₄Cl"]
+    ions = ["NH₄⁺", "SO₄²⁻", "Ca²⁺", "HCO₃⁻", "NO₃⁻", "Na⁺", "Cl⁻", "PO₄³⁻"]
+    for number in range(1, p.many(6, 9) + 1):
+        amount = f"{w.number(1, 9)},{w.number(0, 9)}{w.number(0, 9)}"
+        p.line(f"{number}. " + w.one([
+            f"Hòa tan {amount} gam {w.one(salts)} vào {w.number(1, 9) * 50} ml nước, tính nồng độ mol/l.",
+            f"Trong nước có các ion {', '.join(w.some(ions, 4))} với hàm lượng {amount} mg/l.",
+            f"Khí CO₂ làm đục nước vôi trong: CO₂ + Ca(OH)₂ → CaCO₃ + H₂O.",
+            f"Viết phương trình của {w.one(salts)} với dung dịch HCl {w.number(2, 36)}%, biết pH = {w.number(1, 13)}."]), "both")
+    p.table([["Chỉ tiêu", "Đơn vị", "Kết quả"], *([ion, "mg/l", f"{w.number(0, 90)},{w.number(0, 9)}"] for ion in w.some(ions, 5))],
+            [3, 2, 2], "grid", "lcr")

@@ -90,18 +90,6 @@ void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row
     }
 }
 
-void read_low_dashes(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
-    for (Letter& letter : letters) {
-        if (letter.character != U' ') continue;
-        const bool dash = std::ranges::any_of(row.blobs, [&](int i) {
-            const Blob& b = page.blobs[i];
-            return !b.dots && b.left <= left + letter.x && left + letter.x < b.right &&
-                   b.width() > 3 * b.height() && b.width() < row.height && b.top > row.bottom;
-        });
-        if (dash) letter.character = U'_';
-    }
-}
-
 void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
     const auto is_lowered = [](char32_t c) { return c >= U'₀' && c <= U'₉'; };
     for (const int piece : row.blobs) {

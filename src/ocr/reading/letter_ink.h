@@ -18,9 +18,6 @@ void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row
 // The signs of ions, as in NH₄⁺ and NO₃⁻, which the model doesn't know.
 void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 
-// The model takes the "_" of an address for a blank at times.
-void read_low_dashes(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
-
 // Ink as large as a letter that none was read from, such as a star: the letter beside it gets doubtful.
 void doubt_beside_unread_ink(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 

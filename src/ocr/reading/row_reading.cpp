@@ -104,6 +104,8 @@ class RowReading {
             if (const Blob& b = page_.blobs[i]; b.dots) {
                 TRY(read_text(text));
                 add_dots(b);
+            } else if (b.area == 0) {  // a word that was made black
+                TRY(read_text(text));
             } else if (const TickBox box = find_tick_box(page_.ink, b); box != TickBox::None) {
                 TRY(read_text(text));
                 words_.push_back({box == TickBox::Ticked ? "☒" : "☐", b.left, b.right, 1});
@@ -134,9 +136,10 @@ class RowReading {
         return result;
     }
 
-    // Adds a word that may belong to the one before it.
+    // Adds a word that may belong to the one before it, as do the dashes of "--- Hết ---".
     void add(Word word) {
-        if (words_.empty() || word.left - words_.back().right > 0.2 * row_.height) {
+        const bool dashes = !words_.empty() && words_.back().text == "-" && word.text.starts_with('-');
+        if (words_.empty() || (word.left - words_.back().right > 0.2 * row_.height && !dashes)) {
             words_.push_back(std::move(word));
             return;
         }
@@ -153,7 +156,6 @@ class RowReading {
 
     // "../../20..." is one word. After a letter dots are a field, whose style tells nothing of the word.
     void add_dots(const Blob& leader) {
-        if (parts_texts(leader)) return add_signs(leader);
         Word dots{std::string(leader.dots, leader.sign), leader.left, leader.right, 1};
         const bool in_date =
             !words_.empty() &&
@@ -168,14 +170,6 @@ class RowReading {
             join(std::move(dots));
         else
             words_.push_back(std::move(dots));
-    }
-
-    // What parts two texts: "-----", "* * *".
-    void add_signs(const Blob& run) {
-        if (!run.spaced) return add({std::string(run.dots, run.sign), run.left, run.right, 1});
-        for (int i = 0; i < run.dots; ++i)
-            words_.push_back({std::string(1, run.sign), run.left + run.width() * i / run.dots,
-                              run.left + run.width() * (i + 1) / run.dots, 1});
     }
 
     void take_minus(std::vector<int>& text, const Blob& digit, Word& mark) const {

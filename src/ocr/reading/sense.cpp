@@ -1,13 +1,11 @@
 #include "ocr/reading/sense.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <functional>
 #include <span>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "base/reading_steps.h"
@@ -84,35 +82,6 @@ void choose_form(Letter& letter, double weight_of_sense, const std::function<Lik
     letter.forms = std::move(all);
 }
 
-// Web and mail addresses are written small, but for those in capitals throughout.
-void lower_addresses(std::vector<Letter>& letters) {
-    for (auto begin = letters.begin(); begin != letters.end();) {
-        const auto end = std::ranges::find(begin, letters.end(), U' ', &Letter::character);
-        std::string text;
-        for (const Letter& letter : std::span(begin, end)) append_utf8(text, letter.character);
-        text = to_lower(text);
-        const bool address =
-            text.find("://") != text.npos || text.find("www.") != text.npos || text.find('@') != text.npos;
-        const bool capitals = std::any_of(begin, end, [](const Letter& l) {
-            return is_uppercase(l.character) && !looks_like_small(l.character);
-        });
-        if (address && !capitals)
-            for (Letter& letter : std::span(begin, end))
-                if (looks_like_small(letter.character)) make_small(letter);
-        begin = end == letters.end() ? end : end + 1;
-    }
-}
-
-// Dust: only numbers, and an address that a narrow cell broke before ".vn", go on with a stop.
-void drop_first_stop(std::vector<Letter>& letters) {
-    if (letters.size() < 2 || letters[0].character != U'.' || !is_alphabetic(letters[1].character)) return;
-    std::string text;
-    for (const Letter& letter : letters) append_utf8(text, letter.character);
-    constexpr std::array<std::string_view, 7> ends = {".vn",     ".com",    ".net",   ".org",
-                                                      ".com.vn", ".gov.vn", ".edu.vn"};
-    if (std::ranges::find(ends, text) == ends.end()) letters.erase(letters.begin());
-}
-
 // "ngày 2O tháng C2": the numbers of a date are often stamped or written by hand.
 void read_dates(std::vector<Letter>& letters) {
     constexpr std::u32string_view alike = U"OoCcQDlIiZzSsB", digits = U"00000011122558";
@@ -168,25 +137,6 @@ void read_ones(std::vector<Letter>& letters) {
             append_utf8(word, letters[end++].character);
         const bool ends = end == letters.size() || !is_alphabetic(letters[end].character);
         if (ends && end > i + 2 && usage().knows(word)) letters[i].character = U'l';
-    }
-}
-
-// "mg/I" and "Hg/l": what is measured by the litre.
-void read_litres(std::vector<Letter>& letters) {
-    for (std::size_t i = 2; i < letters.size(); ++i) {
-        const char32_t letter = letters[i].character, unit = letters[i - 2].character;
-        const bool ends = i + 1 == letters.size();
-        const bool alone = i == 2 || !is_alphabetic(letters[i - 3].character);
-        const bool fits = unit == U'g' || unit == U'l' || (alone && (unit == U'G' || unit == U'U'));
-        if (letters[i - 1].character == U'/' && fits &&
-            ((letter == U'1' && ends) ||
-             (letter == U'I' && (ends || !is_alphabetic(letters[i + 1].character)))))
-            letters[i].character = U'l';
-        const bool micro = i > 2 && unit == U'g' && letters[i - 1].character == U'/' &&
-                           letters[i].character == U'l' &&
-                           (i == 3 || !is_alphabetic(letters[i - 4].character));
-        if (micro && (letters[i - 3].character == U'H' || letters[i - 3].character == U'u'))
-            letters[i - 3].character = U'μ';
     }
 }
 
@@ -330,22 +280,6 @@ void drop_signs_in_words(std::vector<Letter>& letters) {
             letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i));
 }
 
-// The model can see the end of a wide sign once more, as the letter that it looks like: "3,5‰o".
-void drop_ends_of_signs(std::vector<Letter>& letters) {
-    constexpr std::pair<char32_t, std::u32string_view> ends[] = {
-        {U'‰', U"%o"}, {U'∞', U"o"}, {U'→', U">"}, {U'⇒', U">"}, {U'➢', U">"}};
-    const auto is_end = [&](char32_t sign, char32_t other) {
-        return std::ranges::any_of(
-            ends, [&](const auto& end) { return end.first == sign && end.second.contains(other); });
-    };
-    for (std::size_t i = 1; i < letters.size(); ++i) {
-        const char32_t before = letters[i - 1].character, letter = letters[i].character;
-        const bool after_sign = is_end(before, letter);
-        if (after_sign || is_end(letter, before))
-            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(after_sign ? i : i - 1)), --i;
-    }
-}
-
 // "x+ 6 =0": formulas have a blank on both sides of a sign or on none; "+" and "–" can also begin a number.
 void balance_blanks(std::vector<Letter>& letters) {
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
@@ -363,13 +297,9 @@ void balance_blanks(std::vector<Letter>& letters) {
 
 void settle_by_sense(std::vector<Letter>& letters) {
     if (takes_step("signs-in-words")) drop_signs_in_words(letters);
-    if (takes_step("ends-of-signs")) drop_ends_of_signs(letters);
     if (takes_step("formula-blanks")) balance_blanks(letters);
     if (takes_step("lone-figures")) lift_lone_figures(letters);
-    if (takes_step("addresses")) lower_addresses(letters);
-    if (takes_step("first-stop")) drop_first_stop(letters);
     if (takes_step("ones")) read_ones(letters);
-    if (takes_step("litres")) read_litres(letters);
     if (takes_step("parted-words")) part_words(letters);
     if (takes_step("joined-words")) join_words(letters);
     if (takes_step("date-digits")) read_dates(letters);

@@ -47,14 +47,9 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"vào thế kỷ XX, quận Ô Môn", 0, "vào thế kỷ XX, quận Ô Môn"},
         {"Thanh toan tie/ền dien thang 5", 0.1f, "Thanh toan tien dien thang 5"},
         {"Quφyết định, cosφ, 2πr, A ∪ B", 0, "Quyết định, cosφ, 2πr, A ∪ B"},
-        {"muối 3,5%‰o, x →> +∞o, suy ra ⇒> d", 0, "muối 3,5‰, x → +∞, suy ra ⇒ d"},
         {"5x+ 6= 0, y =3, z = +5, 1+1=2", 0, "5x + 6 = 0, y = 3, z = +5, 1+1=2"},
-        {"4 mmol/I, 7 G/I, 3 Hg/I, từ 2 mg/1 ml đến 5 μg/1", 0,
-         "4 mmol/l, 7 G/l, 3 μg/l, từ 2 mg/1 ml đến 5 μg/l"},
         {"(21– 22), từ –5 đến 3", 0, "(21 – 22), từ –5 đến 3"},
         {"số ₃₃9, khí CO₂, Ca(OH)₂, C₁₂", 0, "số 339, khí CO₂, Ca(OH)₂, C₁₂"},
-        {".com.vn", 0, ".com.vn"},
-        {".Kính gửi", 0, "Kính gửi"},
         {"từ 7h30 đến 9h, 5đ, 12kg, vitaminB6", 0, "từ 7h30 đến 9h, 5đ, 12kg, vitaminB6"},
     };
     for (const Case& c : cases) {
