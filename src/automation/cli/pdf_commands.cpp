@@ -96,7 +96,7 @@ void print_notes(std::span<const std::string> notes) {
 }
 
 // Failures stand together at the end.
-void print_outcome(const PresetFileOutcome& outcome) {
+void print_results_of_file(const PresetFileOutcome& outcome) {
     std::string names;
     for (const fs::path& output : outcome.outputs)
         names += (names.empty() ? " -> " : ", ") + output.filename().string();
@@ -231,7 +231,7 @@ class PdfCommandRun {
         constexpr std::uint64_t usual_workers = 2;
         return run_preset_batch(context_, preset, files, {command.out_dir, command.suffix},
                                 command.workers == 0 ? usual_workers : command.workers, interrupt_requested(),
-                                {{}, print_outcome});
+                                {{}, print_results_of_file});
     }
 
     CommandContext& context_;
