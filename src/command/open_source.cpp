@@ -79,6 +79,41 @@ Document new_document(ProjectIdentity identity, const fs::path& path, std::uint6
     return document;
 }
 
+// The project of the same content under a name that no file has any more.
+std::optional<Document> find_renamed(const ProjectStore& store, const Document& file) {
+    const std::string end = file.doc_id.substr(file.doc_id.size() - hash_digits_in_id - 1);
+    std::error_code error;
+    for (fs::directory_iterator folders(store.root(), error); !error && folders != fs::directory_iterator();
+         folders.increment(error)) {
+        const std::string project = folders->path().filename().string();
+        if (!project.ends_with(end)) continue;
+        auto known = store.load_document(project);
+        std::error_code gone;
+        if (known && known->source_hash == file.source_hash && known->page_count == file.page_count &&
+            !fs::exists(known->source_path, gone))
+            return std::move(*known);
+    }
+    return std::nullopt;
+}
+
+// What was recognised and corrected goes along with a renamed file. The old project stays: it may be open.
+void take_pages_of_renamed(const ProjectStore& store, Document& document) {
+    const auto old = find_renamed(store, document);
+    if (!old) return;
+    const auto from = store.project_subdir(old->doc_id, "pages"),
+               to = store.project_subdir(document.doc_id, "pages");
+    if (!from || !to) return;
+    constexpr auto all = fs::copy_options::recursive | fs::copy_options::skip_existing;
+    std::error_code error;
+    fs::create_directories(*to, error);
+    // Files of a project are replaced, never changed: both can share them, if the disk knows that.
+    fs::copy(*from, *to, all | fs::copy_options::create_hard_links, error);
+    if (error) fs::copy(*from, *to, all, error);
+    if (error) log(LogLevel::Warn, "lumora_ocr::command", system_error(error.value()).message);
+    document.options = old->options;
+    document.pages = old->pages;
+}
+
 }  // namespace
 
 bool is_pdf_source(const fs::path& path) {
@@ -132,8 +167,12 @@ Result<Document> open_document_source(CommandContext& context, const fs::path& p
 
     const RgbImage image = pdf ? RgbImage() : TRY(load_image_with_limits(*canonical));
     // Pages of the other content would pass for those of this one.
-    if (stored) TRY(store.remove_pages(identity.project_id));
+    if (stored) {
+        TRY(store.remove_pages(identity.project_id));
+        forget_source(store, identity.project_id);
+    }
     Document document = new_document(std::move(identity), *canonical, page_count);
+    if (!stored && stored.error().is_not_found()) take_pages_of_renamed(store, document);
     TRY(store.save_document(document));
     if (!pdf) TRY(store.save_page_image(document.doc_id, 0, PageImageKind::Raw, image));
     return document;

@@ -48,6 +48,23 @@ TEST_F(OpenSourceTest, FindsTheProjectOfAFileAgain) {
     EXPECT_EQ(moved.source_path, root_ / "new" / scan.filename());
 }
 
+TEST_F(OpenSourceTest, TextsGoAlongWithARenamedFile) {
+    const fs::path scan = write_image("scan.png", 200), renamed = root_ / "Quyết định 12.png";
+    const Document document = open_document_source(*context_, scan).value();
+    ASSERT_TRUE(context_->store->save_page(document.doc_id, {.index = 0, .status = PageStatus::Done}));
+    fs::copy_file(scan, renamed);
+    EXPECT_EQ(open_document_source(*context_, renamed)->pages.size(), 1u);  // a copy: another document
+    fs::remove_all(root_ / "projects" / compute_project_identity(renamed)->project_id);
+    fs::remove(scan);
+    const Document now = open_document_source(*context_, renamed).value();
+    EXPECT_EQ(now.source_path, renamed);
+    ASSERT_TRUE(context_->store->load_page(now.doc_id, 0));
+
+    // Each goes its own way from here.
+    ASSERT_TRUE(context_->store->save_page(now.doc_id, {.index = 0, .status = PageStatus::Failed}));
+    EXPECT_EQ(context_->store->load_page(document.doc_id, 0)->status, PageStatus::Done);
+}
+
 TEST_F(OpenSourceTest, HoldsEveryPageOfAFax) {
     const fs::path fax = fs::path(TEST_IMAGES) / "three-pages.tiff";
     Document document = open_document_source(*context_, fax).value();
