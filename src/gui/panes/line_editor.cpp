@@ -109,6 +109,7 @@ LineEditor::LineEditor(EditorState& state, const CommandActions& actions) : stat
         state_.set_edit_text(text_->toPlainText().toStdString());
         show_changes();
     };
+    text_->on_composed = [this](const std::string& text) { state_.keep_composed_text(text); };
     hide();
 }
 

@@ -138,6 +138,7 @@ QWidget* TablesPanel::make_cell_editor(const CommandActions& actions) {
     text_->has_unsaved_text = [this] { return state_.has_uncommitted_text_edit(); };
     text_->may_copy = [this](const std::string& part) { return may_copy(state_, part); };
     text_->on_typed = [this] { state_.set_edit_text(text_->toPlainText().toStdString()); };
+    text_->on_composed = [this](const std::string& text) { state_.keep_composed_text(text); };
     return cell_;
 }
 

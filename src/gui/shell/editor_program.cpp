@@ -65,9 +65,17 @@ MainWindow& EditorProgram::main_window() {
         main_window_->on_open = [this] { choose_files(*main_window_); };
         main_window_->on_files = [this](auto files) { apply_file_action(FileAction::Open, files); };
         main_window_->on_insert = [this](std::optional<std::size_t> position) {
-            choose_documents(*main_window_, state_, "Chèn PDF / Ảnh", [this, position](auto files) {
-                state_.insert_pages_from_files(std::move(files), position);
-            });
+            const std::uint64_t before =
+                position && *position < state_.page_count() ? state_.tab()->pages()[*position]->slot_id : 0;
+            choose_documents(*main_window_, state_, "Chèn PDF / Ảnh",
+                             [this, before, choice = state_.choice()](auto files) {
+                                 if (!state_.show_choice(choice)) return;
+                                 std::optional<std::size_t> place;
+                                 for (std::size_t page = 0; before && page < state_.page_count() && !place;
+                                      ++page)
+                                     if (state_.tab()->pages()[page]->slot_id == before) place = page;
+                                 state_.insert_pages_from_files(std::move(files), place);
+                             });
         };
         main_window_->on_change_capture_key = [this] { change_capture_key_(); };
         main_window_->may_close = [this] { return may_close(); };
@@ -234,7 +242,22 @@ void EditorProgram::show_wanted_window() {
 }
 
 bool EditorProgram::may_close() {
-    if (!state_.commit_pending_text_edit()) return false;  // the window says why
+    if (!state_.commit_pending_text_edit()) {
+        const auto close_again = [this, leaving = std::exchange(leaving_, Leaving::No)] {
+            leaving_ = leaving;
+            main_window_->close();
+        };
+        if (state_.has_uncommitted_text_edit())
+            ask(*main_window_, "Chưa lưu được chữ đang sửa", to_qstring(state_.edit_error()),
+                {{"Thử lại", close_again},
+                 {"Bỏ chữ này và thoát",
+                  [this, close_again] {
+                      state_.discard_pending_edit();
+                      close_again();
+                  }},
+                 {"Tiếp tục sửa", {}}});
+        return false;
+    }
     if (tray_ && leaving_ == Leaving::No && !qApp->isSavingSession() && Tray::is_shown())
         return true;  // it only hides
     // Nothing is decided until there is an answer: who cancels stays, and is asked again next time.

@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <QMessageBox>
 #include <QScrollArea>
 #include <QTest>
 #include <QTextEdit>
@@ -62,8 +63,27 @@ TEST_F(WindowTest, KeepsTheWordThatIsStillBeingComposed) {
 
     click_line(1);
     compose();
+    // Should the program be killed now, this comes back.
+    const std::string project = state().page_ref(0)->project_id;
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        const auto kept = read_unsaved_edit(*context_->store, project);
+        return kept && kept->text == "Tiếng Việt";
+    }));
     EXPECT_TRUE(window().close());
     EXPECT_EQ(stored(1).text, "Tiếng Việt");
+}
+
+TEST_F(WindowTest, ClosesWithoutTextThatCannotBeSaved) {
+    show(write_scan("a.png", {{"một dòng", 0.5f}}));
+    click_line(0);
+    type_over("Điều 1");
+    std::filesystem::rename(context_->store->root(), folder_ / "away");
+    EXPECT_FALSE(window().close());
+    auto* question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(question);
+    for (QAbstractButton* button : question->buttons())
+        if (button->text() == "Bỏ chữ này và thoát") button->click();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window().isVisible(); }));
 }
 
 TEST_F(WindowTest, DragsTheEdgeOfTheOpenLine) {

@@ -2,6 +2,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "base/natural_order.h"
@@ -37,13 +38,13 @@ void EditorState::take_next_request() {
     if (auto files = std::exchange(read_files_, std::nullopt)) return finish_request(std::move(*files));
     if (requests_.empty() || reads_request_) return;
     set_status("Đang mở tài liệu…");
-    const auto started =
-        tasks_.start([this, &context = context_, paths = requests_.front().paths, open = open_projects()] {
-            auto files = std::make_shared<std::vector<OpenedFile>>();
-            for (const std::filesystem::path& file : paths)
-                files->emplace_back(file, load_source_file(context, file, open));
-            return [this, files] { finish_request(std::move(*files)); };
-        });
+    const auto started = tasks_.start([this, &context = context_, paths = requests_.front().paths,
+                                       own = OwnWork{sources_.project_ids(), own_kept_pages_}] {
+        auto files = std::make_shared<std::vector<OpenedFile>>();
+        for (const std::filesystem::path& file : paths)
+            files->emplace_back(file, load_source_file(context, file, own));
+        return [this, files] { finish_request(std::move(*files)); };
+    });
     reads_request_ = started.has_value();
     if (started) return;
     requests_.clear();
@@ -64,6 +65,7 @@ void EditorState::finish_request(std::vector<OpenedFile> files) {
     const FileRequest request = std::move(requests_.front());
     requests_.pop_front();
     std::span<OpenedFile> rest = files;
+    const std::size_t tabs_before = tabs_.size();
     // The first file that can be read becomes the document, the others are put behind it.
     bool came = false, restored = false;
     for (bool wants_document = !request.insert || (request.document_id == 0 && !tab());
@@ -82,9 +84,10 @@ void EditorState::finish_request(std::vector<OpenedFile> files) {
     }
     if (restored && came) {  // with the pages of the other files, if they were opened together then too
         const auto is_there = [&](const OpenedFile& file) {
-            return file.second && std::ranges::any_of(tab()->pages(), [&](const SlotPointer& page) {
-                       return page->source.path == file.second->file.path;
-                   });
+            return file.second && std::ranges::any_of(tabs_ | std::views::drop(tabs_before),
+                                                      [&](const DocumentTab& restored) {
+                                                          return restored.needs_file(file.second->file.path);
+                                                      });
         };
         rest = rest.first(rest.size() - std::ranges::remove_if(rest, is_there).size());
     }
@@ -104,12 +107,6 @@ std::optional<std::uint64_t> EditorState::find_open(const Document& file) {
     return tab->id;
 }
 
-OpenProjects EditorState::open_projects() const {
-    OpenProjects open{{}, sources_.project_ids()};
-    for (const DocumentTab& tab : tabs_) open.documents.insert(tab.project_id);
-    return open;
-}
-
 void EditorState::add_tab(const SourceFile& source) {
     const std::uint64_t id = next_document_id_++;
     PageDocument document = command::is_pdf_source(source.path)
@@ -125,6 +122,7 @@ void EditorState::add_tab(const SourceFile& source) {
     tab.next_slot_id = document.next_slot_id;
     tab.selected_pages = {0};
     tab.selection_anchor = 0;
+    own_kept_pages_.insert(tab.kept_pages);
     tabs_.push_back(std::move(tab));
     show_tab(tabs_.size() - 1);
 }
@@ -139,7 +137,9 @@ bool EditorState::show_opened(OpenedSource opened) {
     set_status("Đã mở tài liệu: " + path.stem().string());
     if (opened.recovered) notify(NoticeKind::Notice, "Đã khôi phục chữ đang gõ dở của lần trước.");
     for (LeftPages& left : opened.left) {
-        if (tab()->has_unsaved_changes()) add_tab(source);  // the file was open more than once
+        // The file may have been open more than once, or be another one now.
+        sources_.add(left.file);
+        if (tab()->has_unsaved_changes() || left.file.path != source.path) add_tab(left.file);
         restore_unsaved(std::move(left));
     }
     return true;

@@ -52,7 +52,13 @@ class EditorTest : public testing::Test {
         while (editor_->poll_background()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
 
-    // As if the program had been killed and started again.
+    // As if the program had been killed and started again: nothing was tidied up.
+    void crash() {
+        finish_background();
+        killed_.push_back(std::exchange(editor_, std::make_unique<EditorState>(*context_)));
+        listen(*editor_);
+    }
+
     void restart() {
         editor_ = std::make_unique<EditorState>(*context_);
         listen(*editor_);
@@ -78,6 +84,7 @@ class EditorTest : public testing::Test {
     }
 
     std::uint32_t pictures_ = 0;
+    std::vector<std::unique_ptr<EditorState>> killed_;
 };
 
 }  // namespace lumora::gui

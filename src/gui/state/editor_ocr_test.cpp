@@ -65,6 +65,43 @@ TEST_F(EditorTest, RecognisesAllPagesButThoseThatWereCorrected) {
     EXPECT_GT(editor_->record()->lines.size(), 10u);
 }
 
+TEST_F(EditorTest, KnowsAllWorkThatReadingAgainWouldUndo) {
+    struct Case {
+        const char* name;
+        std::function<bool(EditorState&)> work;
+    };
+    const Case cases[] = {
+        {"deleted line", [](EditorState& e) { return e.delete_ocr_line(); }},
+        {"moved box",
+         [](EditorState& e) {
+             return e.adjust_ocr_line_box("p0-l1", {20, 50, 300, 70});
+         }},
+    };
+    open(write_scan("a.png", {{"a", 0.9f}, {"b", 0.9f}}));
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        editor_->begin_line_text_edit("p0-l1");
+        EXPECT_FALSE(editor_->page_summary(0).has_corrections);
+        EXPECT_TRUE(c.work(*editor_));
+        finish_background();
+        EXPECT_TRUE(editor_->page_summary(0).has_corrections);
+        while (editor_->undo_last_action()) {
+        }
+    }
+}
+
+TEST_F(EditorTest, ARecognitionThatWasStoppedAtOnceCostsNothing) {
+    open(write_scan("a.png", {{"a", 0.9f}}));
+    editor_->begin_line_text_edit("p0-l0");
+    type("A");
+    editor_->start_ocr_for_selection(true);
+    editor_->cancel_ocr_job();
+    finish_background();
+    EXPECT_EQ(stored_text(0), "A");
+    EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_EQ(stored_text(0), "a");
+}
+
 TEST_F(EditorTest, RecognisesATurnedPageAsItStands) {
     open(EXAMPLE_SCAN);
     editor_->rotate_selected_pages(true);
@@ -93,6 +130,7 @@ TEST_F(EditorTest, ReadsAFrameOfAPageThatWasNeverRecognised) {
     read({0.05f, 0.02f, 0.95f, 0.3f}, RecognizeText);
     const std::size_t lines = editor_->record()->lines.size();
     EXPECT_GT(lines, 3u);
+    EXPECT_TRUE(editor_->page_summary(0).has_corrections);
     read({0.05f, 0.5f, 0.5f, 0.6f}, KeepAsImage);
     EXPECT_EQ(editor_->record()->layout_regions.size(), 1u);
     EXPECT_EQ(saved, (std::vector{true, true}));

@@ -33,6 +33,29 @@ PageView follow_pages(const DocumentTab& tab, const PageList& now) {
 
 }  // namespace
 
+EditorState::Choice EditorState::choice() const {
+    if (!tab()) return {};
+    Choice choice{tab()->id, tab()->pages()[tab()->current_page]->slot_id, {}};
+    for (const std::size_t page : tab()->selected_pages)
+        choice.selected.insert(tab()->pages()[page]->slot_id);
+    return choice;
+}
+
+bool EditorState::show_choice(const Choice& choice) {
+    if (choice.document == 0) return true;
+    if (!show_document(choice.document)) return false;
+    if (const auto shown = find_slot(tab()->pages(), choice.shown)) go_to_page(*shown);
+    DocumentTab& tab = *tab_for_change();
+    PagePositions selected;
+    for (const std::uint64_t slot : choice.selected)
+        if (const auto page = find_slot(tab.pages(), slot)) selected.insert(*page);
+    if (selected != tab.selected_pages) {
+        tab.selected_pages = std::move(selected);
+        on_changed(ChangedPages);
+    }
+    return true;
+}
+
 void EditorState::select_all_pages() {
     if (!page_count()) return;
     DocumentTab& tab = *tab_for_change();
@@ -110,6 +133,7 @@ void EditorState::restore_unsaved(LeftPages left) {
     for (SourceFile& other : left.others) sources_.add(std::move(other));
     DocumentTab& tab = *tab_for_change();
     Arrangement& content = left.pages.content;
+    own_kept_pages_.insert(left.kept);
     tab.kept_pages = std::move(left.kept);
     tab.recognized_turns = std::move(left.pages.recognized_turns);
     for (const SlotPointer& page : *content.pages) {

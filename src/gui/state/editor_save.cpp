@@ -70,7 +70,7 @@ void EditorState::write_pdf(const std::filesystem::path& path, bool selected_onl
         return [this, written, content, target, selected_only, failure, task, id] {
             std::erase(saving_, task);
             if (!written && task->cancel) return notify(NoticeKind::Notice, written.error().message);
-            if (!written) return notify(NoticeKind::Error, failure + written.error().message);
+            if (!written) return notify(NoticeKind::Error, failure + written.error().with_causes());
             const auto saved = std::ranges::find(tabs_, id, &DocumentTab::id);
             if (!selected_only && saved != tabs_.end()) {
                 saved->saved = content;  // what was changed meanwhile is still to be saved

@@ -56,7 +56,7 @@ Result<SourceFile> find_again(CommandContext& context, const std::filesystem::pa
 
 LeftPages find_sources(CommandContext& context, const SourceFile& file, KeptPages kept, UnsavedPages pages,
                        const std::set<std::string>& open_projects) {
-    LeftPages left{std::move(kept), std::move(pages), {}, {}};
+    LeftPages left{file, std::move(kept), std::move(pages), {}, {}};
     std::set<std::filesystem::path> found{file.path};
     PageList there;
     for (const SlotPointer& page : *left.pages.content.pages) {
@@ -77,6 +77,34 @@ LeftPages find_sources(CommandContext& context, const SourceFile& file, KeptPage
     return left;
 }
 
+// What was written under a name before has a project that begins alike: "{name}_{digits of its content}".
+std::vector<Document> find_replaced_files(const ProjectStore& store, const Document& file) {
+    const std::string start = file.doc_id.substr(0, file.doc_id.rfind('_') + 1);
+    std::vector<Document> replaced;
+    std::error_code error;
+    for (std::filesystem::directory_iterator folders(store.root(), error);
+         !error && folders != std::filesystem::directory_iterator(); folders.increment(error)) {
+        const std::string project = folders->path().filename().string();
+        if (project == file.doc_id || project.size() != file.doc_id.size() || !project.starts_with(start) ||
+            read_unsaved_pages(store, project).empty())
+            continue;
+        if (auto document = store.load_document(project);
+            document && document->source_path == file.source_path)
+            replaced.push_back(std::move(*document));
+    }
+    return replaced;
+}
+
+void add_left_pages(CommandContext& context, const SourceFile& file, const OwnWork& own,
+                    std::vector<LeftPages>& all) {
+    const std::string& project = file.document.doc_id;
+    for (auto& [kept, pages] : read_unsaved_pages(*context.store, project)) {
+        if (own.kept.contains(kept)) continue;
+        LeftPages left = find_sources(context, file, std::move(kept), std::move(pages), own.projects);
+        if (!left.pages.content.pages->empty()) all.push_back(std::move(left));
+    }
+}
+
 }  // namespace
 
 Result<SourceFile> load_own_picture(CommandContext& context, const std::filesystem::path& path) {
@@ -85,15 +113,16 @@ Result<SourceFile> load_own_picture(CommandContext& context, const std::filesyst
 }
 
 Result<OpenedSource> load_source_file(CommandContext& context, const std::filesystem::path& path,
-                                      const OpenProjects& open) {
+                                      const OwnWork& own) {
     OpenedSource opened{TRY(open_file(context, path)), {}, {}};
     const std::string& project = opened.file.document.doc_id;
-    opened.recovered = recover_text(context, project, open.all);
-    if (open.documents.contains(project)) return opened;  // what is kept there belongs to it
-    for (auto& [kept, pages] : read_unsaved_pages(*context.store, project)) {
-        LeftPages left = find_sources(context, opened.file, std::move(kept), std::move(pages), open.all);
-        if (!left.pages.content.pages->empty()) opened.left.push_back(std::move(left));
-    }
+    opened.recovered = recover_text(context, project, own.projects);
+    add_left_pages(context, opened.file, own, opened.left);
+    for (const Document& replaced : find_replaced_files(*context.store, opened.file.document))
+        if (const auto copy = command::keep_source(*context.store, replaced)) {
+            (void)recover_text(context, replaced.doc_id, own.projects);
+            add_left_pages(context, describe(context, replaced, *copy), own, opened.left);
+        }
     return opened;
 }
 

@@ -27,6 +27,7 @@ struct SourceFile {
 
 // A document as it was arranged when the program broke off, but not saved.
 struct LeftPages {
+    SourceFile file;  // that it was opened from
     KeptPages kept;
     UnsavedPages pages;
     std::vector<SourceFile> others;                   // that these pages come from too
@@ -36,20 +37,20 @@ struct LeftPages {
 struct OpenedSource {
     SourceFile file;
     std::optional<UnsavedEdit> recovered;
-    std::vector<LeftPages> left;
+    std::vector<LeftPages> left;  // of this file, and of those that stood under its name before
 };
 
-struct OpenProjects {
-    std::set<std::string> documents;  // each opened as one
-    std::set<std::string> all;        // also those that only gave pages
+// What this program itself works on: nothing of it was left behind.
+struct OwnWork {
+    std::set<std::string> projects;
+    std::set<KeptPages> kept;  // also of documents that are closed by now
 };
 
 // Opens a PDF or picture as a project, or finds the one it had. Saves what was being typed there when
 // the program last ended, and gives it, but for projects that are open now. Reads all summaries, so
 // it takes long for a long document.
 [[nodiscard]] Result<OpenedSource> load_source_file(CommandContext& context,
-                                                    const std::filesystem::path& path,
-                                                    const OpenProjects& open);
+                                                    const std::filesystem::path& path, const OwnWork& own);
 
 // The sources of all open documents, by the path that their pages name.
 class PageSources {

@@ -1,0 +1,89 @@
+#include "gui/state/editor_fixture.h"
+
+// What was arranged and not saved comes back after a crash, also when the files were not left in peace.
+namespace lumora::gui {
+namespace {
+
+class LeftPagesTest : public EditorTest {
+  protected:
+    // How each page is turned, and what it says.
+    [[nodiscard]] std::string pages() const {
+        std::string all;
+        for (std::size_t page = 0; page < editor_->page_count(); ++page)
+            all += std::to_string(editor_->tab()->pages()[page]->rotation) +
+                   (editor_->page_ref(page) ? stored_page(page).lines.at(0).text : "?");
+        return all;
+    }
+
+    void open_together(const std::filesystem::path& a, const std::filesystem::path& b) {
+        open(a);
+        editor_->insert_pages_from_files({b});
+        finish_background();
+        editor_->rotate_page(0, true);
+    }
+
+    const std::filesystem::path a_ = write_scan("a.png", {{"a", 0.9f}}),
+                                b_ = write_scan("b.png", {{"b", 0.9f}});
+};
+
+TEST_F(LeftPagesTest, AreThoseOfTheirOwnDocument) {
+    open(b_);
+    editor_->rotate_page(0, false);
+    open_together(a_, b_);
+    crash();
+    open(a_);
+    EXPECT_EQ(pages(), "1a0b");
+    open(b_);
+    EXPECT_EQ(pages(), "3b");
+}
+
+TEST_F(LeftPagesTest, ComeBackWhenTheFilesWereMovedOrDeleted) {
+    open_together(a_, b_);
+    crash();
+    std::filesystem::create_directory(folder_ / "elsewhere");
+    std::filesystem::rename(a_, folder_ / "elsewhere" / "a.png");
+    std::filesystem::remove(b_);
+    open(folder_ / "elsewhere" / "a.png");
+    EXPECT_EQ(pages(), "1a0b");
+    editor_->save_document_to_path(folder_ / "saved.pdf");
+    finish_background();
+    EXPECT_EQ(context_->pdf.count_pdf_pages(folder_ / "saved.pdf").value_or(0), 2u);
+}
+
+TEST_F(LeftPagesTest, AreKeptApartForCopiesOfAFile) {
+    const auto copy = folder_ / "copy" / "a.png", closed = folder_ / "closed" / "a.png";
+    for (const auto& path : {copy, closed}) {
+        std::filesystem::create_directory(path.parent_path());
+        std::filesystem::copy_file(a_, path);
+        open(path);
+        editor_->rotate_page(0, false);
+    }
+    open(a_);
+    editor_->rotate_page(0, true);
+    editor_->close_tab(1);
+    crash();
+    open(a_);
+    ASSERT_EQ(editor_->tabs().size(), 2u);
+    std::string all = pages();
+    editor_->switch_to_tab(0);
+    all += pages();
+    EXPECT_TRUE(all == "1a3a" || all == "3a1a") << all;
+    // What came back once is not doubled by the next crash.
+    crash();
+    open(a_);
+    EXPECT_EQ(editor_->tabs().size(), 2u);
+}
+
+TEST_F(LeftPagesTest, NameWhatIsLost) {
+    open_together(a_, b_);
+    const std::string project = editor_->page_ref(1)->project_id;
+    crash();
+    std::filesystem::remove(b_);
+    std::filesystem::remove_all(context_->store->root() / project / "source");
+    open(a_);
+    EXPECT_EQ(pages(), "1a");
+    EXPECT_TRUE(notices_.back().ends_with("Không còn tệp: b.png (1 trang).")) << notices_.back();
+}
+
+}  // namespace
+}  // namespace lumora::gui
