@@ -2,25 +2,44 @@
 
 #include <fmt/format.h>
 
+#include <string_view>
+#include <vector>
+
 #include "base/file_write.h"
 #include "command/open_source.h"
 #include "platform/files.h"
+#include "platform/process_name.h"
 
 namespace lumora::command {
 namespace {
 
 namespace fs = std::filesystem;
 
-constexpr const char* copy_folder = "source";
+constexpr std::string_view folder_start = "source-";  // and the process that needs the copy
+
+// Those of this program, and what others left behind.
+std::vector<fs::path> copy_folders(const ProjectStore& store, const std::string& project_id) {
+    std::vector<fs::path> folders;
+    const auto project = store.project_subdir(project_id, "");
+    std::error_code error;
+    if (!project) return folders;
+    for (fs::directory_iterator files(*project, error); !error && files != fs::directory_iterator();
+         files.increment(error)) {
+        const std::string name = files->path().filename().string();
+        if (name.starts_with(folder_start) &&
+            !is_other_process(std::string_view(name).substr(folder_start.size())))
+            folders.push_back(files->path());
+    }
+    return folders;
+}
 
 std::optional<fs::path> find_copy(const ProjectStore& store, const Document& document) {
-    const auto folder = store.project_subdir(document.doc_id, copy_folder);
-    if (!folder) return std::nullopt;
-    // Copies of a file elsewhere may be called ".PDF".
     std::error_code error;
-    for (fs::directory_iterator files(*folder, error); !error && files != fs::directory_iterator();
-         files.increment(error))
-        if (files->path().stem() == fs::path(document.source_path).stem()) return files->path();
+    for (const fs::path& folder : copy_folders(store, document.doc_id))
+        // Copies of a file elsewhere may be called ".PDF".
+        for (fs::directory_iterator files(folder, error); !error && files != fs::directory_iterator();
+             files.increment(error))
+            if (files->path().stem() == fs::path(document.source_path).stem()) return files->path();
     return std::nullopt;
 }
 
@@ -43,7 +62,8 @@ Result<fs::path> keep_source(const ProjectStore& store, const Document& document
     std::error_code error;
     const std::uint64_t size = fs::file_size(source, error);
     if (!error && size > max_image_file_bytes) return source;
-    const fs::path folder = TRY(store.project_subdir(document.doc_id, copy_folder));
+    const fs::path folder =
+        TRY(store.project_subdir(document.doc_id, std::string(folder_start) + own_process_name()));
     fs::create_directories(folder, error);
     if (error) return fail("Không thể lưu " + folder.string(), system_error(error.value()));
     const fs::path copy = folder / source.filename();
@@ -68,13 +88,14 @@ Result<fs::path> find_source(const ProjectStore& store, const Document& document
 
 std::optional<std::string> project_of_kept_source(const ProjectStore& store, const fs::path& path) {
     const fs::path folder = path.parent_path(), project = folder.parent_path();
-    if (folder.filename() != copy_folder || project.parent_path() != store.root()) return std::nullopt;
+    if (!folder.filename().string().starts_with(folder_start) || project.parent_path() != store.root())
+        return std::nullopt;
     return project.filename().string();
 }
 
 void forget_source(const ProjectStore& store, const std::string& project_id) {
     std::error_code ignored;
-    if (const auto folder = store.project_subdir(project_id, copy_folder)) fs::remove_all(*folder, ignored);
+    for (const fs::path& folder : copy_folders(store, project_id)) fs::remove_all(folder, ignored);
 }
 
 }  // namespace lumora::command

@@ -9,7 +9,7 @@
 
 // Scanners, colleagues and synchronised folders write the same file name again and again. So the project of
 // an open document keeps a copy of its file: what is shown, read, covered and saved are pages of one and the
-// same content, also when the file has gone.
+// same content, also when the file has gone. Each running editor has copies of its own.
 namespace lumora::command {
 
 // Makes the copy unless there is one, and gives its path; it has the name of the file. The error is
@@ -24,7 +24,7 @@ namespace lumora::command {
 [[nodiscard]] std::optional<std::string> project_of_kept_source(const ProjectStore& store,
                                                                 const std::filesystem::path& path);
 
-// Removes the copy.
+// Removes the copy, and those that were left by a crash.
 void forget_source(const ProjectStore& store, const std::string& project_id);
 
 }  // namespace lumora::command

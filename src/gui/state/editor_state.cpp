@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "command/kept_source.h"
 #include "command/open_source.h"
 #include "gui/state/record_edits.h"
 
@@ -18,8 +19,8 @@ EditorState::EditorState(CommandContext& context)
 
 EditorState::~EditorState() {
     for (const DocumentTab& tab : tabs_) forget_unsaved(tab);
-    tabs_.clear();
-    release_sources();
+    for (const std::string& project : sources_.release(*context_.store, [](const auto&) { return false; }))
+        command::forget_source(*context_.store, project);
 }
 
 bool EditorState::poll_background() {

@@ -360,6 +360,7 @@ class EditorState {
     bool reads_request_ = false;                         // the first one
     std::optional<std::vector<OpenedFile>> read_files_;  // of the first one, while they are held
     bool holds_files_ = false;
+    bool removes_copies_ = false;  // of closed files: one that is opened again needs a new one
     std::string status_;
     DisplayOptions display_;
 

@@ -137,15 +137,16 @@ const SourceFile* PageSources::find_project(const std::string& project_id) const
     return file == files_.end() ? nullptr : &file->second;
 }
 
-void PageSources::release(const ProjectStore& store,
-                          const std::function<bool(const SourceFile&)>& is_needed) {
+std::vector<std::string> PageSources::release(const ProjectStore& store,
+                                              const std::function<bool(const SourceFile&)>& is_needed) {
+    std::vector<std::string> copies;
     std::erase_if(files_, [&](const auto& entry) {
         const SourceFile& file = entry.second;
         if (is_needed(file)) return false;
-        if (command::project_of_kept_source(store, file.path))
-            command::forget_source(store, file.document.doc_id);
+        if (command::project_of_kept_source(store, file.path)) copies.push_back(file.document.doc_id);
         return true;
     });
+    return copies;
 }
 
 std::set<std::string> PageSources::project_ids() const {

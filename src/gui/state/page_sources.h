@@ -70,8 +70,9 @@ class PageSources {
     // Reads again what the store says of a page. True when that has changed.
     bool refresh(const ProjectStore& store, const PageRef& page);
 
-    // Forgets the sources that no document needs any more, and removes the copies that were kept of them.
-    void release(const ProjectStore& store, const std::function<bool(const SourceFile&)>& is_needed);
+    // Forgets the sources that no document needs any more. Gives the projects that still keep a copy of them.
+    [[nodiscard]] std::vector<std::string> release(const ProjectStore& store,
+                                                   const std::function<bool(const SourceFile&)>& is_needed);
 
   private:
     std::map<std::filesystem::path, SourceFile> files_;

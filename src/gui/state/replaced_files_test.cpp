@@ -88,9 +88,11 @@ TEST_F(ReplacedFiles, LeaveThePagesOfAnOpenPdf) {
     EXPECT_EQ(editor_->record()->lines.at(0).text, "first sheet");
 
     // Nothing is kept of closed documents but what was recognised.
-    const std::string project = editor_->tab()->project_id;
+    const std::filesystem::path copy = editor_->tab()->pages()[0]->source.path;
+    EXPECT_TRUE(std::filesystem::exists(copy));
     editor_->close_tab(0);
-    EXPECT_FALSE(std::filesystem::exists(context_->store->root() / project / "source"));
+    finish_background();
+    EXPECT_FALSE(std::filesystem::exists(copy));
 }
 
 }  // namespace

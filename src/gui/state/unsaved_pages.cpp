@@ -1,18 +1,17 @@
 #include "gui/state/unsaved_pages.h"
 
 #include <fmt/format.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
 #include <exception>
 #include <filesystem>
-#include <sstream>
 #include <utility>
 
 #include "base/file_write.h"
 #include "base/version.h"
 #include "platform/files.h"
+#include "platform/process_name.h"
 #include "store/page_bytes.h"
 
 namespace lumora::gui {
@@ -45,31 +44,10 @@ std::string layout_name() {
 
 constexpr std::string_view name_start = "unsaved-pages", name_end = ".bin";
 
-// "12345-678901": a number that comes again belongs to a process that began at another time.
-std::string process_name(std::string_view process, std::string_view number) {
-    auto file = open_regular_file_limited(fmt::format("/proc/{}/stat", process), mebibyte);
-    const std::string status =
-        file ? read_file(std::move(*file), mebibyte).value_or(std::string()) : std::string();
-    // The name in brackets may hold blanks; the time is the twentieth field after it.
-    std::istringstream fields(status.substr(std::min(status.rfind(')') + 1, status.size())));
-    std::string field;
-    for (int i = 0; i < 20; ++i) fields >> field;
-    return fmt::format("{}-{}", number, field);
-}
-
-const std::string& own_process() {
-    static const std::string name = process_name("self", std::to_string(getpid()));
-    return name;
-}
-
 // Another editor is at work on these pages.
 bool is_in_use(std::string_view file_name) {
-    if (!file_name.starts_with(name_start) || file_name.size() <= name_start.size() + name_end.size())
-        return false;
-    const std::string_view process = file_name.substr(name_start.size() + 1);
-    if (process.starts_with(own_process() + "-")) return false;
-    const std::string_view number = process.substr(0, process.find('-'));
-    return process.starts_with(process_name(number, number) + "-");
+    const std::size_t start = name_start.size() + 1, end = file_name.rfind('-');
+    return start < end && end != file_name.npos && is_other_process(file_name.substr(start, end - start));
 }
 
 std::optional<UnsavedPages> read_kept_pages(const std::filesystem::path& path) {
@@ -94,7 +72,8 @@ std::optional<UnsavedPages> read_kept_pages(const std::filesystem::path& path) {
 
 KeptPages new_kept_pages(std::string project_id) {
     static std::atomic<std::uint64_t> next = 1;
-    return {std::move(project_id), fmt::format("{}-{}-{}{}", name_start, own_process(), next++, name_end)};
+    return {std::move(project_id),
+            fmt::format("{}-{}-{}{}", name_start, own_process_name(), next++, name_end)};
 }
 
 Result<> write_unsaved_pages(const ProjectStore& store, const KeptPages& kept,

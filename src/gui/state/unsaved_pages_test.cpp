@@ -1,3 +1,4 @@
+#include "command/kept_source.h"
 #include "gui/state/editor_fixture.h"
 
 // What was arranged and not saved comes back after a crash, also when the files were not left in peace.
@@ -79,7 +80,7 @@ TEST_F(LeftPagesTest, NameWhatIsLost) {
     const std::string project = editor_->page_ref(1)->project_id;
     crash();
     std::filesystem::remove(b_);
-    std::filesystem::remove_all(context_->store->root() / project / "source");
+    command::forget_source(*context_->store, project);
     open(a_);
     EXPECT_EQ(pages(), "1a");
     EXPECT_TRUE(notices_.back().ends_with("Không còn tệp: b.png (1 trang).")) << notices_.back();
