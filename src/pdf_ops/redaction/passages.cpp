@@ -29,7 +29,7 @@ float right_margin(const SearchedPage& page, const Box& upper, const Box& lower)
         if (box.x0 > left - line && box.x0 < right + line && std::abs(box.y0 - upper.y0) < 15 * line)
             margin = std::max(margin, box.x1);
         if (box.x0 > upper.x1 && on_one_row(box, upper))
-            next_cell = std::min(next_cell, box.x0 - 0.3f * line);
+            next_cell = std::min(next_cell, box.x0 - 0.8f * line);
     }
     return std::min(margin, next_cell);
 }
