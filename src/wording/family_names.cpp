@@ -28,7 +28,9 @@ bool is_family_name(std::string_view word) {
         "quách", "quan",  "sùng",   "tạ",    "tăng",   "thạch", "thái",  "thân", "tiêu", "tô",    "tôn",
         "tống",  "trần",  "triệu",  "trịnh", "trương", "từ",    "ứng",   "vàng", "văn",  "vi",    "viên",
         "võ",    "vũ",    "vương",  "vừ"};
-    static constexpr std::string_view surely[] = {"nguyen", "huynh", "quach"};  // whatever the marks say
+    // Easily told from other words, whatever was read of their marks.
+    static constexpr std::string_view surely[] = {"bui", "chau",   "dinh", "hoang", "huynh", "le",
+                                                  "ngo", "nguyen", "pham", "quach", "tran",  "trinh"};
     const std::string small = to_lower(word), letters = without_marks(word);
     const auto is_in = [](const auto& list, std::string_view name) {
         return std::ranges::find(list, name) != std::end(list);

@@ -31,6 +31,15 @@ Box estimate_by_width(const DetectionItem& item, std::size_t start, std::size_t 
             between(place.y1 + margin_y, 0.01f, 1)};
 }
 
+Box between_known_words(const DetectionItem& item, std::size_t start, std::size_t end) {
+    Box place = item.bounds;
+    for (const DetectionPart& part : item.parts) {
+        if (part.end <= start) place.x0 = std::max(place.x0, part.bounds.x1);
+        if (part.start >= end) place.x1 = std::min(place.x1, part.bounds.x0);
+    }
+    return united(place, estimate_by_width(item, start, end));
+}
+
 }  // namespace
 
 Box estimate_place(std::string_view text, const Box& bounds, std::size_t start, std::size_t end) {
@@ -64,7 +73,10 @@ DetectionItem build_detection_item(std::string_view text, const Box& bounds,
         const std::string composed = to_nfc(word.text);
         const std::string_view wanted = trim(composed);
         const std::size_t start = wanted.empty() ? std::string::npos : item.text.find(wanted, cursor);
-        if (start == std::string::npos) continue;
+        if (start == std::string::npos) {
+            item.has_lost_words = item.has_lost_words || !wanted.empty();
+            continue;
+        }
         cursor = start + wanted.size();
         const auto& [x0, y0, x1, y1] = word.bounds_norm;
         item.parts.push_back({{x0, y0, x1, y1}, start, cursor});
@@ -87,12 +99,14 @@ Box map_range_to_rect(const DetectionItem& item, std::size_t start, std::size_t 
         complete = complete && is_white(known, part.start);
         known = part.end;
     }
-    const Box estimate = estimate_by_width(item, start, end);
+    const bool is_known = words && complete && is_white(known, end);
+    const Box estimate = item.has_lost_words && !is_known ? between_known_words(item, start, end)
+                                                          : estimate_by_width(item, start, end);
     if (!words || !(words->x0 < words->x1 && words->y0 < words->y1)) return estimate;
     const Box covered{between(words->x0 - margin_x, 0, 0.99f), between(words->y0 - margin_y, 0, 0.99f),
                       between(words->x1 + margin_x, 0.01f, 1), between(words->y1 + margin_y, 0.01f, 1)};
     // A word that was not found in the text must not stay readable.
-    return complete && is_white(known, end) ? covered : united(covered, estimate);
+    return is_known ? covered : united(covered, estimate);
 }
 
 }  // namespace lumora::pdf_ops

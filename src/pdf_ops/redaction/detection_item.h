@@ -28,6 +28,7 @@ struct DetectionItem {
     // for the end.
     std::vector<std::size_t> offset_map;
     std::vector<DetectionPart> parts;
+    bool has_lost_words = false;  // `text` does not hold all words: somebody corrected it
     Box bounds;
 };
 
@@ -39,8 +40,9 @@ struct DetectionItem {
 [[nodiscard]] Box estimate_place(std::string_view text, const Box& bounds, std::size_t start,
                                  std::size_t end);
 
-// The rectangle that covers bytes of the text, with a margin. Words are covered whole; where
-// their places are not known, the width of the characters decides.
+// The rectangle that covers bytes of the text, with a margin. Words are covered whole; where their
+// places are not known, all between the nearest known words is, and without any words the width of the
+// characters decides.
 [[nodiscard]] Box map_range_to_rect(const DetectionItem& item, std::size_t start, std::size_t end);
 
 }  // namespace lumora::pdf_ops

@@ -137,6 +137,10 @@ class LabelSearch {
         if (range.start >= range.end) return;
         passage_.take(page_, category, range);
         page_.remember(category, text(), range);
+        // The line below may belong to another cell.
+        for (const auto& [line, start] : passage_.lines)
+            if (range.start < start && start < range.end)
+                return page_.remember(category, text(), {range.start, start});
     }
 
     // Two words may be a firm or a town.

@@ -29,7 +29,7 @@ float right_margin(const SearchedPage& page, const Box& upper, const Box& lower)
         if (box.x0 > left - line && box.x0 < right + line && std::abs(box.y0 - upper.y0) < 15 * line)
             margin = std::max(margin, box.x1);
         if (box.x0 > upper.x1 && on_one_row(box, upper))
-            next_cell = std::min(next_cell, box.x0 - 0.8f * line);
+            next_cell = std::min(next_cell, box.x0 - 1.4f * line);
     }
     return std::min(margin, next_cell);
 }
@@ -46,22 +46,37 @@ bool is_bare_label(const DetectionItem& line) {
     return to_lower(rest) == rest || (to_upper(rest) == rest && count_words(rest) <= 5);
 }
 
-bool goes_on(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
-    const Box &a = upper.item.bounds, &b = lower.item.bounds;
-    const float line = std::max(line_height(a), line_height(b));
-    if (b.y0 - a.y1 > 0.9f * line || b.x0 > a.x0 + widest_indent) return false;
-    if (begins_other_field(lower.item) || upper.item.text.ends_with(':') || is_bare_label(upper.item))
-        return false;
-    // The first word of the next line had no room left.
-    return a.x1 + 0.2f * line + first_word_width(lower.item) > right_margin(page, a, b);
-}
-
 // `alone`: nor does anything stand before it.
 bool ends_row(const SearchedPage& page, const SearchedLine& line, bool alone) {
     return std::ranges::none_of(page.lines, [&](const SearchedLine& other) {
         return &other != &line && (alone || other.item.bounds.x0 > line.item.bounds.x0) &&
                on_one_row(other.item.bounds, line.item.bounds);
     });
+}
+
+bool ends_in_capitals(std::string_view text) {
+    const std::string_view last = text.substr(text.rfind(' ') + 1);
+    return count_letters(last) > 1 && to_upper(last) == last;
+}
+
+bool goes_on(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
+    const Box &a = upper.item.bounds, &b = lower.item.bounds;
+    const float line = std::max(line_height(a), line_height(b));
+    const bool is_centered = std::abs(a.center().x - b.center().x) < 0.01f && std::abs(a.x0 - b.x0) > line;
+    constexpr float least_centered = 0.5f;  // shorter lines are so for other reasons
+    if (b.y0 - a.y1 > 0.9f * line) return false;
+    if (is_centered ? a.width() < least_centered : b.x0 > a.x0 + widest_indent) return false;
+    const std::string& text = lower.item.text;
+    const bool is_heading =
+        to_upper(text) == text && count_letters(text) > 1 && !ends_in_capitals(upper.item.text);
+    if (is_heading || begins_other_field(lower.item) || upper.item.text.ends_with(':') ||
+        is_bare_label(upper.item))
+        return false;
+    // What has other cells beside it begins a row of a table.
+    if (ends_row(page, upper, false) && !ends_row(page, lower, false)) return false;
+    // The first word of the next line had no room left.
+    const float needed = a.x1 + 0.6f * line + first_word_width(lower.item);
+    return needed > right_margin(page, a, b);
 }
 
 // The nearest line below. What stands at the end of a row may go on far to the left.

@@ -1,6 +1,7 @@
 #include "pdf_ops/redaction/people_lists.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -62,10 +63,11 @@ class ListSearch {
                 if (!category && ((names_people && head == given_name) ||
                                   (!patterns().no_person.matches(head) && holds_names(column, pieces))))
                     category = Category::FullName;
-                if (!category) continue;
-                for (const std::size_t k : column.pieces)
-                    if (pieces[k].unit && !is_head(folded[k])) take_from_column(pieces[k], column, *category);
+                if (category) take_column(column, *category, pieces, folded);
             }
+            for (std::size_t k = 0; k < pieces.size(); ++k)
+                if (const auto category = personal_head(folded[k]))
+                    find_parted_column(k, *category, heads, pieces, folded, places);
         }
         if (list_) *list_ = std::move(last);
     }
@@ -214,6 +216,33 @@ class ListSearch {
 
     static std::uint64_t read_row_number(std::string_view text) {
         return parse_unsigned(text.ends_with('.') ? text.substr(0, text.size() - 1) : text).value_or(0);
+    }
+
+    // "Ngày sinh" above "Nam" and "Nữ", which stand a line lower.
+    void find_parted_column(std::size_t own, Category category, std::span<const Box> heads,
+                            std::span<const Piece> pieces, std::span<const std::string> folded,
+                            std::span<const Box> places) {
+        const Box& head = places[own];
+        const float line = line_height(head);
+        if (std::abs(heads.front().center().y - head.center().y) > 1.5f * line) return;
+        std::vector<Box> beside;
+        bool is_parted = std::ranges::find(heads, head) == heads.end();
+        for (const Box& other : heads) {
+            const bool is_below = other.center().y - head.center().y > line;
+            is_parted = is_parted || is_below;
+            if (!is_below && other != head) beside.push_back(other);
+        }
+        if (!is_parted) return;
+        const auto place = std::ranges::lower_bound(beside, head.x0, TotalOrder{}, &Box::x0);
+        const auto at = static_cast<std::size_t>(place - beside.begin());
+        beside.insert(place, head);
+        take_column(find_table_column(beside, at, places), category, pieces, folded);
+    }
+
+    void take_column(const TableColumn& column, Category category, std::span<const Piece> pieces,
+                     std::span<const std::string> folded) {
+        for (const std::size_t k : column.pieces)
+            if (pieces[k].unit && !is_head(folded[k])) take_from_column(pieces[k], column, category);
     }
 
     // Columns are not always told apart, and some cells say that there is nothing to say.

@@ -40,7 +40,7 @@ class Search {
         for (const SearchedLine& unit : page_.lines) find_boxed_number(unit);
         find_in_lists(page_, list);
         find_labelled_data(page_, passages);
-        for (SearchedLine& unit : page_.lines) find_contact_address(unit);
+        for (const Passage& passage : passages) find_contact_address(passage);
         find_title_name();
         if (known)
             for (const auto& [category, text] : page_.values) known->remember(category, text);
@@ -49,24 +49,27 @@ class Search {
 
   private:
     // "0912 345 678 | an.nguyen@example.com | 12 Lý Thường Kiệt, phường Láng Hạ"
-    void find_contact_address(SearchedLine& unit) {
-        const std::string_view text = unit.item.text;
+    void find_contact_address(const Passage& passage) {
+        const std::string_view text = passage.item.text;
+        const Box& row = passage.lines.front().line->item.bounds;
         const bool is_contact = std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
-            return !other.taken.empty() && on_one_row(other.item.bounds, unit.item.bounds);
+            return !other.taken.empty() && on_one_row(other.item.bounds, row);
         });
         if (!is_contact) return;
-        std::vector<TextRange> cuts = unit.taken;
+        std::vector<TextRange> cuts{{text.size(), text.size()}};
+        for (const auto& [line, start] : passage.lines)
+            for (const TextRange taken : line->taken)
+                cuts.push_back({start + taken.start, start + taken.end});
         for (std::size_t at = 0; const auto sign = patterns().contact_separator.find(text, at);) {
             const auto start = static_cast<std::size_t>(sign->front().data() - text.data());
             cuts.push_back({start, at = start + sign->front().size()});
         }
-        cuts.push_back({text.size(), text.size()});
         std::ranges::sort(cuts, {}, &TextRange::start);
         std::size_t start = 0;
         for (const TextRange cut : cuts) {
             if (start < cut.start &&
                 patterns().whole_address.matches(trim(text.substr(start, cut.start - start))))
-                page_.take_open_parts(unit, Category::Address, {start, cut.start});
+                passage.take(page_, Category::Address, {start, cut.start});
             start = std::max(start, cut.end);
         }
     }
@@ -171,35 +174,50 @@ class Search {
         }
     }
 
+    struct Digit {
+        Box box;
+        std::string_view text;
+        SearchedLine* line;
+    };
+
+    // Some are read as words of one line, some alone.
+    std::vector<Digit> find_digits_beside(const Box& label) {
+        std::vector<Digit> digits;
+        const auto add = [&](const Box& box, std::string_view text, SearchedLine& line) {
+            if (count_characters(text) <= 2 && box.x0 > label.x1) digits.push_back({box, text, &line});
+        };
+        for (SearchedLine& line : page_.lines) {
+            const DetectionItem& item = line.item;
+            if (!on_one_row(item.bounds, label)) continue;
+            if (item.parts.empty()) add(item.bounds, item.text, line);
+            for (const DetectionPart& part : item.parts)
+                add(part.bounds, std::string_view(item.text).substr(part.start, part.end - part.start), line);
+        }
+        std::ranges::stable_sort(digits, TotalOrder{}, [](const Digit& digit) { return digit.box.x0; });
+        return digits;
+    }
+
     // Forms have a box for every digit of a number. Single digits are easily misread or missed, so
     // only their row counts, and it reaches a box further at both ends.
     void find_boxed_number(const SearchedLine& label) {
         const auto words = patterns().number_label.find(label.item.folded);
         if (!words) return;
         const Box& bounds = label.item.bounds;
-        std::vector<SearchedLine*> boxes;
-        for (SearchedLine& unit : page_.lines)
-            if (count_characters(unit.item.text) <= 2 && unit.item.bounds.x0 > bounds.x1 &&
-                on_one_row(unit.item.bounds, bounds))
-                boxes.push_back(&unit);
-        std::ranges::stable_sort(boxes, TotalOrder{},
-                                 [](const SearchedLine* unit) { return unit->item.bounds.x0; });
+        const std::vector<Digit> boxes = find_digits_beside(bounds);
         constexpr std::size_t least_boxes = 6;
         if (boxes.size() < least_boxes) return;
-        const auto step = [&](std::size_t i) {
-            return boxes[i]->item.bounds.x0 - boxes[i - 1]->item.bounds.x0;
-        };
+        const auto step = [&](std::size_t i) { return boxes[i].box.x0 - boxes[i - 1].box.x0; };
         float pitch = 1;
         for (std::size_t i = 1; i < boxes.size(); ++i) pitch = std::min(pitch, step(i));
-        std::string digits = boxes[0]->item.text;
-        Box row = boxes[0]->item.bounds;
+        std::string digits(boxes[0].text);
+        Box row = boxes[0].box;
         std::size_t count = 1;
         for (; count < boxes.size() && step(count) < 2.5f * pitch; ++count) {
-            digits += boxes[count]->item.text;
-            row = united(row, boxes[count]->item.bounds);
+            digits += boxes[count].text;
+            row = united(row, boxes[count].box);
         }
         if (count < least_boxes || pitch > 0.06f) return;
-        for (std::size_t i = 0; i < count; ++i) boxes[i]->is_value = true;
+        for (std::size_t i = 0; i < count; ++i) boxes[i].line->is_value = true;
         constexpr Category categories[] = {Category::BankAccount, Category::TaxCode, Category::Phone,
                                            Category::IdNumber};
         std::size_t group = 0;
