@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "base/text.h"
 #include "recognition/tables.h"
 #include "table/cells/cell_filling.h"
@@ -57,12 +58,26 @@ Result<RecognizedRegion> read_tables(const Models& models, const preprocess::Pag
 
 }  // namespace
 
+void drop_grazed_lines(std::vector<Line>& lines, std::uint32_t height) {
+    constexpr float far_lower = 0.5f, edge = 1.5f;
+    std::vector<float> heights;
+    for (const Line& line : lines) heights.push_back(polygon_box(line.polygon).height());
+    if (heights.size() < 2) return;
+    const float usual = percentile(std::move(heights), 0.5);
+    std::erase_if(lines, [&](const Line& line) {
+        const Box box = polygon_box(line.polygon);
+        const bool at_edge = box.y0 < edge || box.y1 > static_cast<float>(height) - edge;
+        return at_edge && box.height() < far_lower * usual;
+    });
+}
+
 Result<RecognizedRegion> recognize_region(const Models& models, const RgbImage& page,
                                           const RegionRequest& request, const Task& task) {
     const preprocess::PagePicture part = cut_out(page, request.region);
     const OneOcrEngine engine = TRY(models.engine());
     std::vector<Line> lines = TRY(engine.recognize_with_typography(part, request.page_index, task));
     std::erase_if(lines, [](const Line& line) { return is_blank(line.text); });
+    drop_grazed_lines(lines, part.gray.height());
     RecognizedRegion result;
     if (request.content == RegionContent::Table)
         result = TRY(read_tables(models, part, request, std::move(lines), task));

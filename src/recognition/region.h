@@ -22,6 +22,10 @@ namespace lumora::recognition {
 [[nodiscard]] Result<Line> reread_line(const Models& models, const RgbImage& page, const Line& line,
                                        std::uint64_t page_index, float threshold, const Task& task = {});
 
+// Whoever frames a text by hand grazes the line above or below: what is seen of it reads as a dash or a dot.
+// `height`: of the part that was read.
+void drop_grazed_lines(std::vector<Line>& lines, std::uint32_t height);
+
 enum class RegionContent : std::uint8_t { Text, Table };
 
 struct RecognizedRegion {
