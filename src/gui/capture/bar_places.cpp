@@ -41,22 +41,25 @@ PixelRect place_actions(const PixelRect& region, const PixelRect& tools, int scr
     return bar;
 }
 
-PixelRect place_reading(const PixelRect& region, int screen_width, int screen_height) {
+// Beside the region and its tools, or else below or above them.
+PixelRect place_reading(const PixelRect& region, const PixelRect& tools, int screen_width,
+                        int screen_height) {
     const int width = std::min(std::max(screen_width - 16, 240), reading_width);
     const int height = std::min(std::max(screen_height - 16, 160), reading_height);
-    int x = region.x - width - 8;
-    if (x <= 5) {
-        x = region.x + region.width + 52;  // beyond the tools
-        if (x + width > screen_width - 6) x = std::max(screen_width - width - 10, 6);
+    const int right = region.x + region.width, bottom = region.y + region.height;
+    const int beside = clamp_to(region.y, 8, screen_height - height - 48);
+    const int under = clamp_to(right - width, 6, screen_width - width - 6);
+    const int left_of_tools = std::min(region.x, tools.x) - width - 8;
+    const PixelRect places[] = {{left_of_tools, beside, width, height},
+                                {right + 52, beside, width, height},  // beyond the tools
+                                {under, bottom + 50, width, height},
+                                {under, region.y - height - 50, width, height}};
+    for (const PixelRect& place : places) {
+        const bool on_screen = place.x >= 6 && place.x + width <= screen_width - 6 && place.y >= 8 &&
+                               place.y + height <= screen_height - 8;
+        if (on_screen && !overlap(place, region) && !overlap(place, tools)) return place;
     }
-    PixelRect panel{x, clamp_to(region.y, 8, screen_height - height - 48), width, height};
-    if (!overlap(panel, region)) return panel;
-    // Neither side has room: below the actions, or above.
-    const int below = region.y + region.height + 50, above = region.y - height - 28;
-    if (below + height > screen_height - 8 && above < 8) return panel;
-    panel.x = clamp_to(region.x + region.width - width, 6, screen_width - width - 6);
-    panel.y = below + height <= screen_height - 8 ? below : above;
-    return panel;
+    return {std::max(tools.x - width - 8, 6), beside, width, height};
 }
 
 }  // namespace
@@ -64,7 +67,7 @@ PixelRect place_reading(const PixelRect& region, int screen_width, int screen_he
 BarPlaces place_bars(const PixelRect& region, int screen_width, int screen_height, int action_count) {
     const PixelRect tools = place_tools(region, screen_width, screen_height);
     return {tools, place_actions(region, tools, screen_width, screen_height, action_count),
-            place_reading(region, screen_width, screen_height)};
+            place_reading(region, tools, screen_width, screen_height)};
 }
 
 }  // namespace lumora::gui

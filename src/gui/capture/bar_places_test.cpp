@@ -11,8 +11,9 @@ TEST(BarPlaces, StayOnTheScreenAndOffEachOther) {
     EXPECT_EQ(usual.actions, (PixelRect{194, 406, 306, 36}));
     EXPECT_EQ(usual.reading, (PixelRect{552, 200, 370, 300}));
 
-    const PixelRect regions[] = {{0, 0, 1366, 768},  {1300, 700, 66, 68}, {0, 0, 20, 20},
-                                 {900, 0, 466, 700}, {0, 500, 1366, 268}, {600, 300, 2, 2}};
+    const PixelRect regions[] = {{0, 0, 1366, 768},   {1300, 700, 66, 68}, {0, 0, 20, 20},
+                                 {900, 0, 466, 700},  {0, 500, 1366, 268}, {600, 300, 2, 2},
+                                 {960, 400, 380, 350}};
     for (const PixelRect& region : regions) {
         SCOPED_TRACE(testing::Message() << region.x << ", " << region.y << ", " << region.width);
         const BarPlaces places = place_bars(region, 1366, 768, 8);
@@ -22,11 +23,12 @@ TEST(BarPlaces, StayOnTheScreenAndOffEachOther) {
             EXPECT_LE(bar.x + bar.width, 1366);
             EXPECT_LE(bar.y + bar.height, 768);
         }
-        const bool apart = places.actions.x + places.actions.width <= places.tools.x ||
-                           places.tools.x + places.tools.width <= places.actions.x ||
-                           places.actions.y + places.actions.height <= places.tools.y ||
-                           places.tools.y + places.tools.height <= places.actions.y;
-        EXPECT_TRUE(apart);
+        const auto apart = [](const PixelRect& a, const PixelRect& b) {
+            return a.x + a.width <= b.x || b.x + b.width <= a.x || a.y + a.height <= b.y ||
+                   b.y + b.height <= a.y;
+        };
+        EXPECT_TRUE(apart(places.actions, places.tools));
+        EXPECT_TRUE(apart(places.reading, places.tools));
     }
 }
 

@@ -3,6 +3,7 @@
 #include <QPointer>
 #include <QWidget>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "gui/capture/capture_bars.h"
@@ -68,7 +69,7 @@ class CaptureOverlay {
     bool sharp_;
     bool done_ = false;
 
-    QPoint pointer_;
+    std::optional<QPoint> pointer_;  // none until it comes over a screen that can be captured
 
     struct {
         PixelRect region;
