@@ -29,7 +29,7 @@ using table::EdgeRuleStyle;
 std::uint64_t rows_of(const TableCell& cell) {
     return std::max<std::uint64_t>(cell.row_span, 1);
 }
-std::uint64_t measures_of(const TableCell& cell) {
+std::uint64_t columns_of(const TableCell& cell) {
     return std::max<std::uint64_t>(cell.col_span, 1);
 }
 
@@ -145,7 +145,7 @@ class TableBuilder {
             for (std::uint64_t r = cell.row_idx; r < std::min(source_.rows, cell.row_idx + rows_of(cell));
                  ++r)
                 for (std::uint64_t c = cell.col_idx;
-                     c < std::min(source_.cols, cell.col_idx + measures_of(cell)); ++c)
+                     c < std::min(source_.cols, cell.col_idx + columns_of(cell)); ++c)
                     if (const TableCell*& place = owner_[r * source_.cols + c]; !place) place = &cell;
     }
 
