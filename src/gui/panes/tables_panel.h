@@ -14,6 +14,8 @@ class QToolButton;
 
 namespace lumora::gui {
 
+class UnreadPage;
+
 // One table of the page as a grid beside its picture: pick a cell, correct it, copy the table.
 class TablesPanel : public QFrame {
   public:
@@ -32,6 +34,7 @@ class TablesPanel : public QFrame {
 
     EditorState& state_;
     QLabel* nothing_;
+    UnreadPage* unread_;
     QWidget* content_;
     QComboBox* title_;
     QFrame* cell_;

@@ -105,6 +105,32 @@ TEST_F(WindowTest, EveryKeyOfACommandIsOneThatTheToolkitKnows) {
             EXPECT_NE(keys[0].key(), Qt::Key_unknown) << info.shortcut;
 }
 
+// What stands where the text will be leads there without a menu or a key.
+TEST_F(WindowTest, AnUnreadPageOffersToReadAllPages) {
+    show(EXAMPLE_SCAN);
+    state().insert_pages_from_files({write_scan("b.png", {})});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return state().page_count() == 2; }));
+    state().select_single_page(0);
+    const auto button = [&](const QString& text) -> QToolButton* {
+        for (QToolButton* button : window().findChildren<QToolButton*>())
+            if (button->isVisible() && button->text() == text && button->width() > 100) return button;
+        return nullptr;
+    };
+    QTest::mouseClick(button("Chọn tất cả 2 trang"), Qt::LeftButton);
+    EXPECT_EQ(state().tab()->selected_pages.size(), 2U);
+    EXPECT_FALSE(button("Đã chọn tất cả 2 trang")->isEnabled());
+
+    // Some double-click whatever they see.
+    QToolButton* read = button("OCR các trang đã chọn");
+    QTest::mouseClick(read, Qt::LeftButton);
+    QTest::mouseDClick(read, Qt::LeftButton);
+    EXPECT_TRUE(state().ocr().running());
+    EXPECT_EQ(read->text(), "Dừng OCR");
+    state().cancel_ocr_job();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !state().ocr().running(); }, 30'000));
+    EXPECT_EQ(read->text(), "OCR các trang đã chọn");
+}
+
 // For those who use the program through a screen reader.
 TEST_F(WindowTest, EveryButtonAndFieldHasAName) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
