@@ -132,7 +132,7 @@ TEST(PdfOperations, LimitsAreCheckedBeforeTheFile) {
     EXPECT_EQ(reader.extract_pdf_page_text(missing, 5000).error().message,
               "Chỉ số trang vượt giới hạn xử lý PDF");
     for (const auto& [first, count] : {std::pair{0u, 0u}, {0u, 33u}, {4991u, 10u}, {4'294'967'290u, 20u}})
-        EXPECT_EQ(reader.extract_pdf_range_text(missing, first, count).error().message,
+        EXPECT_EQ(reader.extract_pdf_range_words(missing, first, count).error().message,
                   "Dải trang trích chữ PDF không hợp lệ");
     EXPECT_TRUE(check_text_range(4990, 10));
 }
@@ -142,13 +142,13 @@ TEST(PdfOperations, ReadsRangesThroughAnyNameAndLink) {
     const TestPdfFile pdf(file, "Quyết định \xFF.pdf");
     const std::filesystem::path link = pdf.path.parent_path() / "link.pdf";
     std::filesystem::create_symlink(pdf.path, link);
-    const auto pages = isolated_pdf_reader().extract_pdf_range_text(link, 0, 3);
+    const auto pages = isolated_pdf_reader().extract_pdf_range_words(link, 0, 3);
     ASSERT_TRUE(pages) << pages.error().message;
     ASSERT_EQ(pages->size(), 3u);
     EXPECT_EQ(pages->at(0).at(0).text, "A");
     EXPECT_TRUE(pages->at(1).empty());
     EXPECT_EQ(pages->at(2).at(0).text, "C");
-    EXPECT_EQ(isolated_pdf_reader().extract_pdf_range_text(link, 1, 3).error().message,
+    EXPECT_EQ(isolated_pdf_reader().extract_pdf_range_words(link, 1, 3).error().message,
               "Dải trang vượt số trang PDF");
 }
 

@@ -250,7 +250,7 @@ Result<std::string> encode_pdf_request(const PdfJob& job) {
     frame.append(reinterpret_cast<const char*>(units.data()), units.size() * 2);
     if (names_page(request.kind)) append(frame, request.page);
     if (request.kind == Kind::RenderPage) append(frame, request.dpi);
-    if (request.kind == Kind::RangeText) append(frame, request.count);
+    if (request.kind == Kind::RangeWords) append(frame, request.count);
     return frame;
 }
 
@@ -267,7 +267,7 @@ Result<std::optional<PdfJob>> read_pdf_request(const ReadBytes& read) {
     PdfWorkerRequest& request = job.request;
     if (names_page(request.kind)) request.page = TRY(read_value<std::uint32_t>(read));
     if (request.kind == Kind::RenderPage) request.dpi = TRY(read_value<float>(read));
-    if (request.kind == Kind::RangeText) request.count = TRY(read_value<std::uint32_t>(read));
+    if (request.kind == Kind::RangeWords) request.count = TRY(read_value<std::uint32_t>(read));
     return job;
 }
 

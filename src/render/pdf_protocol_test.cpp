@@ -44,7 +44,7 @@ TEST(PdfProtocol, RequestsKeepTheirPathAndFields) {
                                          {.kind = Kind::Classify},
                                          {.kind = Kind::PageText, .page = 7},
                                          {.kind = Kind::DocumentText},
-                                         {.kind = Kind::RangeText, .page = 3, .count = 32},
+                                         {.kind = Kind::RangeWords, .page = 3, .count = 32},
                                          {.kind = Kind::PageWords, .page = 4},
                                          {.kind = Kind::PageSizes},
                                          {.kind = Kind::PageExtras, .page = 5}};
@@ -82,7 +82,7 @@ TEST(PdfProtocol, RepliesArriveAsTheyWereSent) {
     const PdfPageSpans spans = {{"Số: 12 \"a\"", {0, 0.1f, 0.123456f, 1}}, {"b", {}}};
     EXPECT_EQ(std::get<PdfPageSpans>(arrived(spans, Kind::PageText).value()), spans);
     const std::vector<PdfPageSpans> pages = {spans, {}};
-    EXPECT_EQ(std::get<std::vector<PdfPageSpans>>(arrived(pages, Kind::RangeText).value()), pages);
+    EXPECT_EQ(std::get<std::vector<PdfPageSpans>>(arrived(pages, Kind::RangeWords).value()), pages);
     const PdfClassification mixed{PdfContentKind::Mixed, {true, false, false}};
     EXPECT_EQ(std::get<PdfClassification>(arrived(mixed, Kind::Classify).value()), mixed);
     EXPECT_EQ(reply_frame(mixed, Kind::Classify).substr(5), "[\"Mixed\",[true,false,false]]");

@@ -43,8 +43,9 @@ class PdfReader {
     [[nodiscard]] Result<PdfPageExtras> read_pdf_page_extras(const std::filesystem::path& path,
                                                              std::uint32_t page);
 
-    // One list for each of 1 to 32 pages; a page that cannot be read has an empty one.
-    [[nodiscard]] Result<std::vector<std::vector<PdfTextSpan>>> extract_pdf_range_text(
+    // The words of 1 to 32 pages, each as high as its line. One list a page; that of a page that cannot be
+    // read is empty.
+    [[nodiscard]] Result<std::vector<std::vector<PdfTextSpan>>> extract_pdf_range_words(
         const std::filesystem::path& path, std::uint32_t first, std::uint32_t count);
 
   private:

@@ -64,6 +64,27 @@ TEST(PdfReader, BoxesLieOnTheirWordsHoweverThePageIsTurnedAndCut) {
         }
 }
 
+// So that marks on words beside each other stand in a row, whichever way the page is turned.
+TEST(PdfReader, WordsOfARangeAreAsHighAsTheirLine) {
+    for (const int turn : {0, 90, 180, 270}) {
+        SCOPED_TRACE(turn);
+        const TestPdfFile file(make_test_pdf({{test_pdf_text("an Hg", 130, 420, 24),
+                                               fmt::format("/MediaBox [0 0 400 600] /Rotate {}", turn)}}));
+        const auto words = isolated_pdf_reader().extract_pdf_page_words(file.path, 0).value().at(0);
+        const auto high = isolated_pdf_reader().extract_pdf_range_words(file.path, 0, 1).value().at(0);
+        ASSERT_EQ(high.size(), 2u);
+        const std::size_t along = turn % 180 == 0 ? 0 : 1, across = 1 - along;
+        const auto &first = words[0].bounds_norm, &second = words[1].bounds_norm;
+        for (std::size_t i = 0; i < 2; ++i) {
+            const auto& box = high[i].bounds_norm;
+            EXPECT_EQ(box[along], words[i].bounds_norm[along]);
+            EXPECT_EQ(box[along + 2], words[i].bounds_norm[along + 2]);
+            EXPECT_EQ(box[across], std::min(first[across], second[across]));
+            EXPECT_EQ(box[across + 2], std::max(first[across + 2], second[across + 2]));
+        }
+    }
+}
+
 TEST(PdfReader, WordsStayWholeAcrossFontsAndColumnsApart) {
     // A line as word processors write it: in pieces, the second column right after the first.
     const TestPdfFile file(make_test_pdf(

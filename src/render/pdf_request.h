@@ -48,14 +48,14 @@ struct PdfWorkerRequest {
         Classify,
         PageText,
         DocumentText,
-        RangeText,
+        RangeWords,
         PageWords,
         PageSizes,
         PageExtras
     };
     Kind kind = Kind::PageCount;
-    std::uint32_t page = 0;   // of the kinds that name a page; first page of RangeText
-    std::uint32_t count = 0;  // RangeText
+    std::uint32_t page = 0;   // of the kinds that name a page; first page of RangeWords
+    std::uint32_t count = 0;  // RangeWords
     float dpi = 0;            // RenderPage
     bool operator==(const PdfWorkerRequest&) const = default;
 };

@@ -20,11 +20,11 @@ class PdfProgram : public Program {
     }
     [[nodiscard]] std::string text(const std::string& name) const {
         std::string all;
-        const auto found = isolated_pdf_reader().extract_pdf_range_text(
-            folder / name, 0, static_cast<std::uint32_t>(pages(name).size()));
-        if (!found) return found.error().message;
-        for (const auto& page : *found)
-            for (const PdfTextSpan& span : page) all += span.text + "|";
+        for (std::uint32_t page = 0; page < pages(name).size(); ++page) {
+            const auto found = isolated_pdf_reader().extract_pdf_page_text(folder / name, page);
+            if (!found) return found.error().message;
+            for (const PdfTextSpan& span : *found) all += span.text + "|";
+        }
         return all;
     }
     bool wait_for(const std::string& name) const {

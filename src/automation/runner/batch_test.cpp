@@ -53,7 +53,7 @@ TEST(PresetBatch, AResultIsOfTheFileThatItBeganWith) {
     const auto outcomes =
         run_preset_batch(context, {.steps = {AutoTrimMargins{}}}, {{folder / "scan.pdf"}}, options, 1, false);
     ASSERT_FALSE(outcomes[0].error) << *outcomes[0].error;
-    const auto texts = isolated_pdf_reader().extract_pdf_range_text(outcomes[0].outputs.at(0), 0, 3);
+    const auto texts = isolated_pdf_reader().extract_pdf_range_words(outcomes[0].outputs.at(0), 0, 3);
     ASSERT_TRUE(texts);
     for (const auto& page : *texts) EXPECT_EQ(page.at(0).text, "first");
 }

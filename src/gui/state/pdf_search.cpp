@@ -68,12 +68,12 @@ Result<std::shared_ptr<const std::vector<pdf_ops::PageSearchText>>> PdfSearch::T
         return known->pages;
     }
     const std::uint64_t count = std::min(page_count - first, batch_pages);
-    const auto spans = TRY(pdf.extract_pdf_range_text(source.path, static_cast<std::uint32_t>(first),
-                                                      static_cast<std::uint32_t>(count)));
-    if (spans.size() != count) return fail("Không đọc được đủ chữ của các trang.");
+    const auto words = TRY(pdf.extract_pdf_range_words(source.path, static_cast<std::uint32_t>(first),
+                                                       static_cast<std::uint32_t>(count)));
+    if (words.size() != count) return fail("Không đọc được đủ chữ của các trang.");
     std::vector<pdf_ops::PageSearchText> pages;
     std::size_t size = 0;
-    for (const auto& page : spans) {
+    for (const auto& page : words) {
         pages.push_back(pdf_ops::build_page_search_text(page));
         size += sizeof(pages.back()) + pages.back().text.capacity() +
                 pages.back().pieces.capacity() * sizeof(pdf_ops::PageSearchText::Piece);

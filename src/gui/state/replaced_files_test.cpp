@@ -26,9 +26,9 @@ class ReplacedFiles : public EditorTest {
     }
 
     std::string text_of(const std::filesystem::path& pdf) {
-        const auto pages = context_->pdf.extract_pdf_range_text(pdf, 0, 1).value();
+        const auto lines = context_->pdf.extract_pdf_page_text(pdf, 0).value();
         std::string all;
-        for (const PdfTextSpan& span : pages.at(0)) all += span.text;
+        for (const PdfTextSpan& line : lines) all += line.text;
         return all;
     }
 };

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "base/text.h"
-#include "pdf_ops/redaction/detection_item.h"
 
 namespace lumora::pdf_ops {
 
@@ -12,20 +11,12 @@ std::string normalize_search_text(std::string_view text) {
     return to_lower(to_nfc(text));
 }
 
-PageSearchText build_page_search_text(std::span<const PdfTextSpan> spans) {
-    constexpr float slack = 0.004f;  // the width of letters is a guess
+PageSearchText build_page_search_text(std::span<const PdfTextSpan> words) {
     PageSearchText page;
-    for (const auto& [text, bounds] : spans) {
-        const Box line{bounds[0], bounds[1], bounds[2], bounds[3]};
-        for (const std::string_view word : split_words(text)) {
-            if (!page.text.empty()) page.text += ' ';
-            page.text += normalize_search_text(word);
-            const auto start = static_cast<std::size_t>(word.data() - text.data());
-            const Box place = estimate_place(text, line, start, start + word.size());
-            page.pieces.push_back({page.text.size(),
-                                   {std::max(place.x0 - slack, line.x0), line.y0,
-                                    std::min(place.x1 + slack, line.x1), line.y1}});
-        }
+    for (const auto& [text, bounds] : words) {
+        if (!page.text.empty()) page.text += ' ';
+        page.text += normalize_search_text(text);
+        page.pieces.push_back({page.text.size(), {bounds[0], bounds[1], bounds[2], bounds[3]}});
     }
     return page;
 }

@@ -26,7 +26,7 @@ struct PageSearchText {
     std::string text;  // all pieces, with a space between them
     std::vector<Piece> pieces;
 };
-[[nodiscard]] PageSearchText build_page_search_text(std::span<const PdfTextSpan> spans);
+[[nodiscard]] PageSearchText build_page_search_text(std::span<const PdfTextSpan> words);
 
 struct PageSearchHit {
     SourceRect rect;  // around all pieces that the words lie in

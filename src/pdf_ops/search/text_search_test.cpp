@@ -6,18 +6,13 @@ namespace lumora::pdf_ops {
 namespace {
 
 TEST(TextSearch, FindsEveryPlace) {
-    const std::vector<PdfTextSpan> spans = {
-        {"Hợp", {0.1f, 0.1f, 0.2f, 0.2f}}, {"", {0, 0, 1, 1}}, {"ĐỒNG \naaa", {0.3f, 0.05f, 0.6f, 0.15f}}};
-    const PageSearchText page = build_page_search_text(spans);
+    const SourceRect first{0.1f, 0.1f, 0.2f, 0.2f}, second{0.3f, 0.05f, 0.4f, 0.15f},
+        third{0.5f, 0.05f, 0.6f, 0.15f};
+    const std::vector<PdfTextSpan> words = {{"Hợp", {0.1f, 0.1f, 0.2f, 0.2f}},
+                                            {"ĐỒNG", {0.3f, 0.05f, 0.4f, 0.15f}},
+                                            {"aaa", {0.5f, 0.05f, 0.6f, 0.15f}}};
+    const PageSearchText page = build_page_search_text(words);
     ASSERT_EQ(page.text, "hợp đồng aaa");
-    // Lines are parted by the width of their letters.
-    const SourceRect first = page.pieces.at(0).bounds, second = page.pieces.at(1).bounds,
-                     third = page.pieces.at(2).bounds;
-    EXPECT_FLOAT_EQ(first.x1, 0.2f);
-    EXPECT_FLOAT_EQ(second.x0, 0.3f);
-    EXPECT_NEAR(second.x1, 0.47f, 0.01f);
-    EXPECT_NEAR(third.x0, 0.51f, 0.01f);
-    EXPECT_FLOAT_EQ(third.x1, 0.6f);
 
     struct Case {
         const char* name;
@@ -28,8 +23,8 @@ TEST(TextSearch, FindsEveryPlace) {
     };
     const Case cases[] = {
         {"other case, decomposed", "HO\u031B\u0323P", 9, {first}, false},
-        {"across two lines", "p đ", 9, {{first.x0, second.y0, second.x1, first.y1}}, false},
-        {"from the space between two lines", " đ", 9, {second}, false},
+        {"across two words", "p đ", 9, {{first.x0, second.y0, second.x1, first.y1}}, false},
+        {"from the space between two words", " đ", 9, {second}, false},
         {"overlapping", "aa", 9, {third, third}, false},
         {"more than fit", "a", 2, {third, third}, true},
         {"exactly as many as fit", "aa", 2, {third, third}, false},
