@@ -89,8 +89,8 @@ void fields(Archive& a, RedactionArea& v) {
 }
 template <typename Archive>
 void fields(Archive& a, TextMark& v) {
-    auto& [id, kind, color, rects] = v;
-    a(id, kind, color, rects);
+    auto& [id, kind, color, rects, rotation] = v;
+    a(id, kind, color, rects, rotation);
 }
 template <typename Archive>
 void fields(Archive& a, WatermarkConfig& v) {

@@ -13,21 +13,17 @@ PagePositions range(std::size_t first, std::size_t count) {
     return positions;
 }
 
-void turn_clockwise(NormRect& rect) {
-    const auto inside = [](float value) { return std::clamp(value, 0.0f, 1.0f); };
-    const auto [left, right] = std::minmax(rect.x0, rect.x1);
-    const auto [top, bottom] = std::minmax(rect.y0, rect.y1);
-    rect = {inside(1 - bottom), inside(left), inside(1 - top), inside(right)};
-}
-
 void turn_clockwise(PageSlot& slot) {
+    const auto turn = [](NormRect& rect) { rect = turned_clockwise(rect, 1); };
     slot.rotation = (slot.rotation + 1) & 3;
-    for (TextOverlay& text : slot.text_overlays) turn_clockwise(text.rect);
-    for (RedactionArea& area : slot.redactions) turn_clockwise(area.rect);
-    for (TextMark& mark : slot.text_marks)
-        for (NormRect& rect : mark.rects) turn_clockwise(rect);
+    for (TextOverlay& text : slot.text_overlays) turn(text.rect);
+    for (RedactionArea& area : slot.redactions) turn(area.rect);
+    for (TextMark& mark : slot.text_marks) {
+        for (NormRect& rect : mark.rects) turn(rect);
+        mark.rotation = (mark.rotation + 1) & 3;
+    }
     for (SignaturePlacement& signature : slot.signatures) {
-        turn_clockwise(signature.rect);
+        turn(signature.rect);
         signature.rotation = (signature.rotation + 1) & 3;
     }
 }

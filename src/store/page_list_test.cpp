@@ -64,6 +64,7 @@ TEST(PageList, TurnsAPageWithAllThatLiesOnIt) {
     constexpr NormRect expected{0.625f, 0.125f, 0.75f, 0.5f};
     EXPECT_EQ(turned.redactions[0].rect, expected);
     EXPECT_EQ(turned.text_marks[0].rects[0], expected);
+    EXPECT_EQ(turned.text_marks[0].rotation, 1);
     EXPECT_EQ(turned.signatures[0].rect, expected);
     EXPECT_EQ(turned.signatures[0].rotation, 1);
     EXPECT_EQ(turn_page_slot(turned, 3), slot);

@@ -8,6 +8,7 @@
 #include "gui/shell/window_fixture.h"
 #include "gui/state/document_settings.h"
 #include "pdf_ops/output/output_pdf.h"
+#include "render/test_pdf.h"
 
 namespace lumora::gui {
 namespace {
@@ -64,7 +65,8 @@ TEST_F(OverlayLayerTest, CoversAreDrawnMovedAndDeletedWithThePointer) {
 TEST_F(OverlayLayerTest, TheCompletePictureShowsAllThatTheOtherIsReadWithout) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
     PageOverlays overlays(state());
-    overlays.add_text_mark(0, TextMarkKind::Highlight, {255, 0, 0}, {{0.5f, 0.5f, 0.8f, 0.7f}});
+    overlays.add_text_mark(
+        0, {.kind = TextMarkKind::Highlight, .color = {255, 0, 0}, .rects = {{0.5f, 0.5f, 0.8f, 0.7f}}});
     overlays.add_redaction_area(0, {0.1f, 0.7f, 0.3f, 0.9f});
     const QPoint marked(260, 180), covered(80, 240);
     const QImage complete = canvas().complete_page_picture(), legible = canvas().page_picture();
@@ -90,7 +92,8 @@ double difference(const QImage& shown, const RgbImage& written) {
 TEST_F(OverlayLayerTest, APageOnA4LooksAsItWillBeWritten) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
     PageOverlays overlays(state());
-    overlays.add_text_mark(0, TextMarkKind::Highlight, {255, 0, 0}, {{0, 0, 0.4f, 0.2f}});
+    overlays.add_text_mark(
+        0, {.kind = TextMarkKind::Highlight, .color = {255, 0, 0}, .rects = {{0, 0, 0.4f, 0.2f}}});
     PageDecorationSettings settings = watermark_settings(state());
     settings.watermark = {.enabled = true, .angle_deg = 0, .opacity = 1};
     apply_watermark_page_numbers(state(), settings);
@@ -115,6 +118,39 @@ TEST_F(OverlayLayerTest, APageOnA4LooksAsItWillBeWritten) {
     EXPECT_TRUE(state().edited_line());
 }
 
+TEST_F(OverlayLayerTest, WordsAreStruckOutAlongTheirLineHoweverThePageIsTurned) {
+    const TestPdfFile file(
+        make_test_pdf({{test_pdf_text("mot hai ba bon", 100, 500, 30), "/MediaBox [0 0 600 600]"}}));
+    show(file.path);
+    for (int turn = 0; turn < 4; ++turn) {
+        SCOPED_TRACE(turn);
+        window().actions()[Command::StrikethroughMarkup]->trigger();
+        const Extent page = canvas().sight().placement().page();
+        drag({0.2f * page.width, 0.15f * page.height}, {0.35f * page.width, 0.15f * page.height});
+        ASSERT_TRUE(QTest::qWaitFor([&] { return slot().text_marks.size() == 1; }));
+        const TextMark mark = slot().text_marks[0];
+        EXPECT_EQ(mark.rotation, turn);
+        ASSERT_EQ(mark.rects.size(), 1u);
+        const NormRect words = turned_clockwise(mark.rects[0], -turn);
+        EXPECT_GT(words.x1 - words.x0, 3 * (words.y1 - words.y0));
+
+        const QImage picture = canvas().complete_page_picture();
+        QRect red;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                if (const QColor color = picture.pixelColor(x, y); color.red() > color.green() + 100)
+                    red |= QRect(x, y, 1, 1);
+        const int length = std::max(red.width(), red.height()), width = std::min(red.width(), red.height());
+        EXPECT_NEAR(length, (words.x1 - words.x0) * static_cast<float>(picture.width()), 3);
+        EXPECT_LT(width, length / 10);
+
+        state().undo_last_action();
+        state().rotate_page(0, true);
+        const bool on_side = turn % 2 == 0;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return canvas().sight().placement().lies_on_side() == on_side; }));
+    }
+}
+
 TEST_F(OverlayLayerTest, TheChosenPenIsTheOneShown) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
     using enum Command;
@@ -129,7 +165,8 @@ TEST_F(OverlayLayerTest, IsPickedMovedAndDeletedWithTheKeysAlone) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
     PageOverlays overlays(state());
     overlays.add_redaction_area(0, {0.1f, 0.7f, 0.3f, 0.9f});
-    overlays.add_text_mark(0, TextMarkKind::Underline, {255, 0, 0}, {{0.5f, 0.5f, 0.8f, 0.6f}});
+    overlays.add_text_mark(
+        0, {.kind = TextMarkKind::Underline, .color = {255, 0, 0}, .rects = {{0.5f, 0.5f, 0.8f, 0.6f}}});
     auto* list = window().findChild<OverlayList*>();
     ASSERT_TRUE(list->isVisible());
     list->setFocus();

@@ -315,7 +315,17 @@ bool PageCanvas::draw_by_key() {
     } else if (const auto area = layer_.fractions_of(place); area && tool == CanvasTool::RedactionBox) {
         overlays_.add_redaction_area(position, *area);
     } else if (area && open) {
-        overlays_.add_text_mark(position, overlays_.markup_kind(), overlays_.markup_color(), {*area});
+        const auto half = [&](float from, float to) {
+            const auto part =
+                layer_.fractions_of(sight_.placement().to_shown({from, open->y0, to, open->y1}));
+            return Point{part->x0 + part->x1, part->y0 + part->y1};
+        };
+        const float middle = open->center().x;
+        overlays_.add_text_mark(position,
+                                {.kind = overlays_.markup_kind(),
+                                 .color = overlays_.markup_color(),
+                                 .rects = {*area},
+                                 .rotation = turns_of_text(half(open->x0, middle), half(middle, open->x1))});
     }
     return true;
 }

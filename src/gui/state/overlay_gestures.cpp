@@ -118,9 +118,7 @@ void OverlayGestures::release(Point to, bool free) {
 
 void OverlayGestures::add_waiting_mark() {
     const auto free = std::exchange(waiting_mark_, std::nullopt);
-    if (free && is_same_page())
-        overlays_.add_text_mark(state_.current_page(), overlays_.markup_kind(), overlays_.markup_color(),
-                                marked_rects(*free));
+    if (free && is_same_page()) overlays_.add_text_mark(state_.current_page(), mark_on_words(*free));
 }
 
 void OverlayGestures::cancel() {
@@ -138,15 +136,23 @@ std::optional<NormRect> OverlayGestures::frame() const {
     return area_between(start_, now_);
 }
 
-std::vector<NormRect> OverlayGestures::mark(bool free) const {
-    return kind_ == Kind::Mark ? marked_rects(free) : std::vector<NormRect>();
+TextMark OverlayGestures::mark(bool free) const {
+    return kind_ == Kind::Mark ? mark_on_words(free) : TextMark();
 }
 
-std::vector<NormRect> OverlayGestures::marked_rects(bool free) const {
-    if (std::hypot(now_.x - start_.x, now_.y - start_.y) < least_mark) return {};
+TextMark OverlayGestures::mark_on_words(bool free) const {
+    TextMark mark{.kind = overlays_.markup_kind(), .color = overlays_.markup_color()};
+    if (std::hypot(now_.x - start_.x, now_.y - start_.y) < least_mark) return mark;
     const auto words = words_.get();
-    return pdf_ops::compute_smart_markup_rects(words ? words->view() : pdf_ops::PageWords{},
-                                               overlays_.markup_kind(), start_, now_, free);
+    mark.rotation = words ? words->turns : 0;
+    const auto upright = [&](Point p) {
+        const NormRect at = turned_clockwise({p.x, p.y, p.x, p.y}, -mark.rotation);
+        return Point{at.x0, at.y0};
+    };
+    mark.rects = pdf_ops::compute_smart_markup_rects(words ? words->view() : pdf_ops::PageWords{}, mark.kind,
+                                                     upright(start_), upright(now_), free);
+    for (NormRect& rect : mark.rects) rect = turned_clockwise(rect, mark.rotation);
+    return mark;
 }
 
 }  // namespace lumora::gui

@@ -45,16 +45,16 @@ class OverlayGestures {
     // that was dragged over.
     std::function<NormRect(Point from, Point to)> area_between;
 
-    // What is being drawn: a covered area, or the rectangles of a text mark.
+    // What is being drawn: a covered area, or a text mark, which has no rectangles when there is none.
     [[nodiscard]] std::optional<NormRect> frame() const;
-    [[nodiscard]] std::vector<NormRect> mark(bool free) const;
+    [[nodiscard]] TextMark mark(bool free) const;
 
   private:
     enum class Kind { None, Move, Frame, Mark };
 
     [[nodiscard]] bool is_drawing_tool() const;
     [[nodiscard]] bool is_same_page() const;  // as when the drawing began
-    [[nodiscard]] std::vector<NormRect> marked_rects(bool free) const;
+    [[nodiscard]] TextMark mark_on_words(bool free) const;
     void add_waiting_mark();
 
     PageOverlays& overlays_;

@@ -109,14 +109,14 @@ std::optional<std::uint64_t> PageOverlays::add(std::size_t position, OverlayKind
     return id;
 }
 
-std::optional<std::uint64_t> PageOverlays::add_text_mark(std::size_t position, TextMarkKind kind,
-                                                         RgbColor color, std::vector<NormRect> rects) {
-    if (rects.empty()) return std::nullopt;
-    const char* label = kind == TextMarkKind::Highlight       ? "Tô dạ quang (Highlight)"
-                        : kind == TextMarkKind::StrikeThrough ? "Gạch xuyên chữ"
-                                                              : "Gạch chân văn bản";
+std::optional<std::uint64_t> PageOverlays::add_text_mark(std::size_t position, TextMark mark) {
+    if (mark.rects.empty()) return std::nullopt;
+    const char* label = mark.kind == TextMarkKind::Highlight       ? "Tô dạ quang (Highlight)"
+                        : mark.kind == TextMarkKind::StrikeThrough ? "Gạch xuyên chữ"
+                                                                   : "Gạch chân văn bản";
     return add(position, OverlayKind::TextMark, label, [&](PageSlot& page, std::uint64_t id) {
-        page.text_marks.push_back({id, kind, color, std::move(rects)});
+        mark.id = id;
+        page.text_marks.push_back(std::move(mark));
     });
 }
 

@@ -49,8 +49,7 @@ class PageOverlays {
     [[nodiscard]] std::vector<Placed> list() const;
 
     // Each gives the id of the new overlay, which is then selected; none when nothing was added.
-    std::optional<std::uint64_t> add_text_mark(std::size_t position, TextMarkKind kind, RgbColor color,
-                                               std::vector<NormRect> rects);
+    std::optional<std::uint64_t> add_text_mark(std::size_t position, TextMark mark);
     std::optional<std::uint64_t> add_redaction_area(std::size_t position, const NormRect& rect,
                                                     RedactionStyle style = RedactionStyle::Black);
     std::optional<std::uint64_t> add_signature(std::size_t position, const NormRect& rect, std::string label,

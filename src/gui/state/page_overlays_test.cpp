@@ -123,8 +123,8 @@ TEST_F(Overlays, WhatIsCoveredStaysCovered) {
 TEST_F(Overlays, BelongToTheirPageAndAreOneStepEach) {
     open(write_scan("a.png", {{"a", 0.9f}}));
     editor_->set_show_processed_image(true);
-    EXPECT_FALSE(overlays_.add_text_mark(0, TextMarkKind::Underline, {}, {}));
-    EXPECT_EQ(overlays_.add_text_mark(0, TextMarkKind::Underline, {}, {{0, 0, 1, 1}}), 1u);
+    EXPECT_FALSE(overlays_.add_text_mark(0, {.kind = TextMarkKind::Underline}));
+    EXPECT_EQ(overlays_.add_text_mark(0, {.kind = TextMarkKind::Underline, .rects = {{0, 0, 1, 1}}}), 1u);
     EXPECT_FALSE(editor_->tab()->show_processed_image) << "fractions of the page as shown";
     EXPECT_EQ(overlays_.add_redaction_area(0, {0.1f, 0.1f, 0.4f, 0.2f}), 2u);
     EXPECT_FALSE(overlays_.add_redaction_area(1, {0, 0, 1, 1}));

@@ -10,7 +10,10 @@
 
 namespace lumora::gui {
 
-// Where the words of the current page stand on the page as shown, so that marks and selections snap to
+// How text is turned that runs from one point of the page to the other: clockwise quarters, 0 to 3.
+[[nodiscard]] std::uint8_t turns_of_text(Point from, Point to);
+
+// Where the words of the current page stand, so that marks and selections snap to
 // them: from the PDF's own text, else from the recognised lines, else from the look of the page.
 class CurrentPageWords {
   public:
@@ -19,8 +22,9 @@ class CurrentPageWords {
     std::function<void()> on_changed = [] {};  // they have come
 
     struct Words {
-        std::vector<pdf_ops::TextBox> boxes;
-        std::vector<std::uint64_t> blocks;  // see pdf_ops::PageWords; cells of tables are blocks
+        std::vector<pdf_ops::TextBox> boxes;  // on the page turned until its text stands upright
+        std::vector<std::uint64_t> blocks;    // see pdf_ops::PageWords; cells of tables are blocks
+        std::uint8_t turns = 0;               // that bring them back onto the page as shown
         [[nodiscard]] pdf_ops::PageWords view() const { return {boxes, blocks}; }
     };
 

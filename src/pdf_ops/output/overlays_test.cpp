@@ -72,6 +72,15 @@ TEST(OutputOverlays, SignaturesAndMarksLieWhereTheUserSeesThem) {
         for (std::size_t x = 0; x < 5; ++x) ink.row(y)[4 * x + 2] = ink.row(y)[4 * x + 3] = 255;
     slot.signatures = {{.rect = {0.5f, 0.1f, 0.9f, 0.3f}, .payload = RasterPng{*encode_signature_png(ink)}}};
     slot.text_marks = {{.color = {255, 255, 0}, .rects = {{0.1f, 0.7f, 0.3f, 0.9f}}}};
+    // Lines run with their text, which stands on its end here.
+    slot.text_marks.push_back({.kind = TextMarkKind::StrikeThrough,
+                               .color = {255, 0, 0},
+                               .rects = {{0.05f, 0.1f, 0.15f, 0.5f}},
+                               .rotation = 1});
+    slot.text_marks.push_back({.kind = TextMarkKind::Underline,
+                               .color = {0, 0, 255},
+                               .rects = {{0.25f, 0.1f, 0.35f, 0.5f}},
+                               .rotation = 3});
     slot.signatures.push_back(slot.signatures[0]);
     slot.signatures[1].rotation = 1;
     slot.signatures[1].rect = {0.5f, 0.6f, 0.9f, 0.8f};
@@ -83,6 +92,10 @@ TEST(OutputOverlays, SignaturesAndMarksLieWhereTheUserSeesThem) {
     EXPECT_EQ(color_at(page, 0.8, 0.2), (std::array{255, 255, 255}));  // clear
     EXPECT_NEAR(color_at(page, 0.2, 0.8)[2], 148, 2);
     EXPECT_EQ(color_at(page, 0.2, 0.5), (std::array{255, 255, 255}));
+    for (const double y : {0.12, 0.48}) {
+        EXPECT_EQ(color_at(page, 0.097, y), (std::array{255, 0, 0})) << y;
+        EXPECT_EQ(color_at(page, 0.358, y), (std::array{0, 0, 255})) << y;
+    }
 }
 
 // A square page on its side, whose lower left corner is black. On A4 it leaves a seventh free above.

@@ -139,7 +139,7 @@ class Painter {
     Result<> draw(const PageNumberConfig& numbers, const std::string& text) {
         using enum PageNumberPosition;
         OverlayFonts::Face& face = *TRY(resources_.fonts().get(false));
-        const float size = clamp_to(numbers.font_size, 7.0f, 32.0f);
+        const float size = page_number_text_size(numbers, width_, face.font.measure_text_width(text, 1));
         const float margin = clamp_to(numbers.margin_pt, 8.0f, 72.0f);
         const float free = width_ - face.font.measure_text_width(text, size);
         const PageNumberPosition place = numbers.position;

@@ -7,6 +7,33 @@
 
 namespace lumora::pdf_ops {
 
+MarkLine line_of_mark(const TextMark& mark, const Box& area) {
+    const bool lies = mark.rotation % 2 == 1;
+    const float text_height = std::max(2.0f, lies ? area.width() : area.height());
+    const float width = clamp_to(0.11f * text_height, 1.1f, 3.2f);
+    // From the upper edge of the letters, or from the lower one.
+    const bool strikes = mark.kind == TextMarkKind::StrikeThrough;
+    const float depth = (strikes ? 0.53f : 0.08f) * text_height;
+    switch (mark.rotation & 3) {
+        case 1: {  // the letters' upper edge is on the right
+            const float x = (strikes ? area.x1 : area.x0) - depth;
+            return {{x, area.y0}, {x, area.y1}, width};
+        }
+        case 2: {
+            const float y = (strikes ? area.y1 : area.y0) - depth;
+            return {{area.x1, y}, {area.x0, y}, width};
+        }
+        case 3: {
+            const float x = (strikes ? area.x0 : area.x1) + depth;
+            return {{x, area.y1}, {x, area.y0}, width};
+        }
+        default: {
+            const float y = (strikes ? area.y0 : area.y1) + depth;
+            return {{area.x0, y}, {area.x1, y}, width};
+        }
+    }
+}
+
 void build_markup_content_ops(std::string& content, const std::vector<TextMark>& marks, float width,
                               float height, const std::string& multiply) {
     for (const TextMark& mark : marks) {
@@ -26,13 +53,14 @@ void build_markup_content_ops(std::string& content, const std::vector<TextMark>&
                 push_op(content, "f");
                 continue;
             }
-            const float text_height = std::max(2.0f, bottom - top);
-            const float depth = mark.kind == TextMarkKind::StrikeThrough ? top + 0.53f * text_height
-                                                                         : bottom + 0.08f * text_height;
-            const float y = clamp_to(height - depth, 0.5f, height);
-            push_op(content, "w", {clamp_to(0.11f * text_height, 1.1f, 3.2f)});
-            push_op(content, "m", {left, y});
-            push_op(content, "l", {right, y});
+            const MarkLine line = line_of_mark(mark, {left, top, right, bottom});
+            const auto inside = [](Point p, float w, float h) {
+                return Point{clamp_to(p.x, 0.0f, w - 0.5f), clamp_to(h - p.y, 0.5f, h)};
+            };
+            const Point from = inside(line.from, width, height), to = inside(line.to, width, height);
+            push_op(content, "w", {line.width});
+            push_op(content, "m", {from.x, from.y});
+            push_op(content, "l", {to.x, to.y});
             push_op(content, "S");
         }
         push_op(content, "Q");
