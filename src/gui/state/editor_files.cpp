@@ -92,7 +92,14 @@ void EditorState::finish_request(std::vector<OpenedFile> files) {
         };
         rest = rest.first(rest.size() - std::ranges::remove_if(rest, is_there).size());
     }
-    if (!rest.empty() && tab() && insert_opened(request, rest)) came = true;
+    const bool is_new = came && !restored;
+    if (!rest.empty() && tab() && insert_opened(request, rest)) {
+        came = true;
+        if (is_new) {  // all of it was chosen together
+            go_to_page(0);
+            select_all_pages();
+        }
+    }
     if (came && request.then) request.then();
     take_next_request();
 }

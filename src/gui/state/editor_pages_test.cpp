@@ -59,6 +59,17 @@ TEST_F(EditorPagesTest, NamesTheFileThatCannotBeOpened) {
     EXPECT_EQ(notices_.back(), "Lỗi mở tệp hỏng.png: Định dạng ảnh không được hỗ trợ");
 }
 
+// What the user does next is meant for all that was chosen.
+TEST_F(EditorPagesTest, FilesOpenedTogetherAreSelectedTogether) {
+    editor_->open_files({write_scan("a.png", {}), write_scan("b.png", {}), write_scan("c.png", {})});
+    finish_background();
+    EXPECT_EQ(editor_->tab()->selected_pages, (PagePositions{0, 1, 2}));
+    EXPECT_EQ(editor_->current_page(), 0U);
+    editor_->insert_pages_from_files({write_scan("d.png", {})});
+    finish_background();
+    EXPECT_EQ(editor_->tab()->selected_pages, PagePositions{3});
+}
+
 TEST_F(EditorPagesTest, KnowsWhetherFileAndDocumentDiffer) {
     open_three_pages();
     EXPECT_TRUE(editor_->tab()->has_unsaved_changes());
