@@ -15,6 +15,7 @@
 #include "gui/view/theme.h"
 #include "pdf_ops/compress/compress_document.h"
 #include "pdf_ops/compress/shrink_pdf.h"
+#include "pdf_ops/split/output_names.h"
 
 namespace lumora::gui {
 namespace {
@@ -245,7 +246,8 @@ class CompressDialog : public ToolDialog {
     }
 
     void save() {
-        const auto suggested = folder_ / (document_->title + "_nen.pdf");
+        const auto suggested =
+            pdf_ops::build_default_save_name(folder_ / (document_->title + ".pdf"), "_nen");
         choose_target(*this, state(), "Lưu bản nén", suggested, "PDF", "pdf",
                       [this](const std::filesystem::path& path) {
                           if (const std::string refusal = state().refuse_save_path(path); !refusal.empty())

@@ -28,10 +28,11 @@ void ask(QWidget& window, const QString& title, const QString& text, std::vector
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->setWindowTitle(title);
     box->setText(text);
+    const auto usual = std::ranges::find(choices, false, &Choice::loses);
     for (const Choice& choice : choices) {
         const bool last = &choice == &choices.back();
         auto* button = box->addButton(choice.text, last ? QMessageBox::RejectRole : QMessageBox::AcceptRole);
-        if (&choice == &choices.front()) box->setDefaultButton(button);
+        if (&choice == &*usual) box->setDefaultButton(button);
         if (last) box->setEscapeButton(button);
         if (choice.then)
             QObject::connect(button, &QAbstractButton::clicked, &window, choice.then, Qt::QueuedConnection);

@@ -13,10 +13,11 @@ namespace lumora::gui {
 struct Choice {
     QString text;
     std::function<void()> then;  // may be empty
+    bool loses = false;          // something that can't be brought back
 };
 
-// Asks without stopping the program. The first choice is that of the Enter key, the last one that of
-// Esc and of closing the question.
+// Asks without stopping the program. The first choice that loses nothing is that of the Enter key, the
+// last one that of Esc and of closing the question.
 void ask(QWidget& window, const QString& title, const QString& text, std::vector<Choice> choices);
 
 // Changes of the pages live in the editor only until a PDF is written. `go_on` runs when they are

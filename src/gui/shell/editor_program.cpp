@@ -1,6 +1,7 @@
 #include "gui/shell/editor_program.h"
 
 #include <QApplication>
+#include <QMessageBox>
 #include <QScreen>
 #include <algorithm>
 
@@ -148,8 +149,13 @@ void EditorProgram::restore_window(const std::string& activation) {
 }
 
 void EditorProgram::leave(Leaving how) {
-    restore_window();                               // there may be something to ask
-    if (QApplication::activeModalWidget()) return;  // something is being asked already
+    restore_window();  // there may be something to ask
+    while (QWidget* dialog = QApplication::activeModalWidget()) {
+        if (qobject_cast<QMessageBox*>(dialog)) return;  // something is being asked already
+        // A tool ends its work when it is closed, unless that is worth a question.
+        if (!state_.unfinished_work().empty()) break;
+        if (!dialog->close()) return;
+    }
     leaving_ = how;
     if (main_window_ && main_window_->isVisible())
         main_window_->close();
@@ -280,7 +286,8 @@ bool EditorProgram::may_close() {
               [this] {
                   gives_up_work_ = true;
                   main_window_->close();
-              }},
+              },
+              true},
              {"Tiếp tục xử lý", {}}});
         return false;
     }

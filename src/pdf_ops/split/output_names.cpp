@@ -72,12 +72,12 @@ std::string format_split_part_name(std::string_view stem, std::size_t index) {
     return fit_name(sanitize_output_stem(stem), fmt::format(" ({}).pdf", index + 1));
 }
 
-std::filesystem::path build_default_save_name(const std::filesystem::path& source) {
-    if (source.empty()) return "tai_lieu_orvi_sua.pdf";
+std::filesystem::path build_default_save_name(const std::filesystem::path& source, std::string_view ending) {
+    if (source.empty()) return fmt::format("tai_lieu_orvi{}.pdf", ending);
     const std::filesystem::path folder = source.has_parent_path() ? source.parent_path() : ".";
     std::string base = source.stem().string();
     if (base.empty()) base = "tai_lieu";
-    if (!base.ends_with("_sua")) base = fit_name(base, "_sua");
+    if (!base.ends_with(ending)) base = fit_name(base, std::string(ending));
     constexpr int most_tries = 999;
     for (int i = 1; i <= most_tries; ++i) {
         const auto candidate = folder / fit_name(base, i == 1 ? ".pdf" : fmt::format("_{}.pdf", i));

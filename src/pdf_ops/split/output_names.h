@@ -24,7 +24,9 @@ namespace lumora::pdf_ops {
 [[nodiscard]] std::string format_split_part_name(std::string_view stem, std::size_t index);
 
 // A free name beside the source for its edited copy. Without a source (an empty path) a bare name.
-[[nodiscard]] std::filesystem::path build_default_save_name(const std::filesystem::path& source);
+// `ending` tells what was done.
+[[nodiscard]] std::filesystem::path build_default_save_name(const std::filesystem::path& source,
+                                                            std::string_view ending = "_sua");
 
 // The names that a user gave to the parts of a document, checked, with ".pdf". `existing`: what lies
 // in `folder` already, in lower case. An empty folder: not known yet.
