@@ -140,7 +140,11 @@ int main(int argc, char** argv) {
     const auto add_commands = [&capture](QWidget& window, auto& state, auto& overlays, auto& actions) {
         lumora::gui::add_dialogs(window, state, overlays, actions);
         actions.on(lumora::gui::Command::ExternalScreenshot, [&capture] { capture->start(); });
-        actions.on(lumora::gui::Command::CaptureRegionOnPage, [&capture] { capture->start_on_page(); });
+        actions.on(lumora::gui::Command::CaptureRegionOnPage, [&capture, &window, &state] {
+            state.set_show_page_grid(false);
+            QTimer::singleShot(0, &window,
+                               [&capture] { capture->start_on_page(); });  // the page has its size
+        });
     };
     auto editor = std::make_unique<lumora::gui::EditorProgram>(*context, add_commands);
     editor->use_tray();

@@ -81,6 +81,18 @@ class FrameStyleDialog : public QDialog {
         show_style();
     }
 
+  protected:
+    // The frames whose style it sets are seen meanwhile, beside the dialog.
+    void showEvent(QShowEvent* event) override {
+        QDialog::showEvent(event);
+        canvas_.show_table_frames(true);
+        move(canvas_.window()->frameGeometry().topRight() - QPoint(width() + 16, -110));
+    }
+    void hideEvent(QHideEvent* event) override {
+        QDialog::hideEvent(event);
+        canvas_.show_table_frames(false);
+    }
+
   private:
     void change(const std::function<void(FrameStyle&)>& change) {
         FrameStyle style = canvas_.frame_style();

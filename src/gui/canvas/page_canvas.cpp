@@ -171,7 +171,7 @@ void PageCanvas::rebuild_scene() {
                          .hovered_line = gestures_.hovered_line(),
                          .show_all_lines = state_.display().show_line_boxes,
                          .show_regions = state_.display().show_layout_regions,
-                         .show_tables = state_.display().works_on_tables(),
+                         .show_tables = shows_tables(),
                          .chosen_table = chosen && !state_.edit_focus() ? chosen->id : std::string_view(),
                          .frames = frame_style_,
                          .is_cell_selected = [this](const Table& table, const TableCell& cell) {
@@ -184,6 +184,15 @@ void PageCanvas::rebuild_scene() {
 void PageCanvas::set_frame_style(const FrameStyle& style) {
     frame_style_ = style;
     rebuild_scene();
+}
+
+void PageCanvas::show_table_frames(bool always) {
+    always_shows_tables_ = always;
+    rebuild_scene();
+}
+
+bool PageCanvas::shows_tables() const {
+    return always_shows_tables_ || state_.display().works_on_tables();
 }
 
 void PageCanvas::show_search(const PdfSearch& search) {
@@ -221,7 +230,7 @@ void PageCanvas::paintEvent(QPaintEvent* event) {
 
 // Rules that were drawn or erased by hand no longer follow from the cells.
 void PageCanvas::paint_tables(QPainter& painter) {
-    if (!state_.display().works_on_tables() && !state_.display().show_line_boxes) return;
+    if (!shows_tables() && !state_.display().show_line_boxes) return;
     const Page& page = *text_.page();
     for (const Table& table : page.tables)
         if (std::ranges::count(page.table_rule_edits, table.id, &TableRuleEdit::table_id))
@@ -273,8 +282,15 @@ void PageCanvas::update_cursor() {
 
 void PageCanvas::contextMenuEvent(QContextMenuEvent* event) {
     if (!state_.tab()) return;
-    if (event->reason() != QContextMenuEvent::Keyboard)
-        return on_menu(gestures_.text_at(to_point(event->pos())), event->globalPos());
+    if (event->reason() != QContextMenuEvent::Keyboard) {
+        constexpr float reach = 8;  // beside the page
+        const Point at = to_point(event->pos());
+        const Box page = sight_.sheet();
+        if (!Box{page.x0 - reach, page.y0 - reach, page.x1 + reach, page.y1 + reach}.contains(at)) return;
+        EditFocus target = gestures_.text_at(at);
+        if (!target.table_id.empty()) target.line_id.clear();  // a cell may hold several lines
+        return on_menu(target, event->globalPos());
+    }
     const auto box = open_box();
     const Point place = box ? sight_.to_screen(box->center()) : Point{width() / 2.0f, height() / 2.0f};
     on_menu(state_.edit_focus(), mapToGlobal(QPointF(place.x, place.y).toPoint()));

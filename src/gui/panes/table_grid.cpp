@@ -24,7 +24,7 @@ int span_of(std::uint64_t stored) {
 }
 
 bool is_number(const QString& text) {
-    static const QString signs = " %+,-.";
+    static const QString signs = " %+,-.()";  // accounts put what is below zero into brackets
     const auto digit = [](QChar c) { return c >= '0' && c <= '9'; };
     return std::ranges::any_of(text, digit) &&
            std::ranges::all_of(text, [&](QChar c) { return digit(c) || signs.contains(c); });

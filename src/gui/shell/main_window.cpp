@@ -1,5 +1,6 @@
 #include "gui/shell/main_window.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDragEnterEvent>
@@ -264,6 +265,13 @@ bool MainWindow::eventFilter(QObject* target, QEvent* event) {
             event->ignore();
             return true;
         }
+    }
+    // Who looks for something in a list by typing doesn't want the whole document covered.
+    if (event->type() == QEvent::ShortcutOverride && qobject_cast<QAbstractItemView*>(target) &&
+        QKeySequence(static_cast<QKeyEvent*>(event)->keyCombination()) ==
+            actions_[Command::RedactionBoxTool]->shortcut()) {
+        event->accept();
+        return true;
     }
     return QMainWindow::eventFilter(target, event);
 }

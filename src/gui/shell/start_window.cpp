@@ -128,7 +128,8 @@ QWidget* StartWindow::make_left_column() {
     logo->setPixmap(brand_icon().pixmap(56, 56));
     auto* title = make_label("Lumora OCR Editor", "start-title");
     title->setWordWrap(true);
-    auto* open = with_look(new QPushButton(glyph_icon(0xE256, {255, 255, 255}), "  Mở tệp"), "start-open");
+    auto* open = open_ =
+        with_look(new QPushButton(glyph_icon(0xE256, {255, 255, 255}), "  Mở tệp"), "start-open");
     open->setIconSize({20, 20});
     open->setToolTip("Mở tệp (Ctrl+O)");
     connect(open, &QPushButton::clicked, this, [this] { on_open(); });
@@ -171,6 +172,8 @@ void StartWindow::offer_capture(const CaptureEntries& entries) {
     row->addWidget(key);
     left_column_->insertLayout(left_column_->indexOf(drop_hint_), row);
     left_column_->insertSpacing(left_column_->indexOf(drop_hint_), 12);
+    setTabOrder(open_, take);
+    setTabOrder(take, key);
     fit_left_column();
 }
 

@@ -43,6 +43,7 @@ class StartWindow : public QWidget {
     UpdateButton* update_button_ = new UpdateButton;
     QWidget* left_;
     QVBoxLayout* left_column_ = nullptr;
+    QPushButton* open_;
     QPushButton* capture_ = nullptr;  // where the desktop can be captured
     QLabel* drop_hint_;
     QLabel* opening_;

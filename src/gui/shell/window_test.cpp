@@ -15,6 +15,7 @@
 #include <algorithm>
 
 #include "command/open_source.h"
+#include "gui/parts/questions.h"
 #include "gui/shell/window_fixture.h"
 #include "preprocess/transform.h"
 #include "render/test_pdf.h"
@@ -103,6 +104,48 @@ TEST_F(WindowTest, EveryKeyOfACommandIsOneThatTheToolkitKnows) {
     for (const CommandInfo& info : all_commands())
         for (const QKeySequence& keys : window().actions()[info.command]->shortcuts())
             EXPECT_NE(keys[0].key(), Qt::Key_unknown) << info.shortcut;
+}
+
+TEST_F(WindowTest, TabGoesOnWhereNothingIsDoubtful) {
+    show(write_scan("a.png", {{"một dòng", 0.99f}}));
+    for (int i = 0; i < 2; ++i) QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    EXPECT_FALSE(canvas().hasFocus());
+    EXPECT_FALSE(state().edited_line());
+}
+
+// One of them covers every name in the document at once.
+TEST_F(WindowTest, LettersTypedInAListAreNoToolKeys) {
+    show(write_scan("a.png", {{"một dòng", 0.5f}}));
+    const auto lists = window().findChildren<QAbstractItemView*>();
+    (*std::ranges::find(lists, "Danh sách trang", &QWidget::accessibleName))->setFocus();
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_K);
+    EXPECT_EQ(state().display().tool, CanvasTool::Select);
+    canvas().setFocus();
+    QTest::keyClick(&canvas(), Qt::Key_K);
+    EXPECT_EQ(state().display().tool, CanvasTool::RedactionBox);
+}
+
+TEST_F(WindowTest, EnterNeverAnswersThatSomethingMayBeLost) {
+    show(write_scan("a.png", {}));
+    ask(window(), "Ghi đè tệp", "“a.pdf” đã có.", {{"Ghi đè", {}, true}, {"Hủy", {}}});
+    for (const QAbstractButton* button : window().findChild<QMessageBox*>()->buttons())
+        EXPECT_EQ(button->property("default").toBool(), button->text() == "Hủy");
+}
+
+TEST_F(WindowTest, ALongNotificationTakesTwoRows) {
+    show(write_scan("a.png", {}));
+    for (const std::string part : {"một tên tệp rất dài ", "mot_ten_tep_rat_dai_"}) {
+        std::string message;
+        for (int i = 0; i < 20; ++i) message += part;
+        state().notify(NoticeKind::Error, message);
+        const auto labels = window().toasts().findChildren<QLabel*>();
+        const auto label = std::ranges::find_if(
+            labels, [&](const QLabel* l) { return l->toolTip().startsWith(part.substr(0, 12).c_str()); });
+        ASSERT_NE(label, labels.end());
+        EXPECT_LT((*label)->height(), 3 * (*label)->fontMetrics().height());
+        EXPECT_LE((*label)->sizeHint().width(), (*label)->width());
+        EXPECT_TRUE((*label)->text().endsWith("…"));
+    }
 }
 
 // What stands where the text will be leads there without a menu or a key.

@@ -75,13 +75,15 @@ void EditorState::finish_request(std::vector<OpenedFile> files) {
         wants_document = !opened;
         restored = opened && !opened->left.empty();
         const auto open = opened && files.size() == 1 ? find_open(opened->file.document) : std::nullopt;
-        if (open)
+        if (open) {
             came = show_document(*open);
-        else if (opened)
+            if (came) set_status("Đã mở tài liệu: " + tab()->title);
+        } else if (opened) {
             came = show_opened(std::move(*opened));
-        else
+        } else {
             notify(NoticeKind::Error,
                    fmt::format("Lỗi mở tệp {}: {}", file.filename().string(), opened.error().message));
+        }
     }
     if (restored && came) {  // with the pages of the other files, if they were opened together then too
         const auto is_there = [&](const OpenedFile& file) {
@@ -111,7 +113,6 @@ std::optional<std::uint64_t> EditorState::find_open(const Document& file) {
     });
     if (tab == tabs_.end()) return std::nullopt;
     command::save_open_history(context_, tab->source_path, recent_files_);
-    set_status("Đã mở tài liệu: " + tab->title);
     return tab->id;
 }
 

@@ -147,6 +147,7 @@ CommandFacts EditorState::facts() const {
 
 void EditorState::show_tab(std::size_t index) {
     active_tab_ = index;
+    if (!works_in_background()) status_.clear();  // it spoke of another document
     set_focus({});
     reload_current_page();
     on_changed(ChangedAll);
