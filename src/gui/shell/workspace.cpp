@@ -57,6 +57,7 @@ Workspace::Workspace(QWidget& pages, QWidget& canvas, QWidget& lines, QWidget& t
     }
     connect(show_pages_, &QToolButton::clicked, this, [this] { set_pages_shown(true); });
     connect(show_inspector_, &QToolButton::clicked, this, [this] { set_inspector_shown(true); });
+    connect(columns_, &QSplitter::splitterMoved, this, [this] { remember_widths(); });
     connect(tabs_, &QTabWidget::currentChanged, this,
             [this](int tab) { on_brought_forward(*tabs_->widget(tab)); });
     set_preset(WorkspacePreset::Standard);
@@ -109,6 +110,13 @@ void Workspace::size_columns() {
     QList<int> sizes = shares(preset_);
     for (int& size : sizes) size = size * width() / 1000;
     columns_->setSizes(sizes);
+    remember_widths();
+}
+
+void Workspace::remember_widths() {
+    const QList<int> sizes = columns_->sizes();
+    if (are_pages_shown()) pages_width_ = sizes.front();
+    if (is_inspector_shown()) inspector_width_ = sizes.back();
 }
 
 void Workspace::showEvent(QShowEvent* event) {
@@ -119,6 +127,10 @@ void Workspace::showEvent(QShowEvent* event) {
 void Workspace::resizeEvent(QResizeEvent* event) {
     QWidget::resizeEvent(event);
     collapse_narrow_columns();
+    // What a small window has taken from the columns comes back with a larger one.
+    const int page =
+        width() - (are_pages_shown() ? pages_width_ : 0) - (is_inspector_shown() ? inspector_width_ : 0);
+    if (sized_) columns_->setSizes({pages_width_, std::max(page, least_canvas), inspector_width_});
     place_buttons();
 }
 

@@ -36,6 +36,7 @@ class Workspace : public QWidget {
   private:
     void show_column(QWidget& column, bool shown);
     void size_columns();
+    void remember_widths();
     void place_buttons();
     void collapse_narrow_columns();
 
@@ -43,7 +44,8 @@ class Workspace : public QWidget {
     QWidget& lines_;
     QWidget& tables_;
     WorkspacePreset preset_ = WorkspacePreset::Standard;
-    bool sized_ = false;  // the columns have the widths of the preset
+    bool sized_ = false;                         // the columns have the widths of the preset
+    int pages_width_ = 0, inspector_width_ = 0;  // as the preset or the user set them last
     QSplitter* columns_;
     QSplitter* inspector_;  // tabs, or both above one another
     QTabWidget* tabs_ = new QTabWidget;
