@@ -154,6 +154,8 @@ ActionsRow::ActionsRow(QWidget* parent, bool can_insert_page) : QFrame(parent) {
         if (info.action == CaptureAction::ToggleSharp) sharp_ = button;
         x += width + bar_gap;
         if (reads) {
+            button->setIcon(glyph_icon(info.glyph, {255, 255, 255}));
+            button->setText(button->text().trimmed());  // the icon leaves room enough
             QFrame* rule = make_rule(Qt::Vertical);
             rule->setParent(this);
             rule->move(x + bar_separator / 2 - 1, bar_margin + 5);
