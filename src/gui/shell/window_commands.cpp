@@ -23,7 +23,7 @@ void MainWindow::connect_commands() {
     actions_.on(DeletePages, [this] { state_.delete_pages(); });
     actions_.on(RotateLeft, [this] { state_.rotate_selected_pages(false); });
     actions_.on(RotateRight, [this] { state_.rotate_selected_pages(true); });
-    actions_.on(ExportDocument, [this] { open_export_dialog(*this, state_); });
+    actions_.on(ExportDocument, [this] { open_export_dialog(*this, state_, actions_); });
     actions_.on(CloseTab, [this] { close_tab_with_question(*this, state_, state_.active_tab()); });
     actions_.on(Undo, [this] { state_.undo_last_action(); });
     actions_.on(Redo, [this] { state_.redo_last_undone(); });
