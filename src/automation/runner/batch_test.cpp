@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "base/test_folder.h"
+#include "command/open_source.h"
 #include "render/test_pdf.h"
 #include "store/image_file.h"
 
@@ -56,6 +57,28 @@ TEST(PresetBatch, AResultIsOfTheFileThatItBeganWith) {
     const auto texts = isolated_pdf_reader().extract_pdf_range_words(outcomes[0].outputs.at(0), 0, 3);
     ASSERT_TRUE(texts);
     for (const auto& page : *texts) EXPECT_EQ(page.at(0).text, "first");
+}
+
+TEST(PresetBatch, CoversWhatAUserTyped) {
+    const TestFolder folder;
+    std::ofstream(folder / "scan.png") << encode_png(RgbImage::create(600, 800).value()).value();
+    CommandContext context(folder / "projects", isolated_pdf_reader());
+    const Document document = command::open_document_source(context, folder / "scan.png").value();
+    Page page{.width = 600, .height = 800, .status = PageStatus::Done};
+    page.lines.push_back({.id = "p0-l0",
+                          .polygon = box_polygon({60, 80, 300, 96}),
+                          .text = "Số CCCD: 001085012345",
+                          .status = TextStatus::Edited});
+    ASSERT_TRUE(context.store->save_page(document.doc_id, page));
+    for (const bool cover : {false, true}) {
+        AutomationPreset preset{.steps = {ExportDocx{}, AutoRenameFromOcr{}}};
+        if (cover) preset.steps.emplace_back(AutoRedactPatterns{});
+        const auto outcomes = run_preset_batch(context, preset, {{folder / "scan.png"}},
+                                               {folder / (cover ? "covered" : "open"), ""}, 1, false);
+        ASSERT_FALSE(outcomes[0].error) << *outcomes[0].error;
+        const std::string name = outcomes[0].outputs.back().filename();
+        EXPECT_EQ(name.contains("001085012345"), !cover) << name;
+    }
 }
 
 }  // namespace

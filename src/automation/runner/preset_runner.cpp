@@ -67,6 +67,7 @@ class PresetRun {
   private:
     Result<> work() {
         PageDocument document = TRY(open_input_document(context_.pdf, source_));
+        if (has_step<AutoRedactPatterns, ExportDocx, ExportXlsx>(steps_)) TRY(take_corrected_pages());
         outcome_.notes =
             TRY(apply_preset_page_steps(*hidden_, document, steps_, &cancel_, options_.progress));
         return write_results(document);
@@ -186,7 +187,6 @@ class PresetRun {
             TRY(pdf_ops::export_pdf_to_file(document.slots, {}, source, context_.pdf, go_on_));
         }
         const Document opened = TRY(command::open_document_source(*hidden_, source));
-        if (!covers) TRY(take_corrected_pages(opened));
         TRY(recognize(*hidden_, opened));
         return export_texts(opened);
     }
@@ -203,22 +203,23 @@ class PresetRun {
         return recognize(context_, document);
     }
 
-    // From the project in which the user opened the same file.
-    Result<> take_corrected_pages(const Document& document) const {
+    // From the project in which the user opened the same file: what was typed there is covered and exported.
+    Result<> take_corrected_pages() {
         const ProjectStore& from = *context_.store;
         ProjectStore& to = *hidden_->store;
-        const auto known = from.load_document(document.doc_id);
-        if (!known || known->source_hash != document.source_hash) return {};
-        for (std::uint64_t i = 0; i < document.page_count; ++i) {
-            const auto page = from.load_page(document.doc_id, i);
+        const auto id = command::resolve_project_id_for_source(from, source_);
+        const auto known = id ? from.load_document(*id) : std::unexpected(id.error());
+        if (!known) return {};
+        for (std::uint64_t i = 0; i < known->page_count; ++i) {
+            const auto page = from.load_page(*id, i);
             if (!page || !has_corrections(*page)) continue;
+            if (!to.load_document(*id)) TRY(command::open_document_source(*hidden_, source_));
             for (const auto kind : {PageImageKind::Raw, PageImageKind::Processed}) {
                 std::error_code missing;  // it can be made again
-                fs::copy_file(TRY(from.page_image_path(document.doc_id, i, kind)),
-                              TRY(to.page_image_path(document.doc_id, i, kind)),
+                fs::copy_file(TRY(from.page_image_path(*id, i, kind)), TRY(to.page_image_path(*id, i, kind)),
                               fs::copy_options::overwrite_existing, missing);
             }
-            TRY(to.save_page(document.doc_id, *page));
+            TRY(to.save_page(*id, *page));
         }
         return {};
     }
