@@ -20,7 +20,7 @@ struct DocumentTab {
     std::string title;
     std::filesystem::path source_path;  // as the user opened it; pages name the copy that is kept of it
     std::string project_id;             // of that file
-    KeptPages kept_pages;               // where changes of the pages outlive a crash
+    std::string unsaved_name;           // under which changes of the pages outlive a crash
     std::filesystem::path saved_path;   // the PDF that it was last saved to; empty: none
 
     Arrangement content;

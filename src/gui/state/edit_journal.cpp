@@ -64,10 +64,10 @@ void EditJournal::forget(const std::string& project_id) {
     changed_.notify_one();
 }
 
-void EditJournal::keep_pages(const KeptPages& kept, std::optional<UnsavedPages> pages) {
+void EditJournal::keep_pages(const std::string& name, std::optional<UnsavedPages> pages) {
     {
         const std::lock_guard lock(mutex_);
-        unsaved_pages_.insert_or_assign(kept, std::move(pages));
+        unsaved_pages_.insert_or_assign(name, std::move(pages));
     }
     changed_.notify_one();
 }
@@ -121,7 +121,7 @@ void EditJournal::write_changes(const std::stop_token& stop) {
             if (!written) log(LogLevel::Warn, "lumora_ocr::gui", written.error().with_causes());
         };
         for (const auto& [project, edit] : edits) check(write_edit(store_, project, edit));
-        for (const auto& [kept, arranged] : arrangements) check(write_unsaved_pages(store_, kept, arranged));
+        for (const auto& [name, arranged] : arrangements) check(write_unsaved_pages(store_, name, arranged));
         lock.lock();
         if (failure) failure_ = std::move(failure);
         writing_ = false;

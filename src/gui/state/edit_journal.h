@@ -39,7 +39,7 @@ class EditJournal {
     void forget(const std::string& project_id);
 
     // The same for the pages of a document; none: they are saved, or as they came.
-    void keep_pages(const KeptPages& kept, std::optional<UnsavedPages> pages);
+    void keep_pages(const std::string& name, std::optional<UnsavedPages> pages);
 
     // The page was written, but may be lost with the power. Until it is on the disk the text stays kept.
     void sync(const PageRef& page);
@@ -60,8 +60,8 @@ class EditJournal {
     ProjectStore& store_;
     std::mutex mutex_;
     std::condition_variable_any changed_, idle_;
-    std::map<std::string, std::optional<UnsavedEdit>> waiting_;  // by project; none: remove the file
-    std::map<KeptPages, std::optional<UnsavedPages>> unsaved_pages_;
+    std::map<std::string, std::optional<UnsavedEdit>> waiting_;         // by project; none: remove the file
+    std::map<std::string, std::optional<UnsavedPages>> unsaved_pages_;  // by name
     std::set<PageRef> written_pages_;
     std::optional<Error> failure_;
     bool writing_ = false;

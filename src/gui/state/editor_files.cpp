@@ -40,7 +40,7 @@ void EditorState::take_next_request() {
     if (requests_.empty() || reads_request_ || removes_copies_) return;
     set_status("Đang mở tài liệu…");
     const auto started = tasks_.start([this, &context = context_, paths = requests_.front().paths,
-                                       own = OwnWork{sources_.project_ids(), own_kept_pages_}] {
+                                       own = OwnWork{sources_.project_ids(), own_unsaved_names_}] {
         auto files = std::make_shared<std::vector<OpenedFile>>();
         for (const std::filesystem::path& file : paths)
             files->emplace_back(file, load_source_file(context, file, own));
@@ -125,13 +125,13 @@ void EditorState::add_tab(const SourceFile& source) {
                     .title = std::move(document.title),
                     .source_path = source.document.source_path,
                     .project_id = source.document.doc_id,
-                    .kept_pages = new_kept_pages(source.document.doc_id)};
+                    .unsaved_name = new_unsaved_name()};
     tab.content.pages = std::make_shared<const PageList>(share_pages(std::move(document.slots)));
     tab.saved = tab.content;
     tab.next_slot_id = document.next_slot_id;
     tab.selected_pages = {0};
     tab.selection_anchor = 0;
-    own_kept_pages_.insert(tab.kept_pages);
+    own_unsaved_names_.insert(tab.unsaved_name);
     tabs_.push_back(std::move(tab));
     show_tab(tabs_.size() - 1);
 }

@@ -122,19 +122,19 @@ void EditorState::show_arrangement(Arrangement content, PageView view) {
 
 void EditorState::keep_unsaved(const DocumentTab& tab) {
     if (!tab.has_unsaved_changes()) return forget_unsaved(tab);
-    journal_.keep_pages(tab.kept_pages, UnsavedPages{tab.content, tab.recognized_turns});
+    journal_.keep_pages(tab.unsaved_name, UnsavedPages{tab.project_id, tab.content, tab.recognized_turns});
 }
 
 void EditorState::forget_unsaved(const DocumentTab& tab) {
-    journal_.keep_pages(tab.kept_pages, std::nullopt);
+    journal_.keep_pages(tab.unsaved_name, std::nullopt);
 }
 
 void EditorState::restore_unsaved(LeftPages left) {
     for (SourceFile& other : left.others) sources_.add(std::move(other));
     DocumentTab& tab = *tab_for_change();
     Arrangement& content = left.pages.content;
-    own_kept_pages_.insert(left.kept);
-    tab.kept_pages = std::move(left.kept);
+    own_unsaved_names_.insert(left.name);
+    tab.unsaved_name = std::move(left.name);
     tab.recognized_turns = std::move(left.pages.recognized_turns);
     for (const SlotPointer& page : *content.pages) {
         tab.next_slot_id = std::max(tab.next_slot_id, page->slot_id + 1);

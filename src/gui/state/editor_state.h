@@ -353,7 +353,7 @@ class EditorState {
     std::vector<DocumentTab> tabs_;
     std::size_t active_tab_ = 0;
     std::uint64_t next_document_id_ = 1;
-    std::set<KeptPages> own_kept_pages_;  // of all documents that were ever open
+    std::set<std::string> own_unsaved_names_;  // of all documents that were ever open
     PageSources sources_;
     std::vector<std::filesystem::path> recent_files_;
     std::deque<FileRequest> requests_;

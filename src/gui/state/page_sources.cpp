@@ -54,10 +54,10 @@ Result<SourceFile> find_again(CommandContext& context, const std::filesystem::pa
     return describe(context, std::move(document), path);
 }
 
-LeftPages find_sources(CommandContext& context, const SourceFile& file, KeptPages kept, UnsavedPages pages,
+LeftPages find_sources(CommandContext& context, SourceFile file, std::string name, UnsavedPages pages,
                        const std::set<std::string>& open_projects) {
-    LeftPages left{file, std::move(kept), std::move(pages), {}, {}};
-    std::set<std::filesystem::path> found{file.path};
+    LeftPages left{std::move(file), std::move(name), std::move(pages), {}, {}};
+    std::set<std::filesystem::path> found{left.file.path};
     PageList there;
     for (const SlotPointer& page : *left.pages.content.pages) {
         const std::filesystem::path& path = page->source.path;
@@ -77,32 +77,12 @@ LeftPages find_sources(CommandContext& context, const SourceFile& file, KeptPage
     return left;
 }
 
-// What was written under a name before has a project that begins alike: "{name}_{digits of its content}".
-std::vector<Document> find_replaced_files(const ProjectStore& store, const Document& file) {
-    const std::string start = file.doc_id.substr(0, file.doc_id.rfind('_') + 1);
-    std::vector<Document> replaced;
-    std::error_code error;
-    for (std::filesystem::directory_iterator folders(store.root(), error);
-         !error && folders != std::filesystem::directory_iterator(); folders.increment(error)) {
-        const std::string project = folders->path().filename().string();
-        if (project == file.doc_id || project.size() != file.doc_id.size() || !project.starts_with(start) ||
-            read_unsaved_pages(store, project).empty())
-            continue;
-        if (auto document = store.load_document(project);
-            document && document->source_path == file.source_path)
-            replaced.push_back(std::move(*document));
-    }
-    return replaced;
-}
-
-void add_left_pages(CommandContext& context, const SourceFile& file, const OwnWork& own,
-                    std::vector<LeftPages>& all) {
-    const std::string& project = file.document.doc_id;
-    for (auto& [kept, pages] : read_unsaved_pages(*context.store, project)) {
-        if (own.kept.contains(kept)) continue;
-        LeftPages left = find_sources(context, file, std::move(kept), std::move(pages), own.projects);
-        if (!left.pages.content.pages->empty()) all.push_back(std::move(left));
-    }
+// The file that stood under the same name before.
+Result<SourceFile> find_replaced(CommandContext& context, const std::string& project, const Document& now) {
+    Document document = TRY(context.store->load_document(project));
+    if (document.source_path != now.source_path) return fail("Tệp khác");
+    std::filesystem::path copy = TRY(command::keep_source(*context.store, document));
+    return describe(context, std::move(document), std::move(copy));
 }
 
 }  // namespace
@@ -117,12 +97,17 @@ Result<OpenedSource> load_source_file(CommandContext& context, const std::filesy
     OpenedSource opened{TRY(open_file(context, path)), {}, {}};
     const std::string& project = opened.file.document.doc_id;
     opened.recovered = recover_text(context, project, own.projects);
-    add_left_pages(context, opened.file, own, opened.left);
-    for (const Document& replaced : find_replaced_files(*context.store, opened.file.document))
-        if (const auto copy = command::keep_source(*context.store, replaced)) {
-            (void)recover_text(context, replaced.doc_id, own.projects);
-            add_left_pages(context, describe(context, replaced, *copy), own, opened.left);
-        }
+    for (auto& [name, pages] : read_unsaved_pages(*context.store, own.unsaved_names)) {
+        const std::string from = pages.project_id;
+        auto file = from == project ? opened.file : find_replaced(context, from, opened.file.document);
+        if (!file) continue;
+        if (from != project) (void)recover_text(context, from, own.projects);
+        LeftPages left =
+            find_sources(context, std::move(*file), std::move(name), std::move(pages), own.projects);
+        if (!left.pages.content.pages->empty()) opened.left.push_back(std::move(left));
+    }
+    std::ranges::stable_partition(opened.left,
+                                  [&](const LeftPages& left) { return left.file.path == opened.file.path; });
     return opened;
 }
 

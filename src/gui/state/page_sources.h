@@ -27,8 +27,8 @@ struct SourceFile {
 
 // A document as it was arranged when the program broke off, but not saved.
 struct LeftPages {
-    SourceFile file;  // that it was opened from
-    KeptPages kept;
+    SourceFile file;   // that it was opened from
+    std::string name;  // that they are kept under
     UnsavedPages pages;
     std::vector<SourceFile> others;                   // that these pages come from too
     std::map<std::filesystem::path, int> lost_pages;  // by file: neither it nor a copy is there any more
@@ -43,7 +43,7 @@ struct OpenedSource {
 // What this program itself works on: nothing of it was left behind.
 struct OwnWork {
     std::set<std::string> projects;
-    std::set<KeptPages> kept;  // also of documents that are closed by now
+    std::set<std::string> unsaved_names;  // also of documents that are closed by now
 };
 
 // Opens a PDF or picture as a project, or finds the one it had. Saves what was being typed there when

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -11,30 +12,26 @@
 #include "store/project_store.h"
 
 // Pages that were sorted, turned, covered or signed and not yet saved as a PDF: for the next start after a
-// crash or a power cut. They are kept in the project of the file that the document was opened from. Documents
-// of one project, such as copies of a file, have a file each.
+// crash or a power cut. Each document has a file of its own for them, and all lie in one folder beside the
+// projects.
 namespace lumora::gui {
 
 struct UnsavedPages {
+    std::string project_id;  // of the file that the document was opened from
     Arrangement content;
     std::map<std::uint64_t, std::uint8_t> recognized_turns;  // as the open document has them
 };
 
-struct KeptPages {
-    std::string project_id;
-    std::string name;  // of the file in the project
-    auto operator<=>(const KeptPages&) const = default;
-};
-
-// For a document that is opened now: no other has it.
-[[nodiscard]] KeptPages new_kept_pages(std::string project_id);
+// The name of the file for a document that is opened now: no other has it.
+[[nodiscard]] std::string new_unsaved_name();
 
 // None removes the file.
-[[nodiscard]] Result<> write_unsaved_pages(const ProjectStore& store, const KeptPages& kept,
+[[nodiscard]] Result<> write_unsaved_pages(const ProjectStore& store, const std::string& name,
                                            const std::optional<UnsavedPages>& pages);
 
-// All that were left behind, but for those of another program that still runs, or another version.
-[[nodiscard]] std::vector<std::pair<KeptPages, UnsavedPages>> read_unsaved_pages(
-    const ProjectStore& store, const std::string& project_id);
+// All that were left behind, by the names of their files, but for `own` ones, those of another program that
+// still runs, and those of another version.
+[[nodiscard]] std::vector<std::pair<std::string, UnsavedPages>> read_unsaved_pages(
+    const ProjectStore& store, const std::set<std::string>& own);
 
 }  // namespace lumora::gui
