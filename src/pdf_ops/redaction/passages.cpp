@@ -64,7 +64,7 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     const float line = std::max(line_height(a), line_height(b));
     const bool is_centered = std::abs(a.center().x - b.center().x) < 0.01f && std::abs(a.x0 - b.x0) > line;
     constexpr float least_centered = 0.5f;  // shorter lines are so for other reasons
-    if (b.y0 - a.y1 > 0.9f * line) return false;
+    if (upper.is_head || lower.is_head || b.y0 - a.y1 > 0.9f * line) return false;
     if (is_centered ? a.width() < least_centered : b.x0 > a.x0 + widest_indent) return false;
     const std::string& text = lower.item.text;
     const bool is_heading =

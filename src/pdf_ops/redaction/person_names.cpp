@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <string>
 
 #include "base/text.h"
 #include "wording/family_names.h"
@@ -25,10 +26,26 @@ Letters read_syllable(std::string_view word) {
     return letters == 1 ? Letters::Capital : capitals == letters ? Letters::Capitals : Letters::Mixed;
 }
 
+// Begins the next name: "Lê Thị Vân" above "Bà Bùi Thị Liên".
+bool is_address_of_person(std::string_view word) {
+    constexpr std::string_view words[] = {"Ông", "Bà", "Chị", "Vợ", "Chồng"};
+    return std::ranges::find(words, word) != std::end(words);
+}
+
 // "võ Bá Hải": pictures don't always tell small letters from capitals.
 bool is_misread_family_name(std::string_view word) {
     const auto name = wording::find_family_name(word);
     return name && word == to_lower(*name);
+}
+
+// "Quách Thùy vân", where nothing follows but another person.
+bool is_misread_given_name(std::string_view word, std::string_view rest) {
+    const auto following = split_words(rest);
+    if (word.empty() || to_lower(word) != word || (!following.empty() && !is_address_of_person(following[0])))
+        return false;
+    std::size_t second = 0;
+    (void)next_character(word, second);
+    return read_syllable(to_upper(word.substr(0, second)).append(word.substr(second))) == Letters::Mixed;
 }
 
 }  // namespace
@@ -44,7 +61,9 @@ TextRange read_persons_name(std::string_view text, std::size_t start, std::size_
         const std::string_view word = text.substr(at, stop - at);
         Letters letters = read_syllable(word);
         if (words == 0 && is_misread_family_name(word)) letters = Letters::Mixed;
-        if (letters == Letters::None) break;
+        if (words == 2 && style == Letters::Mixed && is_misread_given_name(word, text.substr(stop)))
+            letters = Letters::Mixed;
+        if (letters == Letters::None || is_address_of_person(word)) break;
         if (letters != Letters::Capital) {
             if (style != Letters::Capital && style != letters) break;  // "LÊ VĂN AN Chức vụ"
             style = letters;

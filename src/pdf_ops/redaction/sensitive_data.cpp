@@ -34,11 +34,11 @@ class Search {
 
     std::vector<SensitiveRegion> run(OpenList* list, KnownData* known) {
         for (SearchedLine& unit : page_.lines) find_values(unit);
-        const std::vector<Passage> passages = join_wrapped_lines(page_);
-        for (const Passage& passage : passages) find_broken_values(passage);
+        for (const Passage& passage : join_wrapped_lines(page_)) find_broken_values(passage);
         for (SearchedLine& unit : page_.lines) find_values_beside_label(unit);
         for (const SearchedLine& unit : page_.lines) find_boxed_number(unit);
         find_in_lists(page_, list);
+        const std::vector<Passage> passages = join_wrapped_lines(page_);  // now without heads of tables
         find_labelled_data(page_, passages);
         for (const Passage& passage : passages) find_contact_address(passage);
         find_title_name();
@@ -216,7 +216,7 @@ class Search {
             digits += boxes[count].text;
             row = united(row, boxes[count].box);
         }
-        if (count < least_boxes || pitch > 0.06f) return;
+        if (count < least_boxes || pitch > 0.06f || 2 * count_digits(digits) < count) return;
         for (std::size_t i = 0; i < count; ++i) boxes[i].line->is_value = true;
         constexpr Category categories[] = {Category::BankAccount, Category::TaxCode, Category::Phone,
                                            Category::IdNumber};
