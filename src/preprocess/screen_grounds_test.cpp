@@ -30,6 +30,13 @@ TEST(ScreenGrounds, AreWhiteUnderTheirTextAndNothingElseChanges) {
     EXPECT_EQ(screen.row(56)[188], 20);
     const cv::Rect below(0, 90, 300, 110);
     EXPECT_EQ(cv::norm(before(below), pixels(below), cv::NORM_INF), 0);
+
+    GrayImage desktop = *GrayImage::create(900, 600, 80);
+    cv::Mat windows = mat_view(desktop);
+    before.copyTo(windows({100, 100, 300, 200}));
+    const cv::Mat as_it_was = windows.clone();
+    whiten_grounds(desktop);
+    EXPECT_EQ(cv::norm(as_it_was, windows, cv::NORM_INF), 0);
 }
 
 }  // namespace
