@@ -26,6 +26,7 @@
 #include "store/step_pictures.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
+#include "table/cells/cell_pictures.h"
 #include "wording/statement_text.h"
 #include "words/line_merge.h"
 
@@ -160,12 +161,30 @@ Result<> turn_by_text(PageWork& work) {
     return read_lines_and_regions(work, "Lỗi OCR sau khi xoay chỉnh hướng");
 }
 
+// The layout model takes some headings on a coloured ground for pictures.
+void drop_colored_headings(PageWork& work) {
+    std::erase_if(work.regions, [&](const LayoutRegion& region) {
+        return region.role == LayoutRole::Figure &&
+               table::shows_only_text(work.prepared.picture.color, polygon_box(region.polygon), work.lines);
+    });
+}
+
+void keep_cell_pictures(PageWork& work) {
+    const std::vector<Box> pictures =
+        table::find_cell_pictures(work.prepared.picture.uncleaned(), work.tables, work.lines);
+    table::drop_text_in_pictures(pictures, work.request.index, work.tables, work.lines);
+    for (const Box& box : pictures)
+        work.regions.push_back(
+            {"", std::string(table::cell_picture_label), LayoutRole::Figure, box_polygon(box), 1});
+}
+
 void find_tables(PageWork& work) {
     auto tables = recognize_tables(
         work.models, {work.request.index, work.prepared.picture, work.prepared.seal_removed, work.regions},
         work.lines, work.task);
     if (tables) {
         work.tables = std::move(*tables);
+        keep_cell_pictures(work);
         return;
     }
     log(LogLevel::Debug, log_target, "Lỗi nhận diện bảng: " + tables.error().with_causes());
@@ -231,6 +250,7 @@ Result<> find_structure(PageWork& work) {
     merge_line_fragments(work.lines);
     // Without any text, straight edges belong to a picture.
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work);
+    drop_colored_headings(work);  // a frame around one is no table
     if (takes_step("lone-dashes")) drop_lone_dashes(work.lines);
     if (takes_step("box-sides")) drop_sides_of_boxes(work.lines);
     return work.task.go_on();

@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "layout/regions/refine_groups.h"
+#include "table/cells/cell_pictures.h"
 #include "table/model/placement.h"
 #include "table/record/regions.h"
 
@@ -57,7 +58,7 @@ bool keeps_region(const RefineInput& input, const LayoutRegion& region) {
         case LayoutRole::Seal:
             return true;
         case LayoutRole::Figure:
-            return region.label == manual_image_label ||
+            return region.label == manual_image_label || region.label == table::cell_picture_label ||
                    (!overlaps_any(box, input.tables, 0.3f) && !is_covered_by_text(input, box));
         default:
             return false;

@@ -1,0 +1,135 @@
+#include "table/cells/cell_pictures.h"
+
+#include <algorithm>
+#include <opencv2/imgproc.hpp>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "preprocess/opencv_view.h"
+#include "table/cells/cell_lines.h"
+
+namespace lumora::table {
+namespace {
+
+constexpr int shrink = 4;  // of the page in which pictures are sought
+
+// What is read into a picture is short and doubtful.
+bool is_surely_text(const Line& line) {
+    constexpr std::size_t fewest = 4;
+    constexpr float sure = 0.7f;
+    return line.score >= sure && count_characters(line.text) >= fewest;
+}
+
+cv::Rect shrunk(const Box& box, const cv::Mat& page) {
+    const auto at = [](float x) { return static_cast<int>(x / shrink); };
+    return cv::Rect(cv::Point(at(box.x0), at(box.y0)), cv::Point(at(box.x1) + 1, at(box.y1) + 1)) &
+           cv::Rect({}, page.size());
+}
+
+// The colour along the sides of a cell, which pictures hardly touch.
+cv::Scalar ground_of(const cv::Mat& cell) {
+    cv::Scalar ground;
+    for (int channel = 0; channel < 3; ++channel) {
+        std::vector<uchar> levels;
+        for (int x = 0; x < cell.cols; ++x)
+            for (const int y : {0, cell.rows - 1}) levels.push_back(cell.at<cv::Vec3b>(y, x)[channel]);
+        for (int y = 0; y < cell.rows; ++y)
+            for (const int x : {0, cell.cols - 1}) levels.push_back(cell.at<cv::Vec3b>(y, x)[channel]);
+        ground[channel] = percentile(std::move(levels), 0.5);
+    }
+    return ground;
+}
+
+// What differs from the ground of the cell.
+cv::Mat find_print(const cv::Mat& cell) {
+    constexpr double contrast = 40;
+    cv::Mat difference, channels[3];
+    cv::absdiff(cell, ground_of(cell), difference);
+    cv::split(difference, channels);
+    return cv::max(cv::max(channels[0], channels[1]), channels[2]) > contrast;
+}
+
+}  // namespace
+
+bool shows_only_text(const RgbImage& page, const Box& region, std::span<const Line> lines) {
+    constexpr int most_rest = 50;  // one pixel in so many
+    const cv::Mat pixels = preprocess::mat_view(page);
+    const float rim = region.height() / 10;  // the region may reach over the edge
+    const PixelRect rect = pixels_of({region.x0 + rim, region.y0 + rim, region.x1 - rim, region.y1 - rim},
+                                     page.width(), page.height());
+    const cv::Rect area(rect.x, rect.y, rect.width, rect.height);
+    if (area.empty()) return false;
+    cv::Mat print;
+    for (const Line& line : lines) {
+        if (!is_surely_text(line) || !region.contains(polygon_center(line.polygon))) continue;
+        if (print.empty()) print = find_print(pixels(area));
+        const PixelRect text = pixels_of(polygon_box(line.polygon), page.width(), page.height());
+        print((cv::Rect(text.x, text.y, text.width, text.height) & area) - area.tl()).setTo(0);
+    }
+    return !print.empty() && most_rest * cv::countNonZero(print) < area.area();
+}
+
+std::vector<Box> find_cell_pictures(const RgbImage& page, std::span<const Table> tables,
+                                    std::span<const Line> lines) {
+    constexpr double least_side = 2.5;  // heights of a line
+    constexpr double least_print = 0.3, most_text = 0.1;
+    constexpr int rim = 2;  // of a cell: its rules
+    std::vector<Box> pictures;
+    std::vector<float> heights;
+    for (const Line& line : lines) heights.push_back(polygon_box(line.polygon).height());
+    const double letter = percentile(std::move(heights), 0.5) / shrink;
+    if (tables.empty() || letter < 2) return pictures;
+    cv::Mat small;
+    cv::resize(preprocess::mat_view(page), small, {}, 1.0 / shrink, 1.0 / shrink, cv::INTER_AREA);
+    const cv::Mat near = cv::Mat::ones(static_cast<int>(letter) | 1, static_cast<int>(letter) | 1, CV_8U);
+    for (const Table& table : tables)
+        for (const TableCell& cell : table.cells) {
+            cv::Rect inside = shrunk(polygon_box(cell.polygon), small);
+            inside =
+                cv::Rect(inside.x + rim, inside.y + rim, inside.width - 2 * rim, inside.height - 2 * rim);
+            if (std::min(inside.width, inside.height) < least_side * letter) continue;
+            cv::Mat print = find_print(small(inside)), joined, labels, stats, centres;
+            cv::Mat text = cv::Mat::zeros(print.size(), CV_8U);
+            for (const Line& line : lines)
+                if (is_surely_text(line) && polygon_contains(cell.polygon, polygon_center(line.polygon)))
+                    text((shrunk(polygon_box(line.polygon), small) - inside.tl()) & cv::Rect({}, text.size()))
+                        .setTo(255);
+            print.setTo(0, text);
+            cv::morphologyEx(print, joined, cv::MORPH_CLOSE, near);
+            const int count = cv::connectedComponentsWithStats(joined, labels, stats, centres);
+            for (int i = 1; i < count; ++i) {
+                const int* s = stats.ptr<int>(i);
+                const cv::Rect own(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH],
+                                   s[cv::CC_STAT_HEIGHT]);
+                if (std::min(own.width, own.height) < least_side * letter ||
+                    cv::countNonZero(print(own)) < least_print * own.area() ||
+                    cv::countNonZero(text(own)) > most_text * own.area())
+                    continue;
+                const cv::Rect whole = own + inside.tl();
+                pictures.push_back({static_cast<float>((whole.x - 1) * shrink),
+                                    static_cast<float>((whole.y - 1) * shrink),
+                                    static_cast<float>((whole.br().x + 1) * shrink),
+                                    static_cast<float>((whole.br().y + 1) * shrink)});
+            }
+        }
+    return pictures;
+}
+
+void drop_text_in_pictures(std::span<const Box> pictures, std::uint64_t page_index, std::span<Table> tables,
+                           std::vector<Line>& lines) {
+    const auto shown = [&](const Line& line) {
+        return !is_surely_text(line) && std::ranges::any_of(pictures, [&](const Box& box) {
+            return box.contains(polygon_center(line.polygon));
+        });
+    };
+    for (Table& table : tables)
+        for (TableCell& cell : table.cells) {
+            std::vector<Line> own = collect_lines_in_cell(page_index, table.id, cell, lines);
+            if (std::erase_if(own, shown) == 0) continue;
+            sort_lines_into_rows(own, estimate_row_tolerance(own));
+            cell.text = cell.auto_text = join(collect_nonempty_trimmed_texts(own), " ");
+        }
+    std::erase_if(lines, shown);
+}
+
+}  // namespace lumora::table

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "base/image.h"
+#include "store/records.h"
+
+namespace lumora::table {
+
+// The label of their regions on the page.
+inline constexpr std::string_view cell_picture_label = "cell-picture";
+
+// Finds the pictures, charts and codes that are printed in the cells of tables: what is as wide and high as
+// several letters and too dense for text or the strokes of a pen. One box each, in pixels of the page.
+[[nodiscard]] std::vector<Box> find_cell_pictures(const RgbImage& page, std::span<const Table> tables,
+                                                  std::span<const Line> lines);
+
+// Whether a region holds text on a ground of one colour and nothing else, as a coloured heading does.
+[[nodiscard]] bool shows_only_text(const RgbImage& page, const Box& region, std::span<const Line> lines);
+
+// Takes out of cells and lines what was read into their pictures.
+void drop_text_in_pictures(std::span<const Box> pictures, std::uint64_t page_index, std::span<Table> tables,
+                           std::vector<Line>& lines);
+
+}  // namespace lumora::table

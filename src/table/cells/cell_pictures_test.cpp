@@ -1,0 +1,64 @@
+#include "table/cells/cell_pictures.h"
+
+#include <gtest/gtest.h>
+
+#include <opencv2/imgproc.hpp>
+
+#include "preprocess/opencv_view.h"
+
+namespace lumora::table {
+namespace {
+
+TEST(CellPictures, AreTooDenseForText) {
+    RgbImage page = *RgbImage::create(1000, 600);
+    cv::Mat pixels = preprocess::mat_view(page);
+    Table table{.id = "t", .rows = 1, .cols = 4};
+    for (int c = 0; c < 4; ++c) {
+        const cv::Rect cell(20 + 240 * c, 20, 240, 300);
+        cv::rectangle(pixels, cell, {}, 2);
+        const auto x = static_cast<float>(cell.x);
+        table.cells.push_back({.id = std::to_string(c), .polygon = box_polygon({x, 20, x + 240, 320})});
+    }
+    for (int i = 0; i < 64; ++i)  // a code
+        if (i % 3 != 1)
+            cv::rectangle(pixels, {70 + 16 * (i % 8), 100 + 16 * (i / 8), 16, 16}, {}, cv::FILLED);
+    std::vector<Line> lines;
+    for (const char* text : {"Mực in laser", "dùng cho máy", "văn phòng"}) {  // read as text
+        const int y = 60 + 40 * static_cast<int>(lines.size());
+        cv::putText(pixels, "Muc in laser", {280, y + 24}, cv::FONT_HERSHEY_SIMPLEX, 0.9, {}, 3);
+        lines.push_back(
+            {.polygon = box_polygon({278, y + 0.0f, 470, y + 30.0f}), .text = text, .score = 0.95f});
+    }
+    cv::ellipse(pixels, {620, 170}, {90, 60}, 20, 0, 360, {}, 3);  // a pen
+    cv::line(pixels, {530, 250}, {710, 100}, {}, 3);
+    cv::rectangle(pixels, {742, 22, 236, 296}, cv::Scalar(40, 90, 160), cv::FILLED);  // the cell's own colour
+    lines.push_back(
+        {.polygon = box_polygon({80, 150, 120, 180}), .text = "gg", .auto_text = "gg", .score = 0.6f});
+    table.cells[0].text = table.cells[0].auto_text = "gg";
+
+    std::vector<Table> tables = {table};
+    const std::vector<Box> found = find_cell_pictures(page, tables, lines);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_NEAR(found[0].x0, 70, 8);
+    EXPECT_NEAR(found[0].y1, 228, 8);
+    drop_text_in_pictures(found, 0, tables, lines);
+    EXPECT_EQ(lines.size(), 3u);
+    EXPECT_EQ(tables[0].cells[0].text, "");
+}
+
+TEST(CellPictures, AreNoHeadingsOnAColouredGround) {
+    RgbImage page = *RgbImage::create(1000, 600);
+    cv::Mat pixels = preprocess::mat_view(page);
+    cv::rectangle(pixels, {100, 100, 800, 120}, cv::Scalar(30, 90, 170), cv::FILLED);
+    cv::putText(pixels, "HOA DON", {400, 180}, cv::FONT_HERSHEY_SIMPLEX, 1.5, cv::Scalar::all(255), 4);
+    const std::vector<Line> heading = {
+        {.polygon = box_polygon({395, 140, 625, 190}), .text = "HÓA ĐƠN", .score = 0.95f}};
+    const Box region{96, 96, 904, 224};
+    EXPECT_TRUE(shows_only_text(page, region, heading));
+    EXPECT_FALSE(shows_only_text(page, region, {}));
+    cv::circle(pixels, {250, 160}, 40, cv::Scalar(240, 200, 40), cv::FILLED);
+    EXPECT_FALSE(shows_only_text(page, region, heading));
+}
+
+}  // namespace
+}  // namespace lumora::table
