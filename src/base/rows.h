@@ -52,4 +52,8 @@ template <typename Item, typename BoxOf>
         [&](const Item& item) { return box_of(item).x0; }, joins);
 }
 
+// Whether the lines of texts side by side, from left to right, stand at heights of their own, as in columns
+// that are read one after the other. In tables, forms and letterheads most have a neighbour on their row.
+[[nodiscard]] bool stand_apart(const std::vector<std::vector<Box>>& columns);
+
 }  // namespace lumora

@@ -18,19 +18,23 @@ bool is_read_by_columns(const TwoColumnBlock& block) {
     const auto has_prose = [](const layout::BlockColumn& column) {
         return std::ranges::any_of(column.paragraphs, [](const auto& p) { return p.line_count >= 3; });
     };
-    return block.kind != TwoColumnKind::SideBySide || std::ranges::any_of(block.columns, has_prose);
+    return block.kind != TwoColumnKind::SideBySide || block.by_columns ||
+           std::ranges::any_of(block.columns, has_prose);
 }
 
-// The boxes of the paragraphs of one block in columns, in reading order; empty for others.
+// The boxes of the paragraphs and tables of one block in columns, in reading order; empty for others.
 std::vector<Box> column_boxes(const layout::PageBlock& block) {
     std::vector<Box> boxes;
     if (const auto* columns = std::get_if<TwoColumnBlock>(&block); columns && is_read_by_columns(*columns))
         for (const ParagraphBlock* paragraph : paragraphs_in_reading_order(*columns))
             boxes.push_back(paragraph->box);
     if (const auto* section = std::get_if<layout::ColumnSection>(&block))
-        for (const layout::PageBlock& inner : section->blocks)
+        for (const layout::PageBlock& inner : section->blocks) {
             if (const auto* entry = std::get_if<layout::ParagraphEntry>(&inner))
                 boxes.push_back(entry->paragraph.box);
+            if (const auto* table = std::get_if<layout::TableBlock>(&inner))
+                boxes.push_back(polygon_box(table->table->polygon));
+        }
     return boxes;
 }
 

@@ -23,6 +23,7 @@
 #include "export/docx/typeset/numbering.h"
 #include "export/docx/typeset/page_setup.h"
 #include "export/docx/typeset/paragraph.h"
+#include "table/cells/cell_pictures.h"
 
 namespace lumora::docx {
 namespace {
@@ -50,6 +51,19 @@ bool needs_picture(const layout::PageBlock& block) {
            (columns &&
             (columns->kind == layout::TwoColumnKind::Signature ||
              std::ranges::any_of(columns->columns, [](const auto& c) { return c.picture.has_value(); })));
+}
+
+// Where the blocks go on at the top of the page; 0: nowhere.
+std::size_t find_second_column(std::span<const layout::PageBlock> blocks) {
+    std::size_t second = 0;
+    float highest = 0;
+    for (std::size_t i = 1; i < blocks.size(); ++i)
+        if (const float jump = layout::block_top(blocks[i - 1]) - layout::block_top(blocks[i]);
+            jump > highest) {
+            highest = jump;
+            second = i;
+        }
+    return second;
 }
 
 bool has_signed_closing(std::span<const layout::PageBlock> blocks) {
@@ -302,8 +316,15 @@ class BodyBuilder {
                         breaks_page() ? Section::Start::NextPage : Section::Start::Continuous);
         }
         columns_ = &block;
-        for (const layout::PageBlock& inner : block.blocks)
-            std::visit([this](const auto& b) { add_block(b); }, inner);
+        const std::size_t second_page = block.are_pages ? find_second_column(block.blocks) : 0;
+        for (std::size_t i = 0; i < block.blocks.size(); ++i) {
+            if (i > 0 && i == second_page) {
+                Paragraph end = spacer_paragraph(0);
+                end.runs.push_back({{}, ColumnBreak{}});
+                document_.body.emplace_back(std::move(end));
+            }
+            std::visit([this](const auto& b) { add_block(b); }, block.blocks[i]);
+        }
         columns_ = nullptr;
         const auto* last = std::get_if<Paragraph>(&document_.body.back());
         if (!last || last->section) document_.body.emplace_back(spacer_paragraph(0));
@@ -363,12 +384,44 @@ class BodyBuilder {
         add(std::move(*paragraph));
     }
 
+    void add_cell_pictures(const lumora::Table& source, Table& table) {
+        for (const LayoutRegion& region : entry().page->layout_regions) {
+            if (region.label != table::cell_picture_label) continue;
+            const Box box = polygon_box(region.polygon);
+            const auto printed = std::ranges::find_if(source.cells, [&](const TableCell& cell) {
+                return polygon_contains(cell.polygon, box.center());
+            });
+            if (printed == source.cells.end() || printed->row_idx >= table.rows.size()) continue;
+            std::uint64_t column = 0;
+            for (Cell& cell : table.rows[printed->row_idx].cells) {
+                if (column == printed->col_idx) add_picture(box, polygon_box(printed->polygon), cell);
+                column += cell.span;
+            }
+        }
+    }
+
+    void add_picture(const Box& box, const Box& printed, Cell& cell) {
+        constexpr std::uint32_t margins = 200;
+        auto paragraph = cut_picture({.bbox = box}, std::max(cell.width, 2 * margins) - margins);
+        if (!paragraph) return;
+        paragraph->spacing = Spacing{};
+        const float left = box.x0 - printed.x0, right = printed.x1 - box.x1;
+        if (2 * left < right) paragraph->align = Align::Left;
+        const auto is_empty = [](const Paragraph& p) { return p.runs.empty(); };
+        if (std::ranges::all_of(cell.paragraphs, is_empty)) cell.paragraphs.clear();
+        const bool above =
+            box.center().y < printed.center().y && 2 * (box.y0 - printed.y0) < printed.y1 - box.y1;
+        cell.paragraphs.insert(above ? cell.paragraphs.begin() : cell.paragraphs.end(),
+                               std::move(*paragraph));
+    }
+
     void add_block(const TableBlock& block) {
         begin_table();
         std::optional<TablePicture> picture;
         if (picture_ && picture_->mask) picture.emplace(picture_->image, *picture_->mask);
         Table table = write_docx_table({entry().page, &block, twips_a_pixel(entry())}, measures_.at(&block),
                                        picture ? &*picture : nullptr);
+        add_cell_pictures(*block.table, table);
         // A head that the next page did without would take room there.
         if (const auto* next = continuation(); next && next->repeated_rows == 0)
             for (Row& row : table.rows) row.header = false;

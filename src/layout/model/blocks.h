@@ -134,6 +134,7 @@ struct TwoColumnBlock {
     float top = 0;
     std::uint64_t space_after = 120;  // twips
     bool goes_on = false;             // with the next block, as the next row of one table
+    bool by_columns = false;          // each is read by itself, also when all its texts are short
 };
 
 struct TableBlock {
@@ -155,6 +156,7 @@ struct ColumnSection {
     std::uint64_t column_count = 2;
     std::uint64_t column_spacing = 425;
     float top = 0;
+    bool are_pages = false;  // each column begins anew, however much room is left in the one before
 };
 
 // Those in newspaper columns take the place of their section.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/rows.h"
 #include "wording/exam_text.h"
 #include "wording/official_text.h"
 
@@ -14,12 +15,14 @@ struct Item {
     bool is_prose = false;  // may fill a column
     bool is_question = false;
     bool is_signature = false;
+    bool is_line = false;
 };
 
 Item make_item(const LineView& line) {
     constexpr std::uint32_t fewest_characters = 20;
     return {line.box, line.has_lower && line.characters >= fewest_characters,
-            wording::parse_question_prefix(line.text).has_value(), line.all_capitals && has_signer_cue(line)};
+            wording::parse_question_prefix(line.text).has_value(),
+            (line.all_capitals && has_signer_cue(line)) || opens_recipients(line), true};
 }
 
 using Items = std::vector<Item>;
@@ -29,6 +32,7 @@ struct Column {
     std::size_t lines = 0;
     std::size_t full_lines = 0;
     std::size_t questions = 0;
+    std::vector<Box> all;  // lines
 
     // Running text fills the column, the questions of an exam begin it.
     [[nodiscard]] bool is_text() const {
@@ -49,6 +53,7 @@ Column measure_column(std::span<const Item> items, float split, bool left) {
     for (const Item* item : own) {
         column.lines += item->is_prose;
         column.questions += item->is_question;
+        if (item->is_line) column.all.push_back(item->box);
         column.full_lines += item->is_prose && item->box.width() >= 0.8f * column.box.width();
     }
     return column;
@@ -85,41 +90,65 @@ std::optional<NewspaperColumns> as_columns(std::span<const Item> items, float sp
                                            float line_height) {
     items = without_heading(without_signatures(from_common_top(items, split, line_height)), line_height);
     const Column left = measure_column(items, split, true), right = measure_column(items, split, false);
+    // Lists, an index and what stands beside a text have short lines, but no common rows.
+    const bool apart = std::ranges::none_of(items, &Item::is_signature) && stand_apart({left.all, right.all});
     for (const Column& column : {left, right})
-        if (!column.is_text() || column.box.width() < 0.25f * page_width) return std::nullopt;
-    const float narrow = std::min(left.box.width(), right.box.width());
-    const float wide = std::max(left.box.width(), right.box.width());
-    if (wide > 1.25f * narrow || right.box.x0 - left.box.x1 < 0.3f * line_height) return std::nullopt;
-    return NewspaperColumns{left.box, right.box};
+        if (!(apart || column.is_text()) || column.box.width() < (apart ? 0.12f : 0.25f) * page_width)
+            return std::nullopt;
+    const NewspaperColumns columns{left.box, right.box, apart};
+    if ((!apart && !columns.are_alike()) || right.box.x0 - left.box.x1 < 0.3f * line_height)
+        return std::nullopt;
+    return columns;
+}
+
+bool crosses(const Item& item, float split) {
+    return item.box.x0 <= split && item.box.x1 >= split;
+}
+
+// Nothing on a wide sheet crosses its middle, not even a title.
+std::optional<NewspaperColumns> as_two_pages(std::span<const Item> items, const PageFrame& page,
+                                             float line_height) {
+    constexpr std::size_t fewest_lines = 5;
+    if (page.width <= page.height) return std::nullopt;
+    for (int permille = 450; permille <= 550; permille += 4) {
+        const float split = static_cast<float>(permille) / 1000 * page.width;
+        if (std::ranges::any_of(items, [&](const Item& item) { return crosses(item, split); })) continue;
+        const Column left = measure_column(items, split, true), right = measure_column(items, split, false);
+        if (std::min(left.all.size(), right.all.size()) >= fewest_lines &&
+            right.box.x0 - left.box.x1 > line_height)
+            return NewspaperColumns{.left = left.box, .right = right.box, .apart = true, .pages = true};
+    }
+    return std::nullopt;
 }
 
 }  // namespace
 
 std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView> lines,
-                                                       std::span<const Box> others, float page_width,
+                                                       std::span<const Box> others, const PageFrame& page,
                                                        float line_height) {
     Items items;
     for (const LineView& line : lines) items.push_back(make_item(line));
     for (const Box& box : others) items.push_back({box});
     std::ranges::stable_sort(items, {}, [](const Item& item) { return item.box.y0; });
+    if (auto pages = as_two_pages(items, page, line_height)) return pages;
 
     std::optional<NewspaperColumns> best;
     const auto take = [&](std::span<const Item> stretch, float split) {
-        const auto columns = as_columns(stretch, split, page_width, line_height);
+        const auto columns = as_columns(stretch, split, page.width, line_height);
         if (columns && (!best || columns->box().height() > best->box().height())) best = columns;
     };
-    for (int permille = 350; permille <= 650; permille += 4) {
-        const float split = static_cast<float>(permille) / 1000 * page_width;
+    for (int permille = 200; permille <= 800; permille += 4) {
+        const float split = static_cast<float>(permille) / 1000 * page.width;
         auto first = items.begin();
         float bottom = items.empty() ? 0 : first->box.y1;
         for (auto item = items.begin(); item != items.end(); ++item) {
-            const bool crosses = item->box.x0 <= split && item->box.x1 >= split;
+            const bool ends = crosses(*item, split);
             // Running heads, page numbers and notes stand further from the text than its lines do.
             const bool stands_off = item->box.y0 - bottom > 2.2f * line_height;
             bottom = std::max(bottom, item->box.y1);
-            if (!crosses && !stands_off) continue;
+            if (!ends && !stands_off) continue;
             take({first, item}, split);
-            first = crosses ? item + 1 : item;
+            first = ends ? item + 1 : item;
         }
         take({first, items.end()}, split);
     }

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/rows.h"
 #include "base/text.h"
 #include "table/model/placement.h"
 #include "table/record/validation.h"
@@ -343,6 +344,14 @@ void add_empty_rows(std::vector<TokenRow>& rows, const std::vector<float>& rules
     }
 }
 
+// The columns of an index, which are read one after the other.
+bool has_no_common_rows(std::span<const TokenRow> rows, const ColumnGrid& columns) {
+    std::vector<std::vector<Box>> texts(columns.count());
+    for (const TokenRow& row : rows)
+        for (const Token& token : row) texts[columns.column_at(token.box.center().x)].push_back(token.box);
+    return stand_apart(texts);
+}
+
 bool is_accepted(const Table& table, const BorderlessPage& page) {
     constexpr std::string_view target = "lumora_ocr::table::borderless";
     const TableVerdict verdict = validate_table_candidate(table, false, page.regions);
@@ -363,7 +372,7 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
     cut_above_rules(rows, rules, range);
     lines = rows.subspan(range.first, range.size());
     const ColumnGrid columns = find_columns(lines, page.width);
-    if (columns.count() == 0) return std::nullopt;
+    if (columns.count() == 0 || has_no_common_rows(lines, columns)) return std::nullopt;
     while (range.end < rows.size() &&
            last_line_goes_on(rows.subspan(range.first, range.size() + 1), columns, rules))
         ++range.end;

@@ -201,6 +201,8 @@ class BodyWriter {
             write_reference(*reference);
         else if (number)
             xml_.open("w:t").text("1").close();  // until the program counts
+        else if (std::holds_alternative<ColumnBreak>(run.content))
+            xml_.open("w:br").attribute("w:type", "column").close();
         else
             xml_.flag(std::holds_alternative<TabCharacter>(run.content) ? "w:tab" : "w:br");
         xml_.close();

@@ -30,6 +30,7 @@ struct RunStyle {
 };
 
 struct LineBreak {};
+struct ColumnBreak {};  // to the top of the next column
 struct TabCharacter {};
 struct NoteReference {  // to one of Document::notes
     std::size_t note = 0;
@@ -51,7 +52,8 @@ struct Picture {
 
 struct Run {
     RunStyle style;
-    std::variant<std::string, LineBreak, TabCharacter, PageNumber, Picture, NoteReference> content;
+    std::variant<std::string, LineBreak, ColumnBreak, TabCharacter, PageNumber, Picture, NoteReference>
+        content;
 };
 
 struct Section {

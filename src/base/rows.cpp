@@ -1,0 +1,43 @@
+#include "base/rows.h"
+
+#include <cmath>
+
+namespace lumora {
+namespace {
+
+struct Neighbours {
+    std::ptrdiff_t lines = 0;  // that may have one
+    std::ptrdiff_t found = 0;
+};
+
+Neighbours count_neighbours(const std::vector<Box>& left, const std::vector<Box>& right) {
+    constexpr float level = 0.2f;  // of a line's height: the middles of neighbours differ by less
+    if (left.empty() || right.empty()) return {};
+    const auto top = [](const std::vector<Box>& lines) { return std::ranges::min(lines, {}, &Box::y0).y0; };
+    const auto end = [](const std::vector<Box>& lines) { return std::ranges::max(lines, {}, &Box::y1).y1; };
+    const float first = std::max(top(left), top(right)), last = std::min(end(left), end(right));
+    const auto is_beside = [&](const Box& line) { return line.center().y > first && line.center().y < last; };
+    const auto has_neighbour = [&](const Box& line) {
+        return is_beside(line) && std::ranges::any_of(right, [&](const Box& other) {
+                   return std::fabs(other.center().y - line.center().y) <
+                          level * std::min(line.height(), other.height());
+               });
+    };
+    return {std::min(std::ranges::count_if(left, is_beside), std::ranges::count_if(right, is_beside)),
+            std::ranges::count_if(left, has_neighbour)};
+}
+
+}  // namespace
+
+bool stand_apart(const std::vector<std::vector<Box>>& columns) {
+    constexpr std::ptrdiff_t fewest = 6;  // lines of each
+    Neighbours all;
+    for (std::size_t i = 1; i < columns.size(); ++i) {
+        const Neighbours own = count_neighbours(columns[i - 1], columns[i]);
+        if (own.lines < fewest) return false;
+        all = {all.lines + own.lines, all.found + own.found};
+    }
+    return 5 * all.found < 3 * all.lines;
+}
+
+}  // namespace lumora

@@ -1,0 +1,35 @@
+#include "base/rows.h"
+
+#include <gtest/gtest.h>
+
+namespace lumora {
+namespace {
+
+std::vector<Box> lines(int count, float top, float step) {
+    std::vector<Box> boxes;
+    for (int i = 0; i < count; ++i) {
+        const float y = top + step * static_cast<float>(i);
+        boxes.push_back({0, y, 100, y + 20});
+    }
+    return boxes;
+}
+
+TEST(Rows, TellColumnsOfTheirOwn) {
+    struct Case {
+        const char* name;
+        std::vector<std::vector<Box>> columns;
+        bool apart;
+    };
+    const Case cases[] = {
+        {"a table", {lines(12, 0, 30), lines(12, 2, 30)}, false},
+        {"a list beside a text", {lines(12, 0, 41), lines(18, 5, 27)}, true},
+        {"a letterhead", {lines(3, 0, 41), lines(4, 5, 27)}, false},
+        {"texts below each other", {lines(12, 0, 30), lines(12, 600, 41)}, false},
+        {"three columns, two of them level", {lines(24, 0, 41), lines(36, 5, 27), lines(12, 5, 27)}, true},
+        {"nothing on one side", {lines(12, 0, 30), {}}, false},
+    };
+    for (const Case& c : cases) EXPECT_EQ(stand_apart(c.columns), c.apart) << c.name;
+}
+
+}  // namespace
+}  // namespace lumora
