@@ -416,24 +416,6 @@ TEST(OneOcrEngine, MarksARemarkThatLacksItsBeginning) {
     EXPECT_LT(lines->back().words.front().confidence, review_threshold);
 }
 
-TEST(OneOcrEngine, KeepsAWornWord) {
-    struct Case {
-        const char *printed, *beginning;
-        int scratch;  // pixels wide
-    };
-    for (const auto& [printed, beginning, scratch] : {Case{"Remarks", "Re", 2}, {"(tons)", "(t", 3}}) {
-        SCOPED_TRACE(printed);
-        Drawing page(1200, 800);
-        page.write("The prices of last month", 60, 80);
-        page.write(printed, 400, 160);
-        cv::Mat pixels = preprocess::mat_view(page.image);
-        for (int x = 400; x < 600; x += 12) cv::line(pixels, {x, 130}, {x, 170}, {255, 255, 255}, scratch);
-        const Texts texts = read(page.image);
-        ASSERT_EQ(texts.size(), 2u);
-        EXPECT_TRUE(texts[1].starts_with(beginning)) << texts[1];
-    }
-}
-
 TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {
     Drawing page(1200, 800);
     const char* const entries[][2] = {{"Name", ": Long"}, {"Office", ": Hanoi"}, {"Phone", ": 3815 2290"}};

@@ -7,9 +7,7 @@
 #include <iterator>
 
 #include "base/log.h"
-#include "base/numbers.h"
 #include "base/reading_steps.h"
-#include "base/text.h"
 #include "layout/regions/refine.h"
 #include "line_style/line_ink.h"
 #include "line_style/typeface.h"
@@ -209,18 +207,6 @@ void drop_lone_dashes(std::vector<Line>& lines) {
     lines = std::move(kept);
 }
 
-// The sides of boxes in a chart read as "I", but are higher than letters and thinner.
-void drop_sides_of_boxes(std::vector<Line>& lines) {
-    std::vector<float> heights;
-    for (const Line& line : lines) heights.push_back(polygon_box(line.polygon).height());
-    const float usual = percentile(heights, 0.5);
-    std::erase_if(lines, [&](const Line& line) {
-        const Box box = polygon_box(line.polygon);
-        return line.kind != LineKind::CellPrint && count_characters(line.text) == 1 &&
-               box.height() > 1.15f * usual && box.width() < 0.13f * box.height();
-    });
-}
-
 // Whatever step has dropped print by mistake, its text comes back here.
 Result<> add_missed_lines(PageWork& work) {
     std::vector<Polygon> known;
@@ -252,7 +238,6 @@ Result<> find_structure(PageWork& work) {
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work);
     drop_colored_headings(work);  // a frame around one is no table
     if (takes_step("lone-dashes")) drop_lone_dashes(work.lines);
-    if (takes_step("box-sides")) drop_sides_of_boxes(work.lines);
     return work.task.go_on();
 }
 

@@ -136,10 +136,9 @@ class RowReading {
         return result;
     }
 
-    // Adds a word that may belong to the one before it, as do the dashes of "--- Hết ---".
+    // Adds a word that may belong to the one before it.
     void add(Word word) {
-        const bool dashes = !words_.empty() && words_.back().text == "-" && word.text.starts_with('-');
-        if (words_.empty() || (word.left - words_.back().right > 0.2 * row_.height && !dashes)) {
+        if (words_.empty() || word.left - words_.back().right > 0.2 * row_.height) {
             words_.push_back(std::move(word));
             return;
         }
