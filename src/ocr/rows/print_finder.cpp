@@ -34,6 +34,21 @@ Result<std::shared_ptr<const PrintFinder>> PrintFinder::shared() {
 Result<GrayImage> PrintFinder::find(const GrayImage& page, PixelRect area, int letter, int paper) const {
     GrayImage result = TRY(GrayImage::create(area.width, area.height));
     const double scale = usual_letter / letter;
+    // The grain of a printed photograph passes for tiny letters, and the whole page would need gigabytes.
+    constexpr double most_pixels = 8e6;
+    const int around = 8 * letter;  // what the model sees beside a pixel
+    if (area.width * scale * area.height * scale > most_pixels && area.height > 8 * around) {
+        const int half = area.height / 2;
+        const GrayImage upper = TRY(find(page, {area.x, area.y, area.width, half + around}, letter, paper));
+        const GrayImage lower = TRY(find(
+            page, {area.x, area.y + half - around, area.width, area.height - half + around}, letter, paper));
+        const cv::Mat all = preprocess::mat_view(result);
+        preprocess::mat_view(upper).rowRange(0, half).copyTo(all.rowRange(0, half));
+        preprocess::mat_view(lower)
+            .rowRange(around, static_cast<int>(lower.height()))
+            .copyTo(all.rowRange(half, area.height));
+        return result;
+    }
     const int inked_width = std::max(1, static_cast<int>(area.width * scale));
     const int inked_height = std::max(1, static_cast<int>(area.height * scale));
     const int width = whole_steps(inked_width), height = whole_steps(inked_height);
