@@ -50,6 +50,27 @@ TEST(BlankPage, TellsDirtFromContent) {
         {"a seal", [](RgbImage& page) { draw_seal(page, 800, 900, 80); }, false, "Có"},
         {"a speck of red ink", [](RgbImage& page) { fill(page, 800, 900, 35, 20, 0xdc1e28); }, false,
          "Có dấu đỏ / chữ ký màu"},
+        {"a pale yellow field", [](RgbImage& page) { fill(page, 400, 700, 416, 208, 0xffffc8); }, false,
+         "Có"},
+        {"a single capital",
+         [](RgbImage& page) {
+             fill(page, 600, 800, 10, 60, 0x101010);
+             fill(page, 600, 800, 40, 10, 0x101010);
+             fill(page, 600, 826, 30, 10, 0x101010);
+         },
+         false, "Có"},
+        {"a hair on the glass",
+         [](RgbImage& page) {
+             for (int x = 0; x < 90; ++x) fill(page, 500 + x, 900 + x * x / 150, 2, 2, 0x303030);
+         },
+         true, "Trang trắng"},
+        {"a coffee stain",
+         [](RgbImage& page) {
+             for (int y = -100; y < 100; ++y)
+                 for (int x = -100; x < 100; ++x)
+                     if (x * x + y * y < 10'000) fill(page, 600 + x, 900 + y, 1, 1, 0xf8e8c8);
+         },
+         true, "Trang trắng"},
         {"a soft photograph", [](RgbImage& page) { fill(page, 0, 0, 1240, 1754, 0x405060); }, false,
          "Có nét chữ ký / hình vẽ lớn"},
         {"a pen stroke",

@@ -20,8 +20,9 @@ class PageSteps {
         : context_(context), document_(document), cancel_(cancel), progress_(progress) {}
 
     Result<> operator()(const RemoveBlankPages& step) {
-        const auto scan = TRY(pdf_ops::detect_blank_pages(context_.pdf, document_.slots, {cancel_},
-                                                          [&](std::size_t done) { tell(step, done); }));
+        const auto scan = TRY(pdf_ops::detect_blank_pages(
+            context_.pdf, document_.slots, {cancel_}, [&](std::size_t done) { tell(step, done); },
+            step.sensitivity));
         std::vector<PageSlot> kept;
         for (std::size_t i = 0; i < document_.slots.size(); ++i)
             if (!scan.is_blank[i]) kept.push_back(document_.slots[i]);

@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "base/numbers.h"
 #include "pdf_ops/clean/scan_borders.h"
 #include "pdf_ops/pages/slot_image.h"
 
@@ -16,11 +17,12 @@ constexpr std::uint32_t thumbnail_side = 140;
 
 // `go_on` is asked before each page; without its consent there is no result.
 Result<std::optional<BlankScanResult>> examine(PdfReader& pdf, std::vector<PageSlot> slots,
-                                               const std::function<bool(std::size_t done)>& go_on) {
+                                               const std::function<bool(std::size_t done)>& go_on,
+                                               float sensitivity = 1) {
     BlankScanResult result;
     for (std::size_t i = 0; i < slots.size(); ++i) {
         if (!go_on(i)) return std::nullopt;
-        auto candidate = TRY(detect_blank_page_slot(pdf, slots[i], i));
+        auto candidate = TRY(detect_blank_page_slot(pdf, slots[i], i, sensitivity));
         result.is_blank.push_back(candidate.has_value());
         if (candidate) result.candidates.push_back(std::move(*candidate));
     }
@@ -31,23 +33,25 @@ Result<std::optional<BlankScanResult>> examine(PdfReader& pdf, std::vector<PageS
 }  // namespace
 
 Result<std::optional<BlankPageCandidate>> detect_blank_page_slot(PdfReader& pdf, const PageSlot& slot,
-                                                                 std::size_t page_index) {
+                                                                 std::size_t page_index, float sensitivity) {
     if (!slot.text_overlays.empty() || !slot.signatures.empty() || !slot.redactions.empty())
         return std::nullopt;
     RgbImage page = TRY(load_source_image(pdf, slot.source, blank_dpi));
-    const auto analysis =
-        preprocess::analyze_blank_page(apply_normalized_crop(page.clone(), slot.crop), blank_ink);
+    const float ink = blank_ink * clamp_to(sensitivity, 0.5f, 2.0f);
+    const auto analysis = preprocess::analyze_blank_page(apply_normalized_crop(page.clone(), slot.crop), ink);
     if (!analysis.blank) return std::nullopt;
     return BlankPageCandidate{page_index, analysis,
                               fit_image(apply_slot_geometry(std::move(page), slot), thumbnail_side, 16)};
 }
 
 Result<BlankScanResult> detect_blank_pages(PdfReader& pdf, std::vector<PageSlot> slots, const Task& task,
-                                           const std::function<void(std::size_t)>& progress) {
-    auto found = TRY(examine(pdf, std::move(slots), [&](std::size_t done) {
+                                           const std::function<void(std::size_t)>& progress,
+                                           float sensitivity) {
+    const auto go_on = [&](std::size_t done) {
         if (progress) progress(done);
         return !task.cancelled();
-    }));
+    };
+    auto found = TRY(examine(pdf, std::move(slots), go_on, sensitivity));
     if (!found) TRY(task.go_on());
     return std::move(found).value();
 }
