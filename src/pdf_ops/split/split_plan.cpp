@@ -7,19 +7,6 @@
 #include "base/text.h"
 
 namespace lumora::pdf_ops {
-namespace {
-
-Result<std::size_t> read_number(std::string_view text) {
-    text = trim(text);
-    if (const auto number = parse_unsigned(text)) return *number;
-    if (text.empty()) return fail("cannot parse integer from empty string");
-    const std::string_view digits = text.substr(text.starts_with('+') ? 1 : 0);
-    const bool only_digits =
-        !digits.empty() && std::ranges::all_of(digits, [](char c) { return is_ascii_digit(c); });
-    return fail(only_digits ? "number too large to fit in target type" : "invalid digit found in string");
-}
-
-}  // namespace
 
 Result<std::vector<PageRange>> validate_split_points(std::size_t page_count,
                                                      std::span<const PageRange> separators,
@@ -70,12 +57,12 @@ Result<std::set<std::size_t>> parse_split_page_ranges(std::string_view text, std
         at = end + 1;
         if (item.empty()) continue;
         const std::size_t dash = item.find('-');
-        const std::size_t first = TRY(read_number(item.substr(0, dash)));
-        const std::size_t last = dash == item.npos ? first : TRY(read_number(item.substr(dash + 1)));
-        if (first < 1 || last < first || last > page_count)
+        const auto first = parse_unsigned(trim(item.substr(0, dash)));
+        const auto last = dash == item.npos ? first : parse_unsigned(trim(item.substr(dash + 1)));
+        if (!first || !last || *first < 1 || *last < *first || *last > page_count)
             return fail(fmt::format("{} không hợp lệ `{}` (tài liệu có {} trang)",
                                     dash == item.npos ? "Số trang" : "Dải trang", item, page_count));
-        for (std::size_t page = first; page <= last; ++page) pages.insert(page - 1);
+        for (std::size_t page = *first; page <= *last; ++page) pages.insert(page - 1);
     }
     if (pages.empty()) return fail("Danh sách trang cần tách đang trống");
     return pages;

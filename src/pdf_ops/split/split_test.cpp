@@ -36,7 +36,9 @@ TEST(SplitPlan, ReadsPageListsAsPeopleWriteThem) {
     };
     EXPECT_EQ(message("0"), "Số trang không hợp lệ `0` (tài liệu có 10 trang)");
     EXPECT_EQ(message("5-3"), "Dải trang không hợp lệ `5-3` (tài liệu có 10 trang)");
-    EXPECT_EQ(message("2-x"), "invalid digit found in string");
+    EXPECT_EQ(message("2-x"), "Dải trang không hợp lệ `2-x` (tài liệu có 10 trang)");
+    EXPECT_EQ(message("99999999999999999999"),
+              "Số trang không hợp lệ `99999999999999999999` (tài liệu có 10 trang)");
     EXPECT_EQ(message(",,"), "Danh sách trang cần tách đang trống");
 }
 
