@@ -33,6 +33,11 @@ void fields(Archive& a, SourceRect& v) {
     a(x0, y0, x1, y1);
 }
 template <typename Archive>
+void fields(Archive& a, Box& v) {
+    auto& [x0, y0, x1, y1] = v;
+    a(x0, y0, x1, y1);
+}
+template <typename Archive>
 void fields(Archive& a, PaperSize& v) {
     auto& [width, height] = v;
     a(width, height);

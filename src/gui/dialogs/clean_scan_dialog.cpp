@@ -62,25 +62,11 @@ Result<std::shared_ptr<CleanedPages>> clean_pages(CommandContext& context, const
     return cleaned;
 }
 
-// What pages lose when they become new pictures.
-struct Losses {
-    bool text_layer = false, recognised = false;
-    bool operator==(const Losses&) const = default;
-};
-
-struct PageToLose {
-    PageSource source;
-    Losses losses;
-};
-
-Result<Losses> find_losses(PdfReader& pdf, const std::vector<PageToLose>& pages, const TaskProgress& task) {
-    Losses all;
-    for (const auto& [source, one] : pages) {
-        if (task.cancel) break;
-        const Losses with{all.text_layer || one.text_layer, all.recognised || one.recognised};
-        if (with != all && TRY(pdf_ops::is_scan(pdf, source))) all = with;
-    }
-    return all;
+// Whether any of the pages can change: what was recognised on it is lost then.
+Result<bool> has_scan(PdfReader& pdf, const std::vector<PageSource>& pages, const TaskProgress& task) {
+    for (const PageSource& source : pages)
+        if (!task.cancel && TRY(pdf_ops::is_scan(pdf, source))) return true;
+    return false;
 }
 
 // Empty when nothing is cut off or added.
@@ -113,18 +99,11 @@ class CleanScanDialog : public ToolDialog {
         content().addWidget(view_, 1);
         legend_ = make_label({}, "dim");
         content().addWidget(legend_);
-        const auto add_warning = [&](const char* text) {
-            QLabel* warning = make_label(text, "warning");
-            warning->setWordWrap(true);
-            warning->hide();
-            content().addWidget(warning);
-            return warning;
-        };
-        text_warning_ = add_warning(
-            "Một số trang có lớp văn bản. Khi được chuyển thành ảnh, các trang đó sẽ mất khả năng tìm và "
-            "chọn chữ trong PDF.");
-        ocr_warning_ =
-            add_warning("Một số trang đã có kết quả OCR. Sau khi xử lý, các trang đó cần được OCR lại.");
+        ocr_warning_ = make_label(
+            "Một số trang đã có kết quả OCR. Sau khi xử lý, các trang đó cần được OCR lại.", "warning");
+        ocr_warning_->setWordWrap(true);
+        ocr_warning_->hide();
+        content().addWidget(ocr_warning_);
         apply_ = add_main_button({});
         connect(apply_, &QPushButton::clicked, this, [this] { apply(); });
         show_zoom();
@@ -235,21 +214,19 @@ class CleanScanDialog : public ToolDialog {
     }
 
     void warn() {
-        std::vector<PageToLose> pages;
+        std::vector<PageSource> recognised;
         if (kind_ == ScanEditKind::Beautify || kind_ == ScanEditKind::BalanceFrame)
             for (const std::size_t page : pages_)
-                pages.push_back({state().tab()->pages()[page]->source,
-                                 {state().page_has_text_layer(page),
-                                  state().page_summary(page).status == PageStatus::Done}});
-        losses_.start<Losses>([&pdf = state().context().pdf, pages = std::move(pages)](
-                                  const TaskProgress& task) { return find_losses(pdf, pages, task); },
-                              [this](const Result<Losses>& found) {
-                                  const Losses losses = found.value_or(Losses());
-                                  if (std::exchange(warned_, losses) == losses) return;
-                                  text_warning_->setVisible(losses.text_layer);
-                                  ocr_warning_->setVisible(losses.recognised);
-                                  fit_content();
-                              });
+                if (state().page_summary(page).status == PageStatus::Done)
+                    recognised.push_back(state().tab()->pages()[page]->source);
+        losses_.start<bool>([&pdf = state().context().pdf, pages = std::move(recognised)](
+                                const TaskProgress& task) { return has_scan(pdf, pages, task); },
+                            [this](const Result<bool>& found) {
+                                const bool loses = found.value_or(false);
+                                if (std::exchange(warned_, loses) == loses) return;
+                                ocr_warning_->setVisible(loses);
+                                fit_content();
+                            });
     }
 
     void show_preview(std::size_t page) {
@@ -320,12 +297,12 @@ class CleanScanDialog : public ToolDialog {
     PagePositions pages_;
     std::optional<std::pair<std::size_t, ScanEditKind>> previewed_;
 
-    QLabel *shown_page_, *legend_, *text_warning_, *ocr_warning_;
+    QLabel *shown_page_, *legend_, *ocr_warning_;
     QToolButton *detail_, *fit_;
     CompareView* view_;
     QPushButton* apply_;
     FollowedTask preview_, losses_;
-    Losses warned_;
+    bool warned_ = false;
 };
 
 }  // namespace

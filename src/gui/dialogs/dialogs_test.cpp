@@ -120,16 +120,9 @@ TEST_F(DialogsTest, CleansPagesInOneStepAndLeavesNothingWhenCancelled) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return count_files(pictures) == 3; }, 20'000));
 }
 
-TEST_F(DialogsTest, WarnsOfLostTextOnlyWhereAPageBecomesAPicture) {
+TEST_F(DialogsTest, CleaningLeavesDrawnPagesTheirText) {
     open_text_pdf();
     QPointer dialog = run(Command::BeautifyScan);
-    ASSERT_TRUE(press(dialog, "Vừa khung"));
-    const auto warns = [&] {
-        return std::ranges::any_of(dialog->findChildren<QLabel*>(), [](const QLabel* label) {
-            return label->isVisible() && label->text().contains("lớp văn bản");
-        });
-    };
-    EXPECT_FALSE(QTest::qWaitFor(warns, 500));  // its text is drawn and stays
     ASSERT_TRUE(press(dialog, "Áp dụng cho 1 trang"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !dialog; }, 20'000));
     EXPECT_TRUE(state().page_has_text_layer(0));

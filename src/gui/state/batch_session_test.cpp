@@ -82,7 +82,11 @@ TEST_F(Batches, RunsGoOnWithGoodFilesAndTellOfBadOnes) {
 
 TEST_F(Batches, AStoppedRunLeavesNothing) {
     BatchSession batch(*editor_, folder_ / "out", presets_);
-    for (const char* name : {"a.png", "b.png"}) batch.add_batch_inputs({write_scan(name, {})});
+    for (const char* name : {"a.png", "b.png"}) {  // grey paper, so that there is something to clean
+        std::ofstream(folder_ / name, std::ios::binary)
+            << encode_png(*RgbImage::create(400, 300, 200)).value();
+        batch.add_batch_inputs({folder_ / name});
+    }
     batch.begin_new_preset();
     batch.settings.beautify = batch.settings.balance_a4 = true;
     ASSERT_EQ(batch.start_batch_run(), "");

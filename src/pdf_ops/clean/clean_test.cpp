@@ -45,6 +45,35 @@ TEST(ScanBackground, WhitensPaperAndKeepsInk) {
     EXPECT_LT(color_at(page, 130, 204) & 0xff, 60u);
 }
 
+TEST(ScanBackground, LeavesPaleCardsAndFullPagePhotographs) {
+    auto page = white_page(600, 800);
+    fill(page, 0, 0, 600, 800, 0xf4f2ec);
+    fill(page, 120, 120, 340, 220, 0xd7e8e1);  // the ground of an identity card
+    page = normalize_scan_background(std::move(page));
+    EXPECT_EQ(color_at(page, 300, 600), 0xffffffu);
+    EXPECT_LT(color_at(page, 300, 230) >> 16, 235u);
+
+    auto cover = white_page(600, 800);
+    for (int y = 0; y < 800; y += 4)
+        for (int x = 0; x < 600; x += 4)
+            fill(cover, x, y, 4, 4,
+                 static_cast<Color>(90 + x / 4) << 16 | static_cast<Color>(200 - y / 8) << 8 |
+                     static_cast<Color>(60 + (x + y) / 8));
+    const auto before = cover.clone();
+    cover = normalize_scan_background(std::move(cover));
+    EXPECT_TRUE(std::ranges::equal(cover.bytes(), before.bytes()));
+}
+
+TEST(ScanPage, KeepsALetterheadThatReachesTheEdges) {
+    auto page = white_page();
+    fill(page, 0, 0, 1240, 140, 0x143278);
+    write(page, "CONG TY CO PHAN XAY DUNG AN PHAT", 120, 80, 30, 4, 0xffffff);
+    write_prose(page, 250, 1100);
+    const auto cleaned = clean_scan_page_image(std::move(page));
+    EXPECT_FALSE(cleaned.needs_reframe);
+    EXPECT_EQ(cleaned.image.width(), 1240u);
+}
+
 TEST(ScanPage, KeepsATidyPage) {
     auto page = white_page();
     write_prose(page, 170, 1590);

@@ -2,6 +2,7 @@
 
 #include "base/image.h"
 #include "base/task.h"
+#include "pdf_ops/clean/sheet_plan.h"
 #include "store/page_slots.h"
 
 namespace lumora::pdf_ops {
@@ -9,6 +10,7 @@ namespace lumora::pdf_ops {
 struct ScanCleanOptions {
     bool normalize_background = false;
     bool orient_by_source_size = false;  // the shape of the paper is that of the page as it came
+    SheetPlan came;                      // how the page came to lie as the picture shows it; empty: as it is
 };
 
 struct ScanCleanResult {
@@ -18,6 +20,8 @@ struct ScanCleanResult {
     PageFitMode paper = PageFitMode::FitA4Auto;  // the A4 sheet that suits the page
     bool needs_reframe = false;                  // borders were cut or margins made anew
     bool deskewed = false;
+    bool whitened = false;  // normalising has changed what one sees
+    SheetPlan sheet;        // makes the same of the page itself, but for the whitening
 };
 
 // Makes a tidy page of a scanned one: without the scanner's dark borders, straight, and with even

@@ -20,12 +20,12 @@ void move_rectangle(QPDFObjectHandle annotation, const QPDFMatrix& moved) {
 QPDFObjectHandle move_points(QPDFObjectHandle points, const QPDFMatrix& moved, bool nested = false) {
     std::vector<QPDFObjectHandle> result = points.getArrayAsVector();
     for (std::size_t i = 0; i < result.size(); ++i) {
-        double value = 0;
-        if (result[i].getValueAsNumber(value))
-            result[i] =
-                QPDFObjectHandle::newReal(i % 2 == 0 ? value * moved.a + moved.e : value * moved.d + moved.f);
-        else if (result[i].isArray() && !nested)
-            result[i] = move_points(result[i], moved, true);
+        if (result[i].isArray() && !nested) result[i] = move_points(result[i], moved, true);
+        double x = 0, y = 0;
+        if (i % 2 == 0 || !result[i - 1].getValueAsNumber(x) || !result[i].getValueAsNumber(y)) continue;
+        moved.transform(x, y, x, y);
+        result[i - 1] = QPDFObjectHandle::newReal(x);
+        result[i] = QPDFObjectHandle::newReal(y);
     }
     return QPDFObjectHandle::newArray(result);
 }

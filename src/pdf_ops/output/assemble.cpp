@@ -6,9 +6,12 @@
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFWriter.hh>
 #include <set>
+#include <string>
 
 #include "pdf_ops/output/annotations.h"
 #include "pdf_ops/output/bookmarks.h"
+#include "pdf_ops/output/cleaned_sheet.h"
+#include "pdf_ops/output/font_files.h"
 #include "pdf_ops/output/layers.h"
 #include "pdf_ops/output/page_overlays.h"
 #include "pdf_ops/output/picture_page.h"
@@ -33,9 +36,16 @@ class Assembler {
             placed.page.replaceKey("/Parent", tree);
             kids.push_back(placed.page);
         }
+        if (sources_.size() > 1) share_font_files(output_);
         tree.replaceKey("/Kids", QPDFObjectHandle::newArray(kids));
         tree.replaceKey("/Count", QPDFObjectHandle::newInteger(static_cast<long long>(kids.size())));
         return {};
+    }
+
+    Result<double> measure() {
+        TRY(open_sources());
+        const PageSource& source = job_.slots.at(0).source;
+        return source.is_pdf_page ? by_path_[source.path]->picture_dpi(source.page_index) : 0;
     }
 
     void write(const WriteOutput& write) {
@@ -75,6 +85,7 @@ class Assembler {
 
     Result<PlacedPage> make_page(std::size_t index) {
         const PageSlot& slot = job_.slots[index];
+        if (job_.sheet) return put_on_cleaned_sheet(slot);
         if (slot.source.is_pdf_page) return copy_source_page(output_, *by_path_[slot.source.path], slot);
         OutputPicture picture = TRY(add_picture(output_, profiles_, slot.source, slot.crop));
         if (const auto& burnt = job_.burnt[index]) {
@@ -82,6 +93,25 @@ class Assembler {
             picture.size = {burnt->size.width * unit, burnt->size.height * unit};
         }
         return make_picture_page(output_, picture, 90 * slot.rotation, slot.fit_mode);
+    }
+
+    Result<PlacedPage> put_on_cleaned_sheet(const PageSlot& slot) {
+        std::optional<PlacedPage> placed;
+        if (slot.source.is_pdf_page) {
+            SourcePdf& source = *by_path_[slot.source.path];
+            if (!job_.sheet->picture.empty()) source.drop_pictures(slot.source.page_index);
+            placed = TRY(copy_source_page(output_, source, {.source = slot.source}));
+        } else {
+            placed = make_picture_page(output_, TRY(add_picture(output_, profiles_, slot.source, {})), 0,
+                                       PageFitMode::KeepOriginal);
+            if (!job_.sheet->picture.empty())
+                for (const char* key : {"/Contents", "/Resources"}) placed->page.removeKey(key);
+        }
+        std::optional<OutputPicture> cover;
+        if (const auto& path = job_.sheet->picture; !path.empty())
+            cover = TRY(add_picture(output_, profiles_, {path}, {}));
+        put_on_sheet(output_, *placed, job_.sheet->plan, cover ? &cover->image : nullptr);
+        return std::move(*placed);
     }
 
     // Whoever drew the picture of a large plan knew nothing of its unit. Nothing else is taken.
@@ -128,6 +158,10 @@ class Assembler {
 Result<> assemble_pdf(const OutputJob& job, const WriteOutput& write) {
     try {
         Assembler assembler(job);
+        if (job.only_measures) {
+            write(std::to_string(TRY(assembler.measure())));
+            return {};
+        }
         TRY(assembler.build());
         assembler.write(write);
         return {};

@@ -3,6 +3,7 @@
 #include <functional>
 #include <string_view>
 
+#include "pdf_ops/clean/sheet_plan.h"
 #include "pdf_ops/output/output_pdf.h"
 #include "store/paper_size.h"
 
@@ -14,12 +15,21 @@ struct BurntPage {
     PageSource source;
 };
 
+// Every page of a job lies on such a sheet.
+struct CleanedSheet {
+    SheetPlan plan;
+    // A picture of the whole sheet that covers the page: its text stays below. Empty: none.
+    std::filesystem::path picture;
+};
+
 // Slots whose redactions are already burnt into pictures.
 struct OutputJob {
     std::vector<PageSlot> slots;
     PageDecorations decorations;
     std::vector<std::optional<BurntPage>> burnt;  // one for each slot
     std::vector<std::string> covered;             // what the redactions say that they cover
+    std::optional<CleanedSheet> sheet = {};
+    bool only_measures = false;  // writes the resolution of the first page's pictures instead of a PDF
 };
 
 using WriteOutput = std::function<void(std::string_view)>;

@@ -18,9 +18,19 @@ static void fields(Archive& a, BurntPage& v) {
     a(size, source);
 }
 template <typename Archive>
+static void fields(Archive& a, SheetPlan& v) {
+    auto& [page_width, page_height, width, height, moved, shown, kept, erased] = v;
+    a(page_width, page_height, width, height, moved, shown, kept, erased);
+}
+template <typename Archive>
+static void fields(Archive& a, CleanedSheet& v) {
+    auto& [plan, picture] = v;
+    a(plan, picture);
+}
+template <typename Archive>
 static void fields(Archive& a, OutputJob& v) {
-    auto& [slots, decorations, burnt, covered] = v;
-    a(slots, decorations, burnt, covered);
+    auto& [slots, decorations, burnt, covered, sheet, only_measures] = v;
+    a(slots, decorations, burnt, covered, sheet, only_measures);
 }
 
 std::string encode_job(const OutputJob& job) {

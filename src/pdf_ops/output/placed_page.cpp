@@ -19,12 +19,6 @@ constexpr const char* inherited[] = {"/Resources", "/MediaBox", "/CropBox", "/Ro
 
 constexpr const char* inner_boxes[] = {"/TrimBox", "/BleedBox", "/ArtBox"};
 
-void set_boxes(QPDFObjectHandle page, const PdfBox& box) {
-    page.replaceKey("/MediaBox", make_pdf_box(box));
-    page.replaceKey("/CropBox", make_pdf_box(box));
-    for (const char* key : inner_boxes) page.removeKey(key);
-}
-
 std::vector<QPDFObjectHandle> content_streams(QPDFObjectHandle page) {
     std::vector<QPDFObjectHandle> streams;
     QPDFObjectHandle contents = page.getKey("/Contents");
@@ -40,6 +34,12 @@ std::string repeated(const char* text, int times) {
 }
 
 }  // namespace
+
+void set_page_box(QPDFObjectHandle page, const PdfBox& box) {
+    page.replaceKey("/MediaBox", make_pdf_box(box));
+    page.replaceKey("/CropBox", make_pdf_box(box));
+    for (const char* key : inner_boxes) page.removeKey(key);
+}
 
 Result<PlacedPage> copy_source_page(QPDF& output, SourcePdf& source, const PageSlot& slot) {
     if (slot.source.page_index >= source.pages().size())
@@ -69,10 +69,10 @@ Result<PlacedPage> copy_source_page(QPDF& output, SourcePdf& source, const PageS
                 {static_cast<float>(box.x0), static_cast<float>(box.y0), static_cast<float>(box.width()),
                  static_cast<float>(box.height())});
         placed.prepared += "W n\n";
-        set_boxes(placed.page, {0, 0, paper->width, paper->height});
+        set_page_box(placed.page, {0, 0, paper->width, paper->height});
         placed.page.removeKey("/UserUnit");
     } else if (slot.crop) {
-        set_boxes(placed.page, box);
+        set_page_box(placed.page, box);
     }
     return placed;
 }

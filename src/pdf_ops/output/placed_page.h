@@ -25,6 +25,9 @@ struct PlacedPage {
 // follow later, when all pages are there.
 [[nodiscard]] Result<PlacedPage> copy_source_page(QPDF& output, SourcePdf& source, const PageSlot& slot);
 
+// Makes a box the whole page.
+void set_page_box(QPDFObjectHandle page, const PdfBox& box);
+
 // Puts `prepared` and `overlay` around the page's own operators.
 void finish_contents(QPDF& output, PlacedPage& placed);
 

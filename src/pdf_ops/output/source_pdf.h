@@ -25,6 +25,11 @@ class SourcePdf {
     // For a source of which pages stay behind: see resources_for.
     void take_only_what_is_drawn() { pruner_.emplace(); }
 
+    // Takes its pictures off a page; what it draws else stays.
+    void drop_pictures(std::size_t page);
+    // As if one picture had all their pixels and filled the page; 0 when it draws none.
+    [[nodiscard]] double picture_dpi(std::size_t page);
+
     // The resources that a page with these contents takes along.
     [[nodiscard]] QPDFObjectHandle resources_for(QPDFObjectHandle resources, QPDFObjectHandle contents) {
         return pruner_ ? pruner_->prune(std::move(resources), std::move(contents)) : resources;

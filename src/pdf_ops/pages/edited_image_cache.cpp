@@ -8,13 +8,11 @@
 #include <cstdint>
 
 #include "base/file_write.h"
-#include "store/image_file.h"
 
 namespace lumora::pdf_ops {
 
-Result<std::filesystem::path> store_edited_page_image(const std::filesystem::path& projects_root,
-                                                      const RgbImage& image, std::string_view tag,
-                                                      float dpi) {
+Result<std::filesystem::path> store_edited_page(const std::filesystem::path& projects_root,
+                                                std::string_view pdf, std::string_view tag) {
     static std::atomic<std::uint64_t> sequence = 0;
     const auto folder = projects_root / ".orvi_edited_cache";
     std::error_code error;
@@ -22,13 +20,9 @@ Result<std::filesystem::path> store_edited_page_image(const std::filesystem::pat
     if (error) return std::unexpected(system_error(error.value()));
     using namespace std::chrono;
     const auto now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-    const auto path = folder / fmt::format("{}_{}_{}.png", tag, std::max<std::int64_t>(now, 0), ++sequence);
-    const auto failed = [&](const Error& cause) {
-        return fail("Không thể lưu ảnh đã xử lý: " + path.string(), cause);
-    };
-    const auto png = encode_png(image, dpi);
-    if (!png) return failed(png.error());
-    if (const auto written = write_file_atomic(path, *png); !written) return failed(written.error());
+    const auto path = folder / fmt::format("{}_{}_{}.pdf", tag, std::max<std::int64_t>(now, 0), ++sequence);
+    if (const auto written = write_file_atomic(path, pdf); !written)
+        return fail("Không thể lưu ảnh đã xử lý: " + path.string(), written.error());
     return path;
 }
 

@@ -8,7 +8,10 @@
 #include "pdf_ops/pages/scan_edit.h"
 #include "pdf_ops/pages/sensitive_scan.h"
 #include "pdf_ops/pages/slot_image.h"
+#include "platform/files.h"
+#include "preprocess/page_angle.h"
 #include "preprocess/page_test.h"
+#include "preprocess/transform.h"
 #include "render/test_pdf.h"
 #include "store/image_file.h"
 
@@ -63,20 +66,101 @@ TEST_F(Pages, CleanedPagesGetANewSourceInTheirOldSize) {
     EXPECT_NE(framed.source.path, slot.source.path);
     EXPECT_FALSE(framed.crop);
     EXPECT_EQ(framed.fit_mode, PageFitMode::FitA4Portrait);
-    EXPECT_NEAR(read_png_dpi(framed.source.path), 150, 0.1f);
+    EXPECT_NEAR(context->pdf.read_pdf_page_sizes(framed.source.path).value()[0].width, 570, 40);
 
     // What lies over the page must not lose its place.
     slot.redactions = {{.id = 1, .rect = {0.1f, 0.1f, 0.2f, 0.2f}}};
     EXPECT_FALSE(apply_page_slot_operation(*context, slot, ScanEditKind::BalanceFrame));
+    auto yellow = written_page();
+    for (std::uint8_t& value : yellow.bytes()) value = static_cast<std::uint8_t>(value * 7 / 8);
+    slot.source = save(yellow, "yellow.png").source;
     const auto whitened = apply_page_slot_operation(*context, slot, ScanEditKind::Beautify).value();
     EXPECT_EQ(whitened.crop, slot.crop);
-    const auto image = load_image_with_limits(whitened.source.path).value();
-    EXPECT_EQ(image.width(), dark.width());
-    EXPECT_EQ(image.height(), dark.height());
+    const auto size = context->pdf.read_pdf_page_sizes(whitened.source.path).value()[0];
+    EXPECT_NEAR(size.width, 595.2, 0.1);
+    EXPECT_NEAR(size.height, 841.9, 0.1);
+    const auto image = load_source_image(context->pdf, whitened.source, 150).value();
+    EXPECT_EQ(preprocess::test::color_at(image, 620, 20), 0xffffffu);
 
     const auto preview = render_page_slot_final_image(*context, slot, ScanEditKind::Beautify).value();
     EXPECT_EQ(preprocess::test::color_at(preview.after, 100, 140), 0x121212u);
     EXPECT_EQ(preprocess::test::color_at(preview.before, 100, 140), 0x121212u);
+}
+
+// The middle of what is red, as a share of the picture.
+Point red_middle(const RgbImage& picture) {
+    double x = 0, y = 0, count = 0;
+    for (std::uint32_t row = 0; row < picture.height(); ++row)
+        for (std::uint32_t column = 0; column < picture.width(); ++column) {
+            const auto* pixel = &picture.row(row)[std::size_t{column} * 3];
+            if (pixel[0] < 150 || pixel[1] > 80) continue;
+            x += column, y += row, ++count;
+        }
+    EXPECT_GT(count, 1000);
+    return {static_cast<float>(x / count / picture.width()),
+            static_cast<float>(y / count / picture.height())};
+}
+
+// A scan as a PDF, with a word in its text layer right where the picture has a red bar.
+std::string searchable_scan(const RgbImage& picture, const std::string& attributes) {
+    const Point bar = red_middle(picture);
+    const std::string word =
+        test_pdf_text("MMMMMMMM", 10 + 595.28 * bar.x - 46.6, 20 + 841.89 * (1 - bar.y) - 5, 14);
+    return assemble_test_pdf({
+        "<< /Type /Catalog /Pages 2 0 R >>",
+        "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+        "<< /Type /Page /Parent 2 0 R /MediaBox [10 20 605.28 861.89] /Contents 4 0 R " + attributes +
+            " /Resources << /Font << /F 5 0 R >> /XObject << /I 6 0 R >> >> >>",
+        test_pdf_stream("q 595.28 0 0 841.89 10 20 cm /I Do Q 3 Tr " + word),
+        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+        test_pdf_stream(encode_jpeg(picture, 90).value(),
+                        fmt::format("/Type /XObject /Subtype /Image /Width {} /Height {} /BitsPerComponent 8 "
+                                    "/ColorSpace /DeviceRGB /Filter /DCTDecode",
+                                    picture.width(), picture.height())),
+    });
+}
+
+TEST_F(Pages, CleaningMovesAPageWithItsTextAndItsPackedPicture) {
+    struct Case {
+        const char* name;
+        const char* attributes;
+        std::uint8_t turns;
+        std::optional<SourceRect> crop;
+        ScanEditKind kind;
+    };
+    using enum ScanEditKind;
+    for (const Case& c :
+         {Case{"moved", "", 0, {}, BalanceFrame},
+          {"cropped", "", 0, SourceRect{0.05f, 0.04f, 0.96f, 0.98f}, BalanceFrame},
+          {"turned by its file", "/Rotate 90", 3, {}, BalanceFrame},
+          {"turned and cropped", "/Rotate 180", 2, SourceRect{0.05f, 0.04f, 0.96f, 0.98f}, BalanceFrame},
+          {"whitened", "/Rotate 90", 3, SourceRect{0.05f, 0.04f, 0.96f, 0.98f}, Beautify}}) {
+        SCOPED_TRACE(c.name);
+        auto page = written_page();
+        preprocess::test::fill(page, 400, 380, 400, 160, 0xffffff);
+        preprocess::test::fill(page, 500, 455, 192, 22, 0xe01010);
+        if (c.kind == Beautify)
+            for (std::uint8_t& value : page.bytes()) value = static_cast<std::uint8_t>(value * 7 / 8);
+        page = preprocess::rotate_image_by_angle(page, 1.5f);
+        const std::string bytes = searchable_scan(page, c.attributes);
+        const TestPdfFile pdf(bytes);
+        const PageSlot slot{.rotation = c.turns, .source = {pdf.path, 0, true}, .crop = c.crop};
+        const auto cleaned = apply_page_slot_operation(*context, slot, c.kind).value();
+        ASSERT_NE(cleaned.source, slot.source);
+
+        const auto words = context->pdf.extract_pdf_page_words(cleaned.source.path, 0).value();
+        ASSERT_EQ(words.size(), 1u);
+        const auto& [x0, y0, x1, y1] = words[0][0].bounds_norm;
+        const auto picture = load_source_image(context->pdf, cleaned.source, 150).value();
+        const Point bar = red_middle(picture);
+        EXPECT_NEAR((x0 + x1) / 2, bar.x, 0.01);
+        EXPECT_NEAR((y0 + y1) / 2, bar.y, 0.01);
+        EXPECT_LT(std::abs(preprocess::estimate_skew_angle(picture)), 0.2f);
+
+        File file = open_regular_file_limited(cleaned.source.path, max_image_file_bytes).value();
+        const std::string written = read_file(std::move(file), max_image_file_bytes).value();
+        EXPECT_EQ(written.contains(encode_jpeg(page, 90).value()), c.kind == BalanceFrame);
+    }
 }
 
 TEST_F(Pages, FindsBlankPagesAlsoAsAJob) {

@@ -22,8 +22,9 @@ enum class ScanEditKind : std::uint8_t {
 // Whether a page is a picture of paper. Others are drawn by a program and have nothing to clean.
 [[nodiscard]] Result<bool> is_scan(PdfReader& pdf, const PageSource& source);
 
-// Gives the changed slot. Pages that are no scans stay text, and BalanceFrame only puts them on A4. A page
-// with overlays keeps its geometry, or they would lie elsewhere: Beautify only whitens its paper,
+// Gives the changed slot. A page that only moves keeps its picture as it is packed, and every page keeps the
+// text that it can be searched by. Pages that are no scans stay text, and BalanceFrame only puts them on A4.
+// A page with overlays keeps its geometry, or they would lie elsewhere: Beautify only whitens its paper,
 // BalanceFrame fails when it would have to move anything.
 [[nodiscard]] Result<PageSlot> apply_page_slot_operation(CommandContext& context, const PageSlot& slot,
                                                          ScanEditKind kind, const Task& task = {});
@@ -42,7 +43,7 @@ struct SlotBeforeAfter {
 
 struct OrientedImage {
     RgbImage image;
-    bool rotated = false;
+    int turned = 0;  // clockwise degrees
 };
 
 // Turns a page upright whose text runs sideways or on its head. What the user turned or put
