@@ -5,6 +5,7 @@
 #include <opencv2/imgproc.hpp>
 
 #include "preprocess/opencv_view.h"
+#include "recognition/region.h"
 
 namespace lumora::recognition {
 namespace {
@@ -42,6 +43,16 @@ TEST(RecognizeCaptured, FindsATableOnTheScreen) {
     const Page empty = recognize_captured(models, *RgbImage::create(200, 100)).value();
     EXPECT_EQ(empty.status, PageStatus::Done);
     EXPECT_TRUE(empty.lines.empty());
+}
+
+TEST(RecognizeRegion, LeavesOutWhatTheFrameGrazes) {
+    std::vector<Line> lines;
+    for (const Box& box :
+         {Box{60, -13, 80, 14}, Box{10, 24, 400, 52}, Box{10, 66, 400, 94}, Box{10, 106, 60, 121}})
+        lines.push_back({.polygon = box_polygon(box)});
+    drop_grazed_lines(lines, 140);
+    ASSERT_EQ(lines.size(), 3u);
+    EXPECT_EQ(polygon_box(lines.front().polygon).y0, 24);
 }
 
 }  // namespace

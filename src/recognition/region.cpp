@@ -59,15 +59,20 @@ Result<RecognizedRegion> read_tables(const Models& models, const preprocess::Pag
 }  // namespace
 
 void drop_grazed_lines(std::vector<Line>& lines, std::uint32_t height) {
-    constexpr float far_lower = 0.5f, edge = 1.5f;
+    constexpr float far_lower = 0.65f;
+    // Lines are taken to be whole, and reach out of the part.
+    const auto seen = [bottom = static_cast<float>(height)](const Line& line) {
+        const Box box = polygon_box(line.polygon);
+        return std::min(box.y1, bottom) - std::max(box.y0, 0.0f);
+    };
     std::vector<float> heights;
-    for (const Line& line : lines) heights.push_back(polygon_box(line.polygon).height());
+    for (const Line& line : lines) heights.push_back(seen(line));
     if (heights.size() < 2) return;
-    const float usual = percentile(std::move(heights), 0.5);
+    const float usual = percentile(std::move(heights), 0.8);  // the line may come in pieces
     std::erase_if(lines, [&](const Line& line) {
         const Box box = polygon_box(line.polygon);
-        const bool at_edge = box.y0 < edge || box.y1 > static_cast<float>(height) - edge;
-        return at_edge && box.height() < far_lower * usual;
+        const bool at_edge = box.y0 < 1 || box.y1 > static_cast<float>(height) - 1;
+        return at_edge && seen(line) < far_lower * usual;
     });
 }
 
