@@ -64,7 +64,8 @@ bool shows_only_text(const RgbImage& page, const Box& region, std::span<const Li
         if (!is_surely_text(line) || !region.contains(polygon_center(line.polygon))) continue;
         if (print.empty()) print = find_print(pixels(area));
         const PixelRect text = pixels_of(polygon_box(line.polygon), page.width(), page.height());
-        print((cv::Rect(text.x, text.y, text.width, text.height) & area) - area.tl()).setTo(0);
+        const cv::Rect own = cv::Rect(text.x, text.y, text.width, text.height) - area.tl();
+        print(own & cv::Rect({}, area.size())).setTo(0);  // at the rim nothing is left of it
     }
     return !print.empty() && most_rest * cv::countNonZero(print) < area.area();
 }

@@ -56,6 +56,9 @@ TEST(CellPictures, AreNoHeadingsOnAColouredGround) {
     const Box region{96, 96, 904, 224};
     EXPECT_TRUE(shows_only_text(page, region, heading));
     EXPECT_FALSE(shows_only_text(page, region, {}));
+    const std::vector<Line> at_rim = {
+        {.polygon = box_polygon({395, 92, 625, 102}), .text = "HÓA ĐƠN", .score = 0.95f}};
+    EXPECT_FALSE(shows_only_text(page, region, at_rim)) << "its letters are not those in the middle";
     cv::circle(pixels, {250, 160}, 40, cv::Scalar(240, 200, 40), cv::FILLED);
     EXPECT_FALSE(shows_only_text(page, region, heading));
 }
