@@ -29,7 +29,7 @@ struct NumberRule {
 struct PersonalPatterns {
     // In pictures "an_le35@example.com" may lose its line: "an le35@example.com", "an_le 35@example.com".
     Pattern email{
-        R"((?i)(?:^(?![eg]?-?mail)[a-z]{2,}\s(?=\S+@\S+$)|(?<![\p{L}\d])[a-z][a-z0-9._%+\-]*\s(?=\d+@))?[a-z0-9._%+\-]+@[a-z0-9.\-]+\.[a-z]{2,})"};
+        R"((?i)(?:(?:^|(?<=[•|:+]\s))(?![eg]?-?mail)[a-z]{2,}\s(?=\S+@\S+(?:$|\s[•|]))|(?<![\p{L}\d])[a-z][a-z0-9._%+\-]*\s(?=\d+@))?[a-z0-9._%+\-]+@[a-z0-9.\-]+\.[a-z]{2,})"};
 
     Pattern rest_of_email{R"(^(?:[a-z0-9\-]*\.)*(?:[a-z]{1,3}|[a-z0-9\-]+\.[a-z]{2,})$)"};
 
