@@ -302,7 +302,7 @@ def words_of(text):
 
 def text_read(program, picture, folder, left_out):
     """The lines that the program reads from a picture without the steps `left_out`."""
-    out = folder / f"{zlib.crc32(left_out.encode()):08x}" / picture.stem
+    out = folder / f"{zlib.crc32(left_out.encode()):08x}" / picture.parent.name / picture.stem
     if not list(out.glob("*.txt")):
         done = subprocess.run([program, "ocr", picture, "-o", out, "-f", "txt"], stdout=subprocess.PIPE,
                               stderr=subprocess.STDOUT, env={**os.environ, "LUMORA_LEAVE_OUT": left_out.replace("+", ",")})
