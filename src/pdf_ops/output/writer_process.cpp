@@ -4,10 +4,7 @@
 
 #include <chrono>
 #include <exception>
-#include <optional>
-#include <utility>
 
-#include "base/guarded.h"
 #include "pdf_ops/output/job_bytes.h"
 #include "platform/confinement.h"
 #include "platform/helper_pipes.h"
@@ -40,23 +37,7 @@ Result<> run_job() {
     });
 }
 
-Guarded<std::optional<HelperProcess>>& waiting_writer() {
-    static Guarded<std::optional<HelperProcess>> writer;
-    return writer;
-}
-
-Result<HelperProcess> take_writer() {
-    auto writer = std::exchange(*waiting_writer().lock(), std::nullopt);
-    if (writer && writer->running()) return std::move(*writer);
-    return HelperProcess::start(writer_switch);
-}
-
 }  // namespace
-
-void prepare_pdf_writer() {
-    auto writer = HelperProcess::start(writer_switch);
-    if (writer) *waiting_writer().lock() = std::move(*writer);
-}
 
 void serve_as_pdf_writer(int argc, char** argv) {
     if (argc != 2 || std::string_view(argv[1]) != writer_switch) return;
@@ -77,7 +58,7 @@ void serve_as_pdf_writer(int argc, char** argv) {
 
 Result<> assemble_pdf_apart(const OutputJob& job, const std::function<Result<>()>& go_on,
                             const WritePiece& write) {
-    HelperProcess process = TRY(take_writer());
+    HelperProcess process = TRY(HelperProcess::start(writer_switch));
     std::string bytes = encode_job(job);
     std::uint64_t size = bytes.size();
     TRY(process.send(bytes_of(size)));

@@ -11,10 +11,6 @@ namespace lumora::pdf_ops {
 [[nodiscard]] Result<> assemble_pdf_apart(const OutputJob& job, const std::function<Result<>()>& go_on,
                                           const WritePiece& write);
 
-// Starts that process for the next call, so that it loads its libraries while the caller still reads the
-// sources.
-void prepare_pdf_writer();
-
 // To be called first in main(), as serve_as_pdf_worker is: does the work of that process.
 void serve_as_pdf_writer(int argc, char** argv);
 
