@@ -490,14 +490,43 @@ TEST(OneOcrEngine, CountsTheStrokesOfRomanNumbers) {
     EXPECT_EQ(Texts(texts.begin() + 6, texts.end()), (Texts{"II", "III"}));
 }
 
-TEST(OneOcrEngine, KeepsTheLinesAroundTheEndOfAText) {
+TEST(OneOcrEngine, KeepsAllDashesAroundTheEndOfAText) {
     Drawing page(1200, 800);
     for (int i = 0; i < 6; ++i) page.write("The parties have agreed", 60, 80 + 60 * i);
+    const auto dashes = [&](int x, int y, int count, const cv::Size& size) {
+        for (int i = 0; i < count; ++i)
+            cv::rectangle(preprocess::mat_view(page.image), cv::Rect({x + size.width * 3 / 2 * i, y}, size),
+                          {}, cv::FILLED);
+    };
+    const std::tuple<int, int, cv::Size> ends[] = {{500, 4, {11, 3}}, {550, 6, {7, 4}}, {600, 8, {11, 3}}};
+    for (const auto& [y, count, size] : ends) {
+        dashes(500 - size.width * 3 / 2 * count, y - 9, count, size);
+        page.write("agreed", 512, y);
+        dashes(636, y - 9, count, size);
+    }
     page.rule(390, 700, 490, 700);
     page.write("End", 500, 698);
     page.rule(572, 700, 672, 700);
     const Texts texts = read(page.image);
-    EXPECT_EQ(Texts(texts.begin() + 6, texts.end()), Texts{"_____ End _____"});
+    EXPECT_EQ(Texts(texts.begin() + 6, texts.end()), (Texts{"---- agreed ----", "------ agreed ------",
+                                                            "-------- agreed --------", "_____ End _____"}));
+}
+
+TEST(OneOcrEngine, ReadsTheSignsBetweenTwoTexts) {
+    Drawing page(1200, 800);
+    for (int i = 0; i < 6; ++i) page.write("The parties have agreed", 60, 80 + 60 * i);
+    const auto stars = [&](int x, int y, int step) {
+        for (int i = 0; i < 3; ++i, x += step)
+            for (const cv::Point arm : {cv::Point(0, 6), cv::Point(5, 3), cv::Point(5, -3)})
+                cv::line(preprocess::mat_view(page.image), cv::Point(x, y) - arm, cv::Point(x, y) + arm, {},
+                         2);
+    };
+    stars(500, 480, 15);
+    stars(500, 560, 27);
+    for (int i = 0; i < 7; ++i)
+        cv::rectangle(preprocess::mat_view(page.image), {500 + 14 * i, 640, 10, 3}, {}, cv::FILLED);
+    const Texts texts = read(page.image);
+    EXPECT_EQ(Texts(texts.begin() + 6, texts.end()), (Texts{"***", "* * *", "-------"}));
 }
 
 TEST(OneOcrEngine, ReadsTablesWithDashedAndDottedRules) {

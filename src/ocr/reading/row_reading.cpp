@@ -155,6 +155,7 @@ class RowReading {
 
     // "../../20..." is one word. After a letter dots are a field, whose style tells nothing of the word.
     void add_dots(const Blob& leader) {
+        if (parts_texts(leader)) return add_signs(leader);
         Word dots{std::string(leader.dots, leader.sign), leader.left, leader.right, 1};
         const bool in_date =
             !words_.empty() &&
@@ -169,6 +170,14 @@ class RowReading {
             join(std::move(dots));
         else
             words_.push_back(std::move(dots));
+    }
+
+    // What parts two texts: "-----", "* * *".
+    void add_signs(const Blob& run) {
+        if (!run.spaced) return add({std::string(run.dots, run.sign), run.left, run.right, 1});
+        for (int i = 0; i < run.dots; ++i)
+            words_.push_back({std::string(1, run.sign), run.left + run.width() * i / run.dots,
+                              run.left + run.width() * (i + 1) / run.dots, 1});
     }
 
     void take_minus(std::vector<int>& text, const Blob& digit, Word& mark) const {

@@ -8,6 +8,11 @@ namespace lumora::ocr {
 using preprocess::Blob;
 using preprocess::find_blobs;
 
+// Whether a leader is a run of dashes or stars, not of dots or a line at the foot of letters.
+[[nodiscard]] inline bool parts_texts(const Blob& leader) {
+    return leader.dots > 0 && leader.sign != '.' && leader.sign != '_';
+}
+
 // Whether a bar is the sign of a raised digit right behind it, as in 10⁻³.
 [[nodiscard]] bool is_raised_minus(const Blob& bar, const Blob& digit, int baseline, int height);
 

@@ -13,6 +13,7 @@
 #include "ocr/rows/leaders.h"
 #include "ocr/rows/row_grouping.h"
 #include "ocr/rows/rules.h"
+#include "ocr/rows/sign_runs.h"
 #include "ocr/rows/strokes.h"
 #include "ocr/rows/text_rows.h"
 #include "ocr/rows/touching_lines.h"
@@ -63,6 +64,7 @@ class RowFinder {
 
     Result<Page> find() {
         TRY(straighten_text());
+        if (takes_step("sign-runs")) take_signs();
         lighten_dark_areas();
         if (takes_step("strokes"))
             page_.strokes = TRY(lift_strokes(page_.grey, page_.ink, page_.letter, page_.paper));
@@ -101,6 +103,12 @@ class RowFinder {
         }
         page_.letter = is_cell_ ? cell_letter_height(pieces_, side) : usual_height(pieces_, side * zoom_);
         return {};
+    }
+
+    void take_signs() {
+        Chains signs = find_sign_runs(pieces_, page_.grey, page_.ink, page_.paper, page_.letter);
+        erase_all(signs.erased);
+        signs_ = std::move(signs.leaders);
     }
 
     void lighten_dark_areas() {
@@ -184,7 +192,8 @@ class RowFinder {
         const std::vector<Blob> lines = takes_step("writing-lines")
                                             ? find_writing_lines(page_.rules, page_.blobs, letter)
                                             : std::vector<Blob>{};
-        for (const std::span<const Blob> own : {std::span<const Blob>(dots.leaders), {lines}, {leaders.free}})
+        for (const std::span<const Blob> own :
+             {std::span<const Blob>(signs_), {dots.leaders}, {lines}, {leaders.free}})
             page_.blobs.insert(page_.blobs.end(), own.begin(), own.end());
         // A line goes on behind a word that was made black, but doesn't begin with the hole of a binder.
         for (const PixelRect& mark : black_marks_)
@@ -203,6 +212,7 @@ class RowFinder {
     int zoom_ = 1;
     Page page_;
     std::vector<Blob> pieces_;            // all ink of the straightened page
+    std::vector<Blob> signs_;             // runs of dashes and stars
     std::vector<PixelRect> black_marks_;  // words made black, holes
     std::vector<PixelRect> dark_areas_;   // where light letters stood
     Chains chains_;

@@ -123,11 +123,12 @@ void raise_low_rows(Page& page) {
     const int usual = heights.empty() ? page.letter * 7 / 5 : percentile(std::move(heights), 0.5);
     for (Row& row : page.rows) {
         const Blob& first = page.blobs[row.blobs[0]];
-        if (row.height * 2 > page.letter) continue;
+        const bool stars = first.dots > 0 && first.sign == '*';
+        if (row.height * 2 > page.letter && !stars) continue;
         const int middle = (row.top + row.bottom) / 2;
-        const bool dots = first.dots > 0;
+        const bool dots = first.dots > 0 && !parts_texts(first);
         row.height = usual;
-        if (!dots) row.bottom = middle + row.height * 2 / 5;
+        row.bottom = stars ? row.top + usual : dots ? row.bottom : middle + row.height * 2 / 5;
         int nearest = std::numeric_limits<int>::max();
         for (const Row& other : all) {
             const int away = std::max(other.left - row.right, row.left - other.right);

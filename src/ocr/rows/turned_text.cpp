@@ -27,7 +27,7 @@ using Blobs = std::vector<Blob>;
 
 // What stands one below the other stands side by side then.
 Blob transposed(const Blob& b) {
-    return {b.top, b.left, b.bottom, b.right, b.area, 0, b.dots, b.sign};
+    return {b.top, b.left, b.bottom, b.right, b.area, 0, b.dots, b.sign, b.spaced};
 }
 
 Blobs transposed(const Blobs& blobs) {
