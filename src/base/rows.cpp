@@ -11,7 +11,7 @@ struct Neighbours {
 };
 
 Neighbours count_neighbours(const std::vector<Box>& left, const std::vector<Box>& right) {
-    constexpr float level = 0.2f;  // of a line's height: the middles of neighbours differ by less
+    constexpr float level = 0.25f;  // of a line's height: the middles of neighbours differ by less
     if (left.empty() || right.empty()) return {};
     const auto top = [](const std::vector<Box>& lines) { return std::ranges::min(lines, {}, &Box::y0).y0; };
     const auto end = [](const std::vector<Box>& lines) { return std::ranges::max(lines, {}, &Box::y1).y1; };

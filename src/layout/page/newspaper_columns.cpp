@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/rows.h"
+#include "base/text.h"
 #include "wording/exam_text.h"
 #include "wording/official_text.h"
 
@@ -15,14 +16,15 @@ struct Item {
     bool is_prose = false;  // may fill a column
     bool is_question = false;
     bool is_signature = false;
-    bool is_line = false;
+    bool is_line = false;  // of text, not of dots
 };
 
 Item make_item(const LineView& line) {
     constexpr std::uint32_t fewest_characters = 20;
     return {line.box, line.has_lower && line.characters >= fewest_characters,
             wording::parse_question_prefix(line.text).has_value(),
-            (line.all_capitals && has_signer_cue(line)) || opens_recipients(line), true};
+            (line.all_capitals && has_signer_cue(line)) || opens_recipients(line),
+            count_letters_and_digits(line.text) > 0};
 }
 
 using Items = std::vector<Item>;
