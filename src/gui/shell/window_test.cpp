@@ -137,6 +137,7 @@ TEST_F(WindowTest, ALongNotificationTakesTwoRows) {
     for (const std::string part : {"một tên tệp rất dài ", "mot_ten_tep_rat_dai_"}) {
         std::string message;
         for (int i = 0; i < 20; ++i) message += part;
+        message += "lý do";
         state().notify(NoticeKind::Error, message);
         const auto labels = window().toasts().findChildren<QLabel*>();
         const auto label = std::ranges::find_if(
@@ -144,7 +145,8 @@ TEST_F(WindowTest, ALongNotificationTakesTwoRows) {
         ASSERT_NE(label, labels.end());
         EXPECT_LT((*label)->height(), 3 * (*label)->fontMetrics().height());
         EXPECT_LE((*label)->sizeHint().width(), (*label)->width());
-        EXPECT_TRUE((*label)->text().endsWith("…"));
+        EXPECT_TRUE((*label)->text().contains("…"));
+        EXPECT_TRUE((*label)->text().endsWith("lý do")) << "the reason of an error";
     }
 }
 
