@@ -49,7 +49,8 @@ class Paper:
         section.left_margin, section.right_margin = Cm(rng.uniform(2, 3)), Cm(rng.uniform(1.4, 2))
         section.top_margin = section.bottom_margin = Cm(rng.uniform(1.4, 2))
         self.width = (section.page_width - section.left_margin - section.right_margin) / Cm(1)
-        self.font = rng.choice(["Tinos", "Tinos", "Tinos", "Liberation Serif", "Arimo", "Arimo", "Liberation Sans"])
+        # Debian's Liberation lacks half of the Vietnamese letters, which then come in another face, as words apart.
+        self.font = rng.choice(["Tinos"] * 4 + ["Arimo"] * 3)
         self.size = rng.choice([11, 12, 12, 13, 13]) - ("Sans" in self.font or self.font == "Arimo")
         style = self.document.styles["Normal"]
         style.font.name, style.font.size = self.font, Pt(self.size)
