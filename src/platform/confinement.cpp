@@ -89,6 +89,10 @@ Result<> allow_reading_only() {
     };
     for (const int call : allowed_calls)
         TRY(check(seccomp_rule_add_array(filter.get(), SCMP_ACT_ALLOW, call, 0, nullptr)));
+#if defined(__SANITIZE_ADDRESS__)  // which tries by way of a pipe whether memory can be read
+    for (const int call : {SCMP_SYS(pipe), SCMP_SYS(pipe2)})
+        TRY(check(seccomp_rule_add_array(filter.get(), SCMP_ACT_ALLOW, call, 0, nullptr)));
+#endif
     for (const auto& [call, argument] : allowed_uses)
         TRY(check(seccomp_rule_add_array(filter.get(), SCMP_ACT_ALLOW, call, 1, &argument)));
     return check(seccomp_load(filter.get()));
