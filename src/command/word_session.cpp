@@ -24,11 +24,6 @@ bool is_on(const auto& decoration) {
     return decoration && decoration->enabled;
 }
 
-// Marks over a text are left out of the Word file, which keeps the text.
-bool shows_more_than_its_text(const PageSlot& slot) {
-    return slot.crop || !slot.text_overlays.empty() || !slot.signatures.empty() || !slot.redactions.empty();
-}
-
 // The recognised text stands upright, so it only fits a page that is turned like that.
 bool fits_rotation(const Page& page, const PageSlot& slot) {
     return slot.rotation == 0 || slot.rotation * 90 == (page.orientation % 360 + 360) % 360;
@@ -108,12 +103,12 @@ Result<WordPages> collect_pages(CommandContext& context, const Document& documen
     WordPages result;
     RecognizedSources sources(*context.store, document);
     TextPages text_pages(context.pdf);
-    const bool decorated = is_on(arranged.watermark) || is_on(arranged.page_numbers);
     for (std::size_t i = 0; i < arranged.slots.size(); ++i) {
         const PageSlot& slot = arranged.slots[i];
         document::PageGeometry sheet = docx_sheet(sizes[i]);
         std::optional<RecognizedSources::Found> found;
-        if (!decorated && !shows_more_than_its_text(slot)) found = sources.find(slot.source, i);
+        if (!is_pictured_in_word(slot, arranged.watermark, arranged.page_numbers))
+            found = sources.find(slot.source, i);
         sheet.image_page = !found || !fits_rotation(found->page, slot);
         sheet.follows_previous = i > 0 && follows(slot, arranged.slots[i - 1]);
         docx::StoredPicture picture;
@@ -132,6 +127,13 @@ Result<WordPages> collect_pages(CommandContext& context, const Document& documen
 }
 
 }  // namespace
+
+// Marks over a text are left out of the Word file, which keeps the text.
+bool is_pictured_in_word(const PageSlot& page, const std::optional<WatermarkConfig>& watermark,
+                         const std::optional<PageNumberConfig>& page_numbers) {
+    return is_on(watermark) || is_on(page_numbers) || page.crop || !page.text_overlays.empty() ||
+           !page.signatures.empty() || !page.redactions.empty();
+}
 
 Result<WordSessionResult> export_docx_via_word_session(CommandContext& context, const Document& document,
                                                        const PageDocument& arranged, const fs::path& path,

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <filesystem>
+#include <optional>
 
 #include "base/result.h"
 #include "command/export.h"
@@ -16,6 +17,11 @@ struct WordSessionResult {
     std::size_t pages = 0;
     std::size_t pictures = 0;  // pages among them that went in as one picture
 };
+
+// Whether a page goes into the Word file as a picture although it was recognised, since more was laid over it
+// than its text tells.
+[[nodiscard]] bool is_pictured_in_word(const PageSlot& page, const std::optional<WatermarkConfig>& watermark,
+                                       const std::optional<PageNumberConfig>& page_numbers);
 
 // Writes a document as the user arranged it as a Word file. Pages that were recognised, and over which
 // nothing was laid, come as text; all others as pictures of what the PDF output shows. So what was
