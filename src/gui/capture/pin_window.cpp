@@ -36,6 +36,14 @@ QPoint place_beside(const QRect& frame, QSize size, const QRect& screen) {
             clamp_to(frame.top(), screen.top(), screen.bottom() - size.height())};
 }
 
+// For a moment, at the pointer: the next click is meant for what lies below.
+void tell_at_pointer(const QString& text) {
+    QToolTip::showText(QCursor::pos(), text, nullptr, {}, notice_time);
+    for (const QWidget* window : QApplication::topLevelWidgets())
+        if (window->inherits("QTipLabel") && window->windowHandle())
+            window->windowHandle()->setFlag(Qt::WindowTransparentForInput);
+}
+
 // Holds the reading of a pin. What the panel leaves of the mouse moves it.
 class ReadingWindow : public QWidget {
   public:
@@ -282,13 +290,9 @@ void PinWindow::contextMenuEvent(QContextMenuEvent* event) {
     menu->popup(event->reason() == QContextMenuEvent::Mouse ? event->globalPos() : pos());
 }
 
-void PinWindow::tell(const QString& text) {
-    QToolTip::showText(QCursor::pos(), text, nullptr, {}, notice_time);
-}
-
 void PinWindow::copy() {
     copy_picture(shown_);
-    tell("Đã sao chép ảnh ghim vào Clipboard!");
+    tell_at_pointer("Đã sao chép ảnh ghim vào Clipboard!");
 }
 
 void PinWindow::save() {
@@ -296,10 +300,7 @@ void PinWindow::save() {
         "LumoraOCR_Ghim_" + QDateTime::currentDateTime().toString("yyyyMMdd_HHmmss") + ".png";
     save_picture_as(
         picture_.clone(), name,
-        [](NoticeKind, const std::string& text) {
-            QToolTip::showText(QCursor::pos(), QString::fromStdString(text), nullptr, {}, notice_time);
-        },
-        this);
+        [](NoticeKind, const std::string& text) { tell_at_pointer(QString::fromStdString(text)); }, this);
 }
 
 void PinWindow::read() {
@@ -308,7 +309,7 @@ void PinWindow::read() {
     reading_ = window;
     ReadingActions actions;
     actions.open_in_editor = [this] { open_in_editor(); };
-    actions.show_notice = [this](const QString& text) { tell(text); };
+    actions.show_notice = tell_at_pointer;
     actions.on_closed = [window] { window->close(); };
     window->layout()->addWidget(read_capture(*window, context_, picture_.clone(), std::move(actions)));
     window->show();

@@ -41,7 +41,6 @@ class PinWindow : public QWidget {
     void follow_screen();
     void toggle_collapsed();
     void resize_to(QPointF pointer);
-    void tell(const QString& text);
 
     void copy();
     void save();

@@ -6,6 +6,21 @@
 #include "gui/parts/parts.h"
 
 namespace lumora::gui {
+namespace {
+
+QRect usable_screen(const QWidget& dialog) {
+    return dialog.screen()->availableGeometry().adjusted(12, 36, -12, -12);
+}
+
+QRect keep_on_screen(const QWidget& dialog, QRect place) {
+    const QRect screen = usable_screen(dialog);
+    place.moveRight(std::min(place.right(), screen.right()));
+    place.moveBottom(std::min(place.bottom(), screen.bottom()));
+    place.moveTopLeft({std::max(place.left(), screen.left()), std::max(place.top(), screen.top())});
+    return place;
+}
+
+}  // namespace
 
 ToolDialog::ToolDialog(QWidget& window, EditorState& state, const QString& title)
     : QDialog(&window),
@@ -85,10 +100,15 @@ void ToolDialog::show_message(const std::string& text, const char* look) {
     message_->setText(to_qstring(text));
     set_look(message_, look);
     message_->setVisible(!text.empty());
+    // A long one takes more lines than there is room for.
+    layout()->activate();
+    if (!isVisible() || !layout()->hasHeightForWidth()) return;
+    if (const int needed = layout()->totalHeightForWidth(width()); needed > height())
+        setGeometry(keep_on_screen(*this, {x(), y() - (needed - height()) / 2, width(), needed}));
 }
 
 bool ToolDialog::make_room() {
-    const QSize room = screen()->availableGeometry().adjusted(12, 36, -12, -12).size();
+    const QSize room = usable_screen(*this).size();
     const QSize needed = layout()->totalMinimumSize();
     if (scrolled_ || needed == needed.boundedTo(room)) return scrolled_;
     scrolled_ = new QScrollArea;
@@ -111,13 +131,10 @@ void ToolDialog::moveEvent(QMoveEvent* event) {
 
 void ToolDialog::fit_content() {
     layout()->activate();
-    const QRect screen = this->screen()->availableGeometry().adjusted(12, 36, -12, -12);
+    const QRect screen = usable_screen(*this);
     QRect place(QPoint(), make_room() ? screen.size() : sizeHint().boundedTo(screen.size()));
     place.moveCenter(isVisible() ? middle_ : parentWidget()->geometry().center());
-    place.moveRight(std::min(place.right(), screen.right()));
-    place.moveBottom(std::min(place.bottom(), screen.bottom()));
-    place.moveTopLeft({std::max(place.left(), screen.left()), std::max(place.top(), screen.top())});
-    setGeometry(place);
+    setGeometry(keep_on_screen(*this, place));
 }
 
 void ToolDialog::follow(FollowedTask& task, const QString& label) {
