@@ -11,6 +11,7 @@
 #include "gui/parts/parts.h"
 #include "gui/parts/questions.h"
 #include "gui/state/document_settings.h"
+#include "gui/state/left_work.h"
 #include "gui/system/activation.h"
 
 namespace lumora::gui {
@@ -64,7 +65,7 @@ MainWindow& EditorProgram::main_window() {
     if (!main_window_) {
         main_window_ = std::make_unique<MainWindow>(state_, pictures_, add_commands_);
         main_window_->on_open = [this] { choose_files(*main_window_); };
-        main_window_->on_files = [this](auto files) { apply_file_action(FileAction::Open, files); };
+        main_window_->on_files = [this](auto files) { apply_file_action(FileAction::Open, files, true); };
         main_window_->on_insert = [this](std::optional<std::size_t> position) {
             const std::uint64_t before =
                 position && *position < state_.page_count() ? state_.tab()->pages()[*position]->slot_id : 0;
@@ -88,9 +89,32 @@ MainWindow& EditorProgram::main_window() {
 }
 
 void EditorProgram::start(std::vector<std::filesystem::path> files, automation::FileAction action) {
+    tell_of_left_work(files);
     if (files.empty()) return start_window_.show();
     main_window().show();
     apply_file_action(action, std::move(files));
+}
+
+// After a crash nobody remembers which files were open.
+void EditorProgram::tell_of_left_work(std::vector<std::filesystem::path> opened) {
+    (void)state_.tool_tasks().start([this, store = state_.context().store, opened = std::move(opened)] {
+        auto files = find_left_work(*store);
+        std::erase_if(files, [&](const auto& file) {
+            return std::ranges::any_of(opened, [&](const auto& other) {
+                std::error_code missing;
+                return std::filesystem::equivalent(file, other, missing);
+            });
+        });
+        return [this, files = std::move(files)] {
+            if (files.empty()) return;
+            start_window_.show_left_work(files);
+            if (start_window_.isVisible()) return;
+            std::string names;
+            for (const auto& file : files) names += (names.empty() ? "" : ", ") + file.filename().string();
+            state_.notify(NoticeKind::Notice,
+                          "Còn việc chưa lưu từ lần trước: " + names + ". Mở lại tệp để làm tiếp.");
+        };
+    });
 }
 
 void EditorProgram::take_request(const automation::FileRequest& request) {
@@ -195,7 +219,8 @@ void EditorProgram::restart_for_update() {
 }
 
 void EditorProgram::apply_file_action(automation::FileAction action,
-                                      const std::vector<std::filesystem::path>& paths) {
+                                      const std::vector<std::filesystem::path>& paths,
+                                      bool is_dropped_on_document) {
     auto files = automation::expand_input_paths(paths);
     std::error_code error;
     if (paths.size() == 1 && !std::filesystem::exists(paths.front(), error))
@@ -203,11 +228,15 @@ void EditorProgram::apply_file_action(automation::FileAction action,
     if (files.empty())
         return state_.notify(NoticeKind::Notice, "Không có file PDF hoặc ảnh hợp lệ (PNG, JPG, TIFF).");
     if (action == FileAction::Open) {
-        const auto is_pdf = [](const auto& file) { return command::is_pdf_source(file); };
-        // Pictures are pages of the open document, PDFs are documents.
-        if (state_.tab() && std::ranges::none_of(files, is_pdf))
-            return state_.insert_pages_from_files(std::move(files));
-        for (const auto& file : files) open_files({file});
+        // PDFs are documents. Pictures that come together are pages of one: of that on which they were let
+        // go, or of a new one.
+        if (std::ranges::any_of(files, command::is_pdf_source)) {
+            for (const auto& file : files) open_files({file});
+        } else if (is_dropped_on_document) {
+            state_.insert_pages_from_files(std::move(files));
+        } else {
+            open_files(std::move(files));
+        }
         return;
     }
     state_.insert_pages_from_files(std::move(files), {}, [this, action] {
@@ -229,6 +258,8 @@ void EditorProgram::choose_files(QWidget& window) {
 void EditorProgram::refresh(unsigned changed) {
     if (!poll_.isActive()) poll_.start(poll_interval);  // stops when nothing runs
     start_window_.refresh(changed);
+    // The large window is made while the first file is read: who opened it waits for one of them only.
+    if (!main_window_ && state_.is_opening()) QTimer::singleShot(0, &poll_, [this] { (void)main_window(); });
     if (changed & (ChangedTabs | ChangedStatus)) show_wanted_window();
     if (main_window_) main_window_->refresh(changed);
 }

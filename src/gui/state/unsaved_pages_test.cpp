@@ -1,5 +1,6 @@
 #include "command/kept_source.h"
 #include "gui/state/editor_fixture.h"
+#include "gui/state/left_work.h"
 
 // What was arranged and not saved comes back after a crash, also when the files were not left in peace.
 namespace lumora::gui {
@@ -73,6 +74,21 @@ TEST_F(LeftPagesTest, AreKeptApartForCopiesOfAFile) {
     crash();
     open(a_);
     EXPECT_EQ(editor_->tabs().size(), 2u);
+}
+
+TEST_F(LeftPagesTest, AreFoundBeforeAFileIsOpened) {
+    open(a_);
+    editor_->rotate_page(0, true);
+    open(b_);
+    editor_->begin_line_text_edit("p0-l0");
+    type("still being typed");
+    crash();
+    EXPECT_EQ(find_left_work(*context_->store), (std::vector{a_, b_}));
+    open(a_);
+    open(b_);
+    editor_->close_tab(0);
+    finish_background();
+    EXPECT_TRUE(find_left_work(*context_->store).empty());
 }
 
 TEST_F(LeftPagesTest, NameWhatIsLost) {
