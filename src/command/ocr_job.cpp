@@ -81,8 +81,6 @@ Result<std::string> start_ocr_job(CommandContext& context, std::string_view docu
     }
     if (pages.empty() || std::ranges::max(pages) >= document.page_count)
         return fail("Danh sách trang OCR không hợp lệ");
-    TRY(context.store->save_document(document));
-
     const std::size_t count = pages.size();
     std::vector<std::uint64_t> versions;
     for (const std::uint64_t page : pages)
@@ -100,6 +98,7 @@ Result<std::string> start_ocr_job(CommandContext& context, std::string_view docu
                      [request = std::move(request), document,
                       kept = std::move(kept)](const RunningJob& running) mutable -> Result<bool> {
                          const auto until_the_run_ends = std::move(kept);
+                         TRY(request.context.store->save_document(document));
                          request.source_path = TRY(find_source(*request.context.store, document));
                          auto result = run_document_command(request, running);
                          note_page_states(*request.context.store, request.doc_id, request.pages);

@@ -196,14 +196,12 @@ std::optional<std::string> project_id_for_slot_source(const ProjectStore& store,
 }
 
 void save_open_history(CommandContext& context, const fs::path& path, std::vector<fs::path>& recent) {
-    if (auto list = update_recent_files(context.store->root(), path)) {
-        recent = std::move(*list);
-        return;
-    } else {
-        log(LogLevel::Debug, "lumora_ocr::command",
-            fmt::format("Không lưu được lịch sử mở tệp: {}", list.error().with_causes()));
-    }
     push_recent_file(recent, path);
+    (void)context.start_thread([root = context.store->root(), path] {
+        if (const auto saved = update_recent_files(root, path); !saved)
+            log(LogLevel::Debug, "lumora_ocr::command",
+                fmt::format("Không lưu được lịch sử mở tệp: {}", saved.error().with_causes()));
+    });
 }
 
 std::vector<fs::path> recent_files_or_empty(const CommandContext& context) {

@@ -41,8 +41,8 @@ struct ProjectIdentity {
 // Whether the file name ends in ".pdf", in any case; the name ".pdf" alone does not count.
 [[nodiscard]] bool is_pdf_source(const std::filesystem::path& path);
 
-// Puts an opened file first in the stored history and in `recent`. When the history cannot
-// be written, `recent` still shows it.
+// Puts an opened file first in `recent` and, on another thread, in the stored history: nobody waits for the
+// disk.
 void save_open_history(CommandContext& context, const std::filesystem::path& path,
                        std::vector<std::filesystem::path>& recent);
 [[nodiscard]] std::vector<std::filesystem::path> recent_files_or_empty(const CommandContext& context);

@@ -5,6 +5,7 @@
 #include <system_error>
 
 #include "base/log.h"
+#include "platform/priority.h"
 
 namespace lumora {
 
@@ -34,6 +35,7 @@ Result<> CommandContext::start_thread(std::function<void()> work) {
     auto finished = std::make_shared<std::atomic<bool>>(false);
     try {
         std::jthread thread([work = std::move(work), finished] {
+            work_behind_window();
             try {
                 work();
             } catch (const std::exception& error) {
