@@ -12,4 +12,7 @@ namespace lumora::wording {
 // "TRUONG", but not "Trường".
 [[nodiscard]] bool is_family_name(std::string_view word);
 
+// Whether people are called so behind their family name: "Thị", "Hùng", but not "Phòng".
+[[nodiscard]] bool is_given_name(std::string_view word);
+
 }  // namespace lumora::wording

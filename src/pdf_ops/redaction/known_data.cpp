@@ -125,7 +125,7 @@ void KnownData::find_again(SearchedPage& page, const Passage& passage) const {
                 const auto small = std::ranges::count(std::span(words).subspan(i, phrase.size()), false,
                                                       &KnownWord::is_capital);
                 const bool has_capitals = words[i].is_capital && small <= (phrase.size() > 2 ? 1 : 0);
-                const bool is_street = patterns().street_before.matches(text.substr(0, words[i].place.start));
+                const bool is_street = names_place(text, {words[i].place.start, words[end - 1].place.end});
                 // "Nguyễn Văn An" is not "Nguyễn Văn An Bình".
                 const TextRange longer = read_persons_name(text, words[i].place.start,
                                                            find_field_end(passage, words[i].place.start));

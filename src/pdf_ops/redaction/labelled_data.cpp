@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "base/text.h"
+#include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 
@@ -59,58 +60,16 @@ std::optional<Label> find_label(const DetectionItem& item, const Pattern& words,
     return label;
 }
 
-// An address within a sentence: "... thường trú tại 12 Lý Thường Kiệt, Hà Nội, được bổ nhiệm ..."
-std::size_t find_address_end(std::string_view text, TextRange range) {
-    const auto goes_on = [&](std::size_t start) {
-        const std::size_t stop = std::min(text.find_first_of(",;(", start), range.end);
-        const std::string_view piece = trim(part(text, {start, stop}));
-        if (piece.empty()) return true;
-        std::size_t at = 0;
-        const char32_t first = next_character(piece, at);
-        const auto place = patterns().place.find(piece);
-        return is_uppercase(first) || is_ascii_digit(first) ||
-               (place && place->front().data() == piece.data());
-    };
-    if (!goes_on(range.start)) return range.start;
-    std::size_t end = std::min(text.find_first_of(",;(", range.start), range.end);
-    while (end < range.end && text[end] == ',' && goes_on(end + 1))
-        end = std::min(text.find_first_of(",;(", end + 1), range.end);
-    if (const auto stop = patterns().end_of_address.find(part(text, {range.start, end})))
-        end = static_cast<std::size_t>(stop->front().data() - text.data());
-    return end;
-}
-
-// An address in a form, or between brackets: "(địa chỉ: 12 Lý Thường Kiệt, Hà Nội); hoặc ..."
-std::size_t find_field_address_end(std::string_view text, TextRange range) {
-    int brackets = 0;
-    for (std::size_t at = range.start; at < range.end; ++at) {
-        brackets += (text[at] == '(') - (text[at] == ')');
-        if (brackets < 0) range.end = at;
-    }
-    const auto stop = patterns().after_address.find(part(text, range));
-    return stop ? static_cast<std::size_t>(stop->front().data() - text.data()) : range.end;
-}
-
 class LabelSearch {
   public:
-    LabelSearch(SearchedPage& page, const Passage& passage) : page_(page), passage_(passage) {}
+    LabelSearch(SearchedPage& page, std::span<const Passage> passages, const Passage& passage)
+        : page_(page), passages_(passages), passage_(passage) {}
 
     void find_all() {
         if (passage_.lines.front().line->is_head) return;
         each(patterns().full_name, [&](const Label& label) { find_name(label); });
         each(patterns().birth_date, [&](const Label& label) { find_birth_date(label); });
         each(patterns().address, [&](const Label& label) { find_address(label); });
-        each(patterns().person, [&](const Label& label) {
-            const TextRange name = name_of(label);
-            if (label.has_colon && has_family_name(part(text(), name)) &&
-                !patterns().no_person.matches(without_marks(part(text(), {label.words.start, label.value}))))
-                take(Category::FullName, name);
-            else if (!label.has_colon && stands_alone(label))
-                if (SearchedLine* found = find_value_around(*passage_.lines.back().line, Category::FullName);
-                    found && is_persons_name(found->item.text))
-                    take_whole(*found, Category::FullName);
-        });
-        each(patterns().speaker, [&](const Label& label) { take(Category::FullName, name_of(label)); });
         find_named();
         if (const auto words = patterns().date_in_words.find(text())) {
             const auto start = static_cast<std::size_t>(words->front().data() - text().data());
@@ -118,7 +77,6 @@ class LabelSearch {
         }
         find_addressed(patterns().address_of_person, false);
         find_addressed(patterns().familiar_address, true);
-        find_addressed(patterns().before_capitals, true);
     }
 
   private:
@@ -128,8 +86,9 @@ class LabelSearch {
         const DetectionItem& item = passage_.item;
         for (std::size_t at = 0; const auto label = find_label(item, words, at);) {
             use(*label);
-            at = static_cast<std::size_t>(std::ranges::lower_bound(item.offset_map, label->words.end) -
-                                          item.offset_map.begin());
+            at = static_cast<std::size_t>(
+                std::ranges::lower_bound(item.offset_map, std::max(label->words.end, label->value)) -
+                item.offset_map.begin());
         }
     }
 
@@ -143,13 +102,15 @@ class LabelSearch {
                 return page_.remember(category, text(), {range.start, start});
     }
 
-    // Two words may be a firm or a town.
+    // "Chủ trì: Lê An", but not "Tỉnh: Lâm Đồng"
     void find_named() const {
-        for (std::size_t at = 0; const auto label = patterns().any_label.find(text(), at);) {
-            at = static_cast<std::size_t>(label->front().data() - text().data()) + label->front().size();
-            const TextRange name = read_persons_name(text(), at, find_field_end(passage_, at));
-            if (has_family_name(part(text(), name)) && count_words(part(text(), name)) > 2 &&
-                !patterns().no_person.matches(without_marks(label->front())))
+        for (std::size_t colon = text().find(':'); colon != std::string::npos;
+             colon = text().find(':', colon + 1)) {
+            const std::string_view before = std::string_view(text()).substr(0, colon);
+            const std::string_view label = before.substr(before.find_last_of(",.;:") + 1);
+            const TextRange name = read_persons_name(text(), colon + 1, find_field_end(passage_, colon + 1));
+            if (has_family_name(part(text(), name)) && !patterns().no_person.matches(without_marks(label)) &&
+                !patterns().place.matches(label))
                 take(Category::FullName, name);
         }
     }
@@ -160,9 +121,8 @@ class LabelSearch {
             const auto start = static_cast<std::size_t>(match->front().data() - text().data());
             at = start + match->front().size();
             const TextRange name = read_persons_name(text(), at, find_field_end(passage_, at));
-            const bool is_street =
-                patterns().street_before.matches(std::string_view(text()).substr(0, start));
-            if (!is_street && (!needs_family_name || has_family_name(part(text(), name))))
+            if (!names_place(text(), {start, start}) &&
+                (!needs_family_name || has_family_name(part(text(), name))))
                 take(Category::FullName, name);
         }
     }
@@ -208,14 +168,16 @@ class LabelSearch {
         const std::size_t end =
             label.has_colon ? find_field_address_end(text(), field) : find_address_end(text(), field);
         const TextRange value = trimmed(text(), {field.start, end});
+        if (value.start < value.end && !names_something(part(text(), value))) return;  // "như trên"
         const SearchedLine* last = take_or_look_around(label, Category::Address, value);
         if (last) take_lines_below(*last, Category::Address);
     }
 
     // A label in its own cell or line begins with a capital, a line of a sentence need not.
     [[nodiscard]] bool stands_alone(const Label& label) const {
-        std::size_t at = label.words.start;
-        return is_uppercase(next_character(text(), at)) && !is_letter_before(text(), label.words.start) &&
+        const std::string_view before = std::string_view(text()).substr(0, label.words.start);
+        std::size_t at = std::min(text().find_first_not_of("0123456789.)- "), label.words.start);
+        return is_uppercase(next_character(text(), at)) && count_words(before) <= 2 &&
                count_letters_and_digits(std::string_view(text()).substr(label.value)) < 2;
     }
 
@@ -227,12 +189,25 @@ class LabelSearch {
             return ends_passage ? passage_.lines.back().line : nullptr;
         }
         if (!stands_alone(label)) return nullptr;
-        SearchedLine* found = find_value_around(*passage_.lines.back().line, category);
+        SearchedLine* found = nullptr;
+        for (const Passage::Part& part : passage_.lines)
+            if (!found) found = find_value_around(*part.line, category);
         // "Địa chỉ trực" may be the beginning of anything.
         const bool is_longer = count_letters(part(text(), {label.words.end, label.value})) > 0;
         if (!found || (is_longer && !label.has_colon && !looks_right(*found, category))) return nullptr;
         take_whole(*found, category);
-        return found;
+        return category == Category::Address ? take_rest_of_passage(found) : found;
+    }
+
+    // "..., tỉnh Lào" above "Cai"; returns the last line.
+    const SearchedLine* take_rest_of_passage(SearchedLine* line) const {
+        for (const Passage& passage : passages_)
+            if (passage.lines.front().line == line && line->item.text.contains(','))
+                for (const Passage::Part& part : passage.lines) {
+                    if (part.line != line) take_whole(*part.line, Category::Address);
+                    line = part.line;
+                }
+        return line;
     }
 
     static bool can_be_value(const SearchedLine& line, Category category) {
@@ -299,13 +274,14 @@ class LabelSearch {
     }
 
     SearchedPage& page_;
+    std::span<const Passage> passages_;
     const Passage& passage_;
 };
 
 }  // namespace
 
 void find_labelled_data(SearchedPage& page, std::span<const Passage> passages) {
-    for (const Passage& passage : passages) LabelSearch(page, passage).find_all();
+    for (const Passage& passage : passages) LabelSearch(page, passages, passage).find_all();
 }
 
 }  // namespace lumora::pdf_ops

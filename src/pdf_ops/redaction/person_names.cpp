@@ -10,6 +10,8 @@
 namespace lumora::pdf_ops {
 namespace {
 
+constexpr std::string_view between_words = " ,.;:()/-";
+
 enum class Letters : std::uint8_t { None, Capital, Capitals, Mixed };  // "Ý", "AN", "An"
 
 // None for what is no syllable with a capital.
@@ -18,6 +20,7 @@ Letters read_syllable(std::string_view word) {
     std::size_t letters = 0, capitals = 0;
     for (std::size_t at = 0; at < word.size(); ++letters) {
         const char32_t c = next_character(word, at);
+        if (letters == 1 && at == word.size() && (c == U'\'' || c == U'’')) break;  // "K' Brêu"
         if (!is_alphabetic(c) || (letters == 0 && !is_uppercase(c))) return Letters::None;
         capitals += is_uppercase(c);
     }
@@ -48,6 +51,51 @@ bool is_misread_given_name(std::string_view word, std::string_view rest) {
     return read_syllable(to_upper(word.substr(0, second)).append(word.substr(second))) == Letters::Mixed;
 }
 
+std::string_view last_word(std::string_view text) {
+    text = text.substr(0, text.find_last_not_of(' ') + 1);
+    return text.substr(text.find_last_of(between_words) + 1);
+}
+
+bool is_in_capitals(std::string_view text, std::size_t start) {
+    return read_syllable(text.substr(start, text.find_first_of(between_words, start) - start)) ==
+           Letters::Capitals;
+}
+
+// "BẢNG LƯƠNG CÔNG NHÂN"
+bool follows_capitals(std::string_view text, std::size_t start) {
+    const std::string_view before = last_word(text.substr(0, start));
+    constexpr std::string_view before_names[] = {"ÔNG", "BÀ", "ANH", "CHỊ", "TÊN"};
+    return read_syllable(before) == Letters::Capitals &&
+           std::ranges::find(before_names, before) == std::end(before_names);
+}
+
+// "... giao cho Lê An làm ...", but not "... ở Cao Phong ..."
+bool stands_in_sentence(std::string_view text, std::size_t start) {
+    constexpr std::string_view of_towns =
+        " kim đồng cao thái hà lâm mai văn quan ninh châu vi ma la hồ lý y ";
+    constexpr std::string_view before_towns = " tại ở về đến từ qua đi tới và ";
+    const auto is_in = [](std::string_view words, std::string_view word) {
+        return words.contains(' ' + to_lower(word) + ' ');
+    };
+    const std::string_view before = last_word(text.substr(0, start));
+    const std::string_view family = text.substr(start, text.find_first_of(between_words, start) - start);
+    return count_letters(before) > 1 && to_lower(before) == before && !is_in(before_towns, before) &&
+           !is_in(of_towns, family);
+}
+
+// "Lê Văn An Giám đốc", "Hồ Sơ": up to the first word that nobody is called.
+TextRange without_other_words(std::string_view text, TextRange name) {
+    std::size_t end = name.start;
+    bool is_any = false;  // behind "Văn", "Thị" and "A"
+    for (const std::string_view word : split_words(text.substr(name.start, name.end - name.start))) {
+        if (!is_any && !wording::is_given_name(word) && !wording::is_family_name(word)) break;
+        const std::string small = to_lower(word);
+        is_any = end > name.start && (small == "văn" || small == "thị" || small == "a");
+        end = static_cast<std::size_t>(word.data() - text.data()) + word.size();
+    }
+    return {name.start, end};
+}
+
 }  // namespace
 
 TextRange read_persons_name(std::string_view text, std::size_t start, std::size_t end) {
@@ -57,7 +105,7 @@ TextRange read_persons_name(std::string_view text, std::size_t start, std::size_
     std::size_t words = 0;
     for (std::size_t at = start; words < most_words; ++words) {
         at = std::min(text.find_first_not_of(' ', at), end);
-        const std::size_t stop = std::min(text.find_first_of(" ,.;:()/-", at), end);
+        const std::size_t stop = std::min(text.find_first_of(between_words, at), end);
         const std::string_view word = text.substr(at, stop - at);
         Letters letters = read_syllable(word);
         if (words == 0 && is_misread_family_name(word)) letters = Letters::Mixed;
@@ -78,17 +126,48 @@ TextRange read_persons_name(std::string_view text, std::size_t start, std::size_
     return words < 2 ? TextRange{start, start} : name;
 }
 
+std::vector<TextRange> find_persons(std::string_view text) {
+    std::vector<TextRange> found;
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t start = at;
+        if (!is_alphabetic(next_character(text, at))) continue;
+        at = std::min(text.find_first_of(between_words, start), text.size());
+        if (!has_family_name(text.substr(start))) continue;
+        const TextRange run = read_persons_name(text, start, text.size());
+        TextRange name = without_other_words(text, run);
+        if (is_in_capitals(text, start) && (name.end < run.end || follows_capitals(text, start))) continue;
+        const auto has_words = [&](TextRange range, std::size_t fewest) {
+            return count_words(text.substr(range.start, range.end - range.start)) >= fewest;
+        };
+        const bool is_in_sentence = stands_in_sentence(text, start);  // else two words are often a town
+        if (is_in_sentence && !has_words(name, 2) && has_words(run, 3)) name = run;  // "Đinh Cà Rá"
+        if (!has_words(name, is_in_sentence ? 2 : 3)) continue;
+        if (!names_place(text, name)) found.push_back(name);
+        at = name.end;
+    }
+    return found;
+}
+
+bool names_place(std::string_view text, TextRange name) {
+    const std::string_view before = text.substr(0, name.start), after = text.substr(name.end);
+    if (patterns().place_before.matches(before)) return true;
+    const auto house = patterns().house_before.find(before);
+    const bool counts_rows = house && house->back().empty() && trim(after).empty();  // "1 Lê Văn An"
+    return house && !counts_rows && patterns().town_after.matches(after);
+}
+
 bool is_persons_name(std::string_view text) {
     text = trim(text);
     const TextRange name = read_persons_name(text, 0, text.size());
     const auto letters = std::ranges::count_if(
         split_words(text), [](std::string_view word) { return count_characters(word) == 1; });
-    return name.end - name.start == text.size() && letters < 2 && has_family_name(text);
+    const bool is_heading = is_in_capitals(text, 0) && without_other_words(text, name).end < name.end;
+    return name.end - name.start == text.size() && letters < 2 && has_family_name(text) && !is_heading;
 }
 
 bool has_family_name(std::string_view name) {
-    constexpr std::string_view city = "ho chi minh";
-    return wording::is_family_name(name.substr(0, name.find(' '))) && !without_marks(name).starts_with(city);
+    return wording::is_family_name(name.substr(0, name.find_first_of(between_words))) &&
+           !patterns().famous.matches(name);
 }
 
 }  // namespace lumora::pdf_ops

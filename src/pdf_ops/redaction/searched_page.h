@@ -49,12 +49,10 @@ struct SearchedPage {
 [[nodiscard]] float line_height(const Box& line);
 [[nodiscard]] bool on_one_row(const Box& a, const Box& b);
 
+// A whole date of somebody who may be alive and is no child: "1/2/1990".
+[[nodiscard]] bool is_date_of_birth(std::string_view text, std::string_view latest_year);
+
 // Whether a line asks or tells something of its own, so that it is no value of what stands before it.
 [[nodiscard]] bool begins_other_field(const DetectionItem& line);
-
-[[nodiscard]] bool looks_like_address(std::string_view text);
-
-// What follows an address that is complete.
-[[nodiscard]] bool is_ordinary_sentence(std::string_view text);
 
 }  // namespace lumora::pdf_ops

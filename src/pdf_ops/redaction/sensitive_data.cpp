@@ -10,6 +10,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "pdf_ops/redaction/labelled_data.h"
+#include "pdf_ops/redaction/nearby_data.h"
 #include "pdf_ops/redaction/passages.h"
 #include "pdf_ops/redaction/people_lists.h"
 #include "pdf_ops/redaction/person_names.h"
@@ -40,7 +41,9 @@ class Search {
         find_in_lists(page_, list);
         const std::vector<Passage> passages = join_wrapped_lines(page_);  // now without heads of tables
         find_labelled_data(page_, passages);
-        for (const Passage& passage : passages) find_contact_address(passage);
+        find_nearby_data(page_, passages);  // before the names of their streets are taken for people
+        find_full_names(passages);
+        find_nearby_data(page_, passages);
         find_title_name();
         if (known)
             for (const auto& [category, text] : page_.values) known->remember(category, text);
@@ -48,29 +51,24 @@ class Search {
     }
 
   private:
-    // "0912 345 678 | an.nguyen@example.com | 12 Lý Thường Kiệt, phường Láng Hạ"
-    void find_contact_address(const Passage& passage) {
-        const std::string_view text = passage.item.text;
-        const Box& row = passage.lines.front().line->item.bounds;
-        const bool is_contact = std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
-            return !other.taken.empty() && on_one_row(other.item.bounds, row);
-        });
-        if (!is_contact) return;
-        std::vector<TextRange> cuts{{text.size(), text.size()}};
-        for (const auto& [line, start] : passage.lines)
-            for (const TextRange taken : line->taken)
-                cuts.push_back({start + taken.start, start + taken.end});
-        for (std::size_t at = 0; const auto sign = patterns().contact_separator.find(text, at);) {
-            const auto start = static_cast<std::size_t>(sign->front().data() - text.data());
-            cuts.push_back({start, at = start + sign->front().size()});
-        }
-        std::ranges::sort(cuts, {}, &TextRange::start);
-        std::size_t start = 0;
-        for (const TextRange cut : cuts) {
-            if (start < cut.start &&
-                patterns().whole_address.matches(trim(text.substr(start, cut.start - start))))
-                passage.take(page_, Category::Address, {start, cut.start});
-            start = std::max(start, cut.end);
+    void find_full_names(std::span<const Passage> passages) {
+        for (const Passage& passage : passages) {
+            const auto take = [&](TextRange name) {
+                name.end = std::min(name.end, find_field_end(passage, name.start));
+                passage.take(page_, Category::FullName, name);
+                page_.remember(Category::FullName, passage.item.text, name);
+            };
+            for (const auto& [line, start] : passage.lines)
+                for (const auto [from, to] : find_persons(line->item.text)) take({start + from, start + to});
+            // Cells below each other look like one name over two lines, but then the upper one is whole.
+            const auto is_parted = [&](TextRange name) {
+                for (std::size_t i = 1; i < passage.lines.size(); ++i)
+                    if (const std::size_t next = passage.lines[i].start; name.start < next && next < name.end)
+                        return name.start > passage.lines[i - 1].start;
+                return false;
+            };
+            for (const TextRange name : find_persons(passage.item.text))
+                if (is_parted(name)) take(name);
         }
     }
 
@@ -156,13 +154,28 @@ class Search {
         return nearest;
     }
 
+    // "Số TK ghi có/Credit A/C" says no more than "Số tài khoản".
+    static std::string number_label(const SearchedLine& line) {
+        const auto words = patterns().number_label.find(line.item.folded);
+        if (!words || words->back().starts_with("so")) return line.item.text;
+        return category_label(category_of(*words));
+    }
+
+    static Category category_of(const Pattern::Match& number_label) {
+        constexpr Category categories[] = {Category::BankAccount, Category::TaxCode, Category::Phone,
+                                           Category::IdNumber};
+        std::size_t group = 0;
+        while (group < 3 && number_label[group + 1].empty()) ++group;
+        return categories[group];
+    }
+
     // Columns and table cells part a number from the label that tells what it is.
     void find_values_beside_label(SearchedLine& unit) {
         if (count_digits(unit.item.text) < 8) return;
         for (const bool above : {false, true}) {
             const SearchedLine* label = find_neighbor(unit, above);
             if (!label) continue;
-            const std::string before = label->item.text + " ";
+            const std::string before = number_label(*label) + " ";
             const std::string both = before + unit.item.text;
             for (const NumberRule* rule : patterns().with_label)
                 for (const TextRange range : find_numbers(both, *rule))
@@ -218,16 +231,12 @@ class Search {
         }
         if (count < least_boxes || pitch > 0.06f || 2 * count_digits(digits) < count) return;
         for (std::size_t i = 0; i < count; ++i) boxes[i].line->is_value = true;
-        constexpr Category categories[] = {Category::BankAccount, Category::TaxCode, Category::Phone,
-                                           Category::IdNumber};
-        std::size_t group = 0;
-        while (group < 3 && (*words)[group + 1].empty()) ++group;
         page_.found.push_back({digits,
                                page_.number,
                                {std::max(row.x0 - pitch, bounds.x1), std::max(row.y0 - 0.006f, 0.0f),
                                 std::min(row.x1 + pitch, 1.0f), std::min(row.y1 + 0.006f, 1.0f)},
                                true,
-                               categories[group]});
+                               category_of(*words)});
     }
 
     SearchedPage page_;

@@ -1,0 +1,90 @@
+#include "pdf_ops/redaction/addresses.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+constexpr std::string_view separators = ",;()";
+
+std::string_view part(std::string_view text, TextRange range) {
+    return text.substr(range.start, range.end - range.start);
+}
+
+std::string_view until(std::string_view text, const Pattern& stop) {
+    const auto found = stop.find(text);
+    return found ? text.substr(0, static_cast<std::size_t>(found->front().data() - text.data())) : text;
+}
+
+// Whether at least half of the words are names or numbers.
+bool is_made_of_names(std::string_view text) {
+    const auto words = split_words(text);
+    const auto names = std::ranges::count_if(words, [](std::string_view word) {
+        std::size_t at = 0;
+        const char32_t first = next_character(word, at);
+        return is_uppercase(first) || is_ascii_digit(first);
+    });
+    return 2 * static_cast<std::size_t>(names) >= words.size();
+}
+
+bool begins_with(const Pattern& pattern, std::string_view text) {
+    const auto found = pattern.find(text);
+    return found && found->front().data() == text.data();
+}
+
+}  // namespace
+
+bool is_ordinary_sentence(std::string_view text) {
+    return patterns().sentence.matches(text) && !patterns().place.matches(text);
+}
+
+bool names_something(std::string_view text) {
+    return to_lower(text) != text || count_digits(text) > 0 || patterns().place.matches(text);
+}
+
+bool looks_like_address(std::string_view text) {
+    constexpr std::size_t fewest_letters = 4;  // else "15,25"
+    if (is_ordinary_sentence(text) || text.contains(':') || count_letters(text) < fewest_letters)
+        return false;
+    return patterns().place.matches(text) || (text.contains(',') && is_made_of_names(text));
+}
+
+std::size_t find_address_end(std::string_view text, TextRange range) {
+    const auto goes_on = [&](std::size_t start) {
+        const std::size_t stop = std::min(text.find_first_of(separators, start), range.end);
+        const std::string_view piece = trim(until(part(text, {start, stop}), patterns().end_of_address));
+        return piece.empty() || is_made_of_names(piece) || begins_with(patterns().place, piece) ||
+               begins_with(patterns().home, piece);
+    };
+    if (!goes_on(range.start)) return range.start;
+    std::size_t end = std::min(text.find_first_of(separators, range.start), range.end);
+    while (end < range.end && text[end] == ',' && goes_on(end + 1))
+        end = std::min(text.find_first_of(separators, end + 1), range.end);
+    return range.start + until(part(text, {range.start, end}), patterns().end_of_address).size();
+}
+
+std::size_t find_field_address_end(std::string_view text, TextRange range) {
+    int brackets = 0;
+    for (std::size_t at = range.start; at < range.end; ++at) {
+        brackets += (text[at] == '(') - (text[at] == ')');
+        if (brackets < 0) range.end = at;
+    }
+    return range.start + until(part(text, range), patterns().after_address).size();
+}
+
+TextRange find_home(std::string_view text, TextRange range) {
+    for (std::size_t at = range.start; const auto begin = patterns().home.find(text, at);) {
+        const auto start = static_cast<std::size_t>(begin->front().data() - text.data());
+        if (start >= range.end) break;
+        const std::size_t end = find_address_end(text, {start, range.end});
+        const std::string_view home = part(text, {start, end});
+        const auto commas = std::ranges::count(home, ',');
+        if (commas > 1 || (commas == 1 && patterns().place.matches(home))) return {start, end};
+        at = start + begin->front().size();
+    }
+    return {range.start, range.start};
+}
+
+}  // namespace lumora::pdf_ops

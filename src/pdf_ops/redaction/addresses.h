@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstddef>
+#include <string_view>
+
+#include "pdf_ops/redaction/personal_patterns.h"
+
+namespace lumora::pdf_ops {
+
+[[nodiscard]] bool looks_like_address(std::string_view text);
+
+// Whether a name, a number or a place stands in it.
+[[nodiscard]] bool names_something(std::string_view text);
+
+// What follows an address that is complete.
+[[nodiscard]] bool is_ordinary_sentence(std::string_view text);
+
+// An address within a sentence: "... thường trú tại 12 Lý Thường Kiệt, Hà Nội, được bổ nhiệm ..."
+[[nodiscard]] std::size_t find_address_end(std::string_view text, TextRange range);
+
+// An address in a form, or between brackets: "(địa chỉ: 12 Lý Thường Kiệt, Hà Nội); hoặc ..."
+[[nodiscard]] std::size_t find_field_address_end(std::string_view text, TextRange range);
+
+// The first address that needs no label, from its house or village on; empty: none.
+[[nodiscard]] TextRange find_home(std::string_view text, TextRange range);
+
+}  // namespace lumora::pdf_ops

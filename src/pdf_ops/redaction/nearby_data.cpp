@@ -1,0 +1,153 @@
+#include "pdf_ops/redaction/nearby_data.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "base/text.h"
+#include "pdf_ops/redaction/addresses.h"
+#include "pdf_ops/redaction/person_names.h"
+#include "pdf_ops/redaction/personal_patterns.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+using Category = SensitiveCategory;
+
+class NearbySearch {
+  public:
+    NearbySearch(SearchedPage& page, const Passage& passage)
+        : page_(page), passage_(passage), own_(passage.lines.front().line->item.bounds) {
+        for (const Passage::Part& line : passage.lines) own_ = united(own_, line.line->item.bounds);
+    }
+
+    void find_all() const {
+        const bool is_within = !taken().empty(), is_near = stands_near_data();
+        if (is_within || is_near) find_homes();
+        if (is_within) find_in_fields();
+        if (is_near) find_whole_lines();
+    }
+
+  private:
+    void find_homes() const {
+        for (TextRange open : split(taken()))
+            while (open.start < open.end) {
+                TextRange home = find_home(text(), open);
+                if (home.start == home.end) break;
+                home.end = std::min(home.end, find_field_end(passage_, home.start));
+                take(Category::Address, home);
+                open.start = home.end;
+            }
+    }
+
+    // "Lê An, 0912 345 678, thẻ 123456789"
+    void find_in_fields() const {
+        for (std::size_t at = 0; const auto number = patterns().undivided_number.find(text(), at);) {
+            const auto start = static_cast<std::size_t>(number->front().data() - text().data());
+            at = start + number->front().size();
+            take(Category::BankAccount, {start, at});
+        }
+        for (const TextRange field : split(separators()))
+            if (is_persons_name(part(field))) take(Category::FullName, field);
+    }
+
+    // "Lê An" above "Kế toán" and "0912 345 678", a date in the margin of a curriculum vitae.
+    void find_whole_lines() const {
+        constexpr std::string_view latest_year = "2010";
+        for (const auto& [line, start] : passage_.lines) {
+            const TextRange whole{start, start + line->item.text.size()};
+            if (is_persons_name(part(whole))) take(Category::FullName, whole);
+            if (is_date_of_birth(part(whole), latest_year)) take(Category::BirthDate, whole);
+        }
+        if (const auto category = find_category_beside()) take(*category, {0, text().size()});
+    }
+
+    [[nodiscard]] std::string_view text() const { return passage_.item.text; }
+    [[nodiscard]] std::string_view part(TextRange range) const {
+        return text().substr(range.start, range.end - range.start);
+    }
+
+    void take(Category category, TextRange range) const {
+        passage_.take(page_, category, range);
+        page_.remember(category, text(), range);
+    }
+
+    // On the same row, or a few lines above or below.
+    [[nodiscard]] bool stands_near_data() const {
+        return std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
+            constexpr float most_lines = 3.5f;
+            const Box& box = other.item.bounds;
+            const float gap = std::max(own_.y0, box.y0) - std::min(own_.y1, box.y1);
+            return !other.taken.empty() &&
+                   (on_one_row(box, own_) || (gap < most_lines * line_height(box) &&
+                                              shared_length(own_.x0, own_.x1, box.x0, box.x1) > 0));
+        });
+    }
+
+    // Forms for two people have a column for each: "Nơi sinh | Huế | Sơn La".
+    [[nodiscard]] std::optional<Category> find_category_beside() const {
+        if (!taken().empty() || begins_other_field(passage_.item)) return {};
+        const SearchedLine *value = nullptr, *label = nullptr;
+        bool ends_row = true;
+        for (const SearchedLine& line : page_.lines) {
+            const Box& box = line.item.bounds;
+            if (!on_one_row(box, own_)) continue;
+            ends_row = ends_row && box.x0 < own_.x1;
+            if (box.x1 >= own_.x0) continue;
+            if (!value || box.x0 > value->item.bounds.x0)
+                label = std::exchange(value, &line);
+            else if (!label || box.x0 > label->item.bounds.x0)
+                label = &line;
+        }
+        if (!label || !value->is_value) return {};
+        if (patterns().date.matches(text()))
+            return patterns().birth_date.matches(label->item.folded) ? std::optional(Category::BirthDate)
+                                                                     : std::nullopt;
+        if (ends_row && patterns().address.matches(label->item.folded)) return Category::Address;
+        return {};
+    }
+
+    [[nodiscard]] std::vector<TextRange> taken() const {
+        std::vector<TextRange> ranges;
+        for (const auto& [line, start] : passage_.lines)
+            for (const TextRange range : line->taken)
+                ranges.push_back({start + range.start, start + range.end});
+        return ranges;
+    }
+
+    [[nodiscard]] std::vector<TextRange> separators() const {
+        std::vector<TextRange> ranges = taken();
+        for (std::size_t at = 0; const auto sign = patterns().separator.find(text(), at);) {
+            const auto start = static_cast<std::size_t>(sign->front().data() - text().data());
+            ranges.push_back({start, at = start + sign->front().size()});
+        }
+        return ranges;
+    }
+
+    // What lies between the ranges and the gaps of the passage.
+    [[nodiscard]] std::vector<TextRange> split(std::vector<TextRange> ranges) const {
+        for (const std::size_t gap : passage_.gaps) ranges.push_back({gap, gap});
+        ranges.push_back({text().size(), text().size()});
+        std::ranges::sort(ranges, {}, &TextRange::start);
+        std::vector<TextRange> open;
+        std::size_t start = 0;
+        for (const TextRange range : ranges) {
+            if (start < range.start) open.push_back({start, range.start});
+            start = std::max(start, range.end);
+        }
+        return open;
+    }
+
+    SearchedPage& page_;
+    const Passage& passage_;
+    Box own_;
+};
+
+}  // namespace
+
+void find_nearby_data(SearchedPage& page, std::span<const Passage> passages) {
+    for (const Passage& passage : passages) NearbySearch(page, passage).find_all();
+}
+
+}  // namespace lumora::pdf_ops
