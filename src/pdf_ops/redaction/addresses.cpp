@@ -18,17 +18,6 @@ std::string_view until(std::string_view text, const Pattern& stop) {
     return found ? text.substr(0, static_cast<std::size_t>(found->front().data() - text.data())) : text;
 }
 
-// Whether at least half of the words are names or numbers.
-bool is_made_of_names(std::string_view text) {
-    const auto words = split_words(text);
-    const auto names = std::ranges::count_if(words, [](std::string_view word) {
-        std::size_t at = 0;
-        const char32_t first = next_character(word, at);
-        return is_uppercase(first) || is_ascii_digit(first);
-    });
-    return 2 * static_cast<std::size_t>(names) >= words.size();
-}
-
 bool begins_with(const Pattern& pattern, std::string_view text) {
     const auto found = pattern.find(text);
     return found && found->front().data() == text.data();
@@ -38,6 +27,16 @@ bool begins_with(const Pattern& pattern, std::string_view text) {
 
 bool is_ordinary_sentence(std::string_view text) {
     return patterns().sentence.matches(text) && !patterns().place.matches(text);
+}
+
+bool is_made_of_names(std::string_view text) {
+    const auto words = split_words(text);
+    const auto names = std::ranges::count_if(words, [](std::string_view word) {
+        std::size_t at = 0;
+        const char32_t first = next_character(word, at);
+        return is_uppercase(first) || is_ascii_digit(first);
+    });
+    return 2 * static_cast<std::size_t>(names) >= words.size();
 }
 
 bool names_something(std::string_view text) {

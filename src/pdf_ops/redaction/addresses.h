@@ -9,6 +9,9 @@ namespace lumora::pdf_ops {
 
 [[nodiscard]] bool looks_like_address(std::string_view text);
 
+// Whether at least half of the words are names or numbers.
+[[nodiscard]] bool is_made_of_names(std::string_view text);
+
 // Whether a name, a number or a place stands in it.
 [[nodiscard]] bool names_something(std::string_view text);
 

@@ -26,10 +26,6 @@ std::string_view part(std::string_view text, TextRange range) {
     return text.substr(range.start, range.end - range.start);
 }
 
-bool is_letter_before(std::string_view text, std::size_t at) {
-    return at > 0 && count_letters(text.substr(0, at)) > 0;
-}
-
 // A value without the signs around it; empty when nothing is left that says something.
 TextRange trimmed(std::string_view text, TextRange range) {
     const auto is_sign = [](char32_t c, std::string_view signs) {
@@ -75,8 +71,7 @@ class LabelSearch {
             const auto start = static_cast<std::size_t>(words->front().data() - text().data());
             take(Category::BirthDate, trimmed(text(), {start + words->front().size(), text().size()}));
         }
-        find_addressed(patterns().address_of_person, false);
-        find_addressed(patterns().familiar_address, true);
+        find_addressed();
     }
 
   private:
@@ -116,14 +111,12 @@ class LabelSearch {
     }
 
     // "Ông Lê Văn An", "bà: LÊ THỊ BÌNH"
-    void find_addressed(const Pattern& words, bool needs_family_name) const {
-        for (std::size_t at = 0; const auto match = words.find(text(), at);) {
+    void find_addressed() const {
+        for (std::size_t at = 0; const auto match = patterns().address_of_person.find(text(), at);) {
             const auto start = static_cast<std::size_t>(match->front().data() - text().data());
             at = start + match->front().size();
             const TextRange name = read_persons_name(text(), at, find_field_end(passage_, at));
-            if (!names_place(text(), {start, start}) &&
-                (!needs_family_name || has_family_name(part(text(), name))))
-                take(Category::FullName, name);
+            if (!names_place(text(), {start, start})) take(Category::FullName, name);
         }
     }
 
@@ -162,9 +155,6 @@ class LabelSearch {
 
     void find_address(const Label& label) const {
         const TextRange field = field_of(label);
-        const bool is_heading = !label.has_colon && is_letter_before(text(), label.words.start) &&
-                                to_upper(part(text(), label.words)) == part(text(), label.words);
-        if (is_heading) return;  // "THÔNG TIN VỀ CHỖ Ở HỢP PHÁP"
         const std::size_t end =
             label.has_colon ? find_field_address_end(text(), field) : find_address_end(text(), field);
         const TextRange value = trimmed(text(), {field.start, end});
@@ -188,7 +178,8 @@ class LabelSearch {
             const bool ends_passage = trim(std::string_view(text()).substr(value.end)).size() < 2;
             return ends_passage ? passage_.lines.back().line : nullptr;
         }
-        if (!stands_alone(label)) return nullptr;
+        const bool is_left_empty = text().find("..", label.words.end) != std::string::npos;
+        if (!stands_alone(label) || is_left_empty) return nullptr;
         SearchedLine* found = nullptr;
         for (const Passage::Part& part : passage_.lines)
             if (!found) found = find_value_around(*part.line, category);
@@ -266,8 +257,11 @@ class LabelSearch {
                        shared_length(own.x0, own.x1, box.x0, box.x1) > 0 && box.x0 < own.x1;
             });
             if (next == page_.lines.end() || !can_be_value(*next, category)) return;
+            const std::string& text = next->item.text;
+            std::size_t at = 0;
+            const bool is_rest = is_lowercase(next_character(text, at)) || is_made_of_names(text);
             const bool is_open = trim(above->item.text).ends_with(',');
-            if (!is_open && !looks_like_address(next->item.text)) return;
+            if (!is_open && !(is_rest && looks_like_address(text))) return;
             take_whole(*next, category);
             above = &*next;
         }

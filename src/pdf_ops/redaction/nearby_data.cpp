@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <optional>
-#include <utility>
 #include <vector>
 
+#include "base/numbers.h"
 #include "base/text.h"
 #include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/person_names.h"
@@ -57,10 +57,16 @@ class NearbySearch {
         constexpr std::string_view latest_year = "2010";
         for (const auto& [line, start] : passage_.lines) {
             const TextRange whole{start, start + line->item.text.size()};
-            if (is_persons_name(part(whole))) take(Category::FullName, whole);
+            const auto first = patterns().first_field.find(line->item.text);  // "5. Lê An - 0912 345 678"
+            if (first && is_persons_name(first->back())) {
+                const auto from = static_cast<std::size_t>(first->back().data() - line->item.text.data());
+                take(Category::FullName, {start + from, start + from + first->back().size()});
+            }
+            const auto number = patterns().undivided_number.find(part(whole));
+            if (number && number->front() == part(whole)) take(Category::BankAccount, whole);
             if (is_date_of_birth(part(whole), latest_year)) take(Category::BirthDate, whole);
+            if (const auto category = find_category_beside(*line)) take(*category, whole);
         }
-        if (const auto category = find_category_beside()) take(*category, {0, text().size()});
     }
 
     [[nodiscard]] std::string_view text() const { return passage_.item.text; }
@@ -86,26 +92,21 @@ class NearbySearch {
     }
 
     // Forms for two people have a column for each: "Nơi sinh | Huế | Sơn La".
-    [[nodiscard]] std::optional<Category> find_category_beside() const {
-        if (!taken().empty() || begins_other_field(passage_.item)) return {};
-        const SearchedLine *value = nullptr, *label = nullptr;
-        bool ends_row = true;
-        for (const SearchedLine& line : page_.lines) {
-            const Box& box = line.item.bounds;
-            if (!on_one_row(box, own_)) continue;
-            ends_row = ends_row && box.x0 < own_.x1;
-            if (box.x1 >= own_.x0) continue;
-            if (!value || box.x0 > value->item.bounds.x0)
-                label = std::exchange(value, &line);
-            else if (!label || box.x0 > label->item.bounds.x0)
-                label = &line;
-        }
-        if (!label || !value->is_value) return {};
-        if (patterns().date.matches(text()))
-            return patterns().birth_date.matches(label->item.folded) ? std::optional(Category::BirthDate)
-                                                                     : std::nullopt;
-        if (ends_row && patterns().address.matches(label->item.folded)) return Category::Address;
-        return {};
+    [[nodiscard]] std::optional<Category> find_category_beside(const SearchedLine& own) const {
+        if (!own.taken.empty() || begins_other_field(own.item)) return {};
+        std::vector<const SearchedLine*> row;
+        for (const SearchedLine& line : page_.lines)
+            if (on_one_row(line.item.bounds, own.item.bounds)) row.push_back(&line);
+        std::ranges::stable_sort(row, TotalOrder{},
+                                 [](const SearchedLine* line) { return line->item.bounds.x0; });
+        const auto at = static_cast<std::size_t>(std::ranges::find(row, &own) - row.begin());
+        if (at < 2 || !row[at - 1]->is_value) return {};
+        const std::string& label = row[at - 2]->item.folded;
+        if (patterns().date.matches(own.item.text))
+            return patterns().birth_date.matches(label) ? std::optional(Category::BirthDate) : std::nullopt;
+        const bool ends_row = at + 1 == row.size();
+        return ends_row && patterns().address.matches(label) ? std::optional(Category::Address)
+                                                             : std::nullopt;
     }
 
     [[nodiscard]] std::vector<TextRange> taken() const {

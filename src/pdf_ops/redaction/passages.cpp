@@ -54,33 +54,6 @@ bool ends_row(const SearchedPage& page, const SearchedLine& line, bool alone) {
     });
 }
 
-// "Địa chỉ | ..." above "Ngày mua | ...", or rows that are numbered.
-bool begins_row(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
-    const auto label_of = [&](const SearchedLine& line) {
-        const SearchedLine* label = nullptr;
-        for (const SearchedLine& other : page.lines)
-            if (other.item.bounds.x1 < line.item.bounds.x0 &&
-                on_one_row(other.item.bounds, line.item.bounds) &&
-                (!label || other.item.bounds.x1 > label->item.bounds.x1))
-                label = &other;
-        return label;
-    };
-    const SearchedLine *above = label_of(upper), *below = label_of(lower);
-    if (!above || !below) return false;
-    const auto is_label = [](std::string_view text) {
-        constexpr std::size_t most_words = 6;
-        const std::size_t digits = count_digits(text);
-        std::size_t at = 0;
-        return digits == text.size() || (digits == 0 && is_uppercase(next_character(text, at)) &&
-                                         count_words(text) <= most_words && !text.contains(','));
-    };
-    const Box &a = above->item.bounds, &b = below->item.bounds;
-    const float line = line_height(b);
-    return is_label(above->item.text) && is_label(below->item.text) &&
-           shared_length(a.x0, a.x1, b.x0, b.x1) > 0 && lower.item.bounds.x0 - b.x1 > 2 * line &&
-           upper.item.bounds.x0 - a.x1 > 2 * line;
-}
-
 bool ends_in_capitals(std::string_view text) {
     const std::string_view last = text.substr(text.rfind(' ') + 1);
     return count_letters(last) > 1 && to_upper(last) == last;
@@ -93,7 +66,6 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     constexpr float least_centered = 0.5f;  // shorter lines are so for other reasons
     if (upper.is_head || lower.is_head || b.y0 - a.y1 > 0.9f * line) return false;
     if (is_centered ? a.width() < least_centered : b.x0 > a.x0 + widest_indent) return false;
-    if (b.x0 < a.x0 - widest_indent && !ends_row(page, upper, false)) return false;
     const std::string& text = lower.item.text;
     const auto is_in_capitals = [](std::string_view words) {
         return to_upper(words) == words && count_letters(words) > 1;
@@ -104,7 +76,6 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     if (is_heading || begins_other_field(lower.item) || upper.item.text.ends_with(':') ||
         is_bare_label(upper.item))
         return false;
-    if (begins_row(page, upper, lower)) return false;
     // What has other cells beside it begins a row of a table.
     if (ends_row(page, upper, false) && !ends_row(page, lower, false)) return false;
     // The first word of the next line had no room left.

@@ -333,11 +333,12 @@ class ListSearch {
     }
 
     // Columns are not always told apart, and some cells say that there is nothing to say.
-    static bool could_be(Category category, const std::string& folded) {
+    static bool could_be(Category category, std::string_view text) {
+        const std::string folded = without_marks(text);
         const std::size_t digits = count_digits(folded);
         switch (category) {
             case Category::FullName:
-                return digits == 0 && !patterns().total.matches(folded) &&
+                return digits == 0 && is_made_of_names(text) && !patterns().total.matches(folded) &&
                        !patterns().group_of_people.matches(folded);
             case Category::BirthDate:
                 return digits > 0 && digits <= 8;
@@ -352,7 +353,7 @@ class ListSearch {
 
     void take_from_column(const Piece& piece, const TableColumn& column, Category category) {
         if (is_ordinary_sentence(trim(piece.unit->item.text))) return;  // right below the table
-        if (!could_be(category, fold(piece))) return;
+        if (!could_be(category, text_of(piece))) return;
         const auto lies_in = [&](const Box& box) {
             return box.center().x > column.left && box.center().x < column.right;
         };

@@ -80,7 +80,7 @@ bool stands_in_sentence(std::string_view text, std::size_t start) {
     const std::string_view before = last_word(text.substr(0, start));
     const std::string_view family = text.substr(start, text.find_first_of(between_words, start) - start);
     return count_letters(before) > 1 && to_lower(before) == before && !is_in(before_towns, before) &&
-           !is_in(of_towns, family);
+           (before == "là" || !is_in(of_towns, family));
 }
 
 // "Lê Văn An Giám đốc", "Hồ Sơ": up to the first word that nobody is called.
@@ -88,7 +88,8 @@ TextRange without_other_words(std::string_view text, TextRange name) {
     std::size_t end = name.start;
     bool is_any = false;  // behind "Văn", "Thị" and "A"
     for (const std::string_view word : split_words(text.substr(name.start, name.end - name.start))) {
-        if (!is_any && !wording::is_given_name(word) && !wording::is_family_name(word)) break;
+        if (end > name.start && !is_any && !wording::is_given_name(word) && !wording::is_family_name(word))
+            break;
         const std::string small = to_lower(word);
         is_any = end > name.start && (small == "văn" || small == "thị" || small == "a");
         end = static_cast<std::size_t>(word.data() - text.data()) + word.size();
@@ -132,7 +133,14 @@ std::vector<TextRange> find_persons(std::string_view text) {
         const std::size_t start = at;
         if (!is_alphabetic(next_character(text, at))) continue;
         at = std::min(text.find_first_of(between_words, start), text.size());
-        if (!has_family_name(text.substr(start))) continue;
+        const std::string_view first = text.substr(start, at - start);
+        const bool has_family = has_family_name(text.substr(start));
+        const bool is_announced =
+            stands_in_sentence(text, start) || trim(text.substr(0, start)).ends_with(':');
+        const bool is_misread = is_announced && !wording::is_family_name(first) &&
+                                wording::is_family_name(without_marks(first)) &&
+                                !patterns().place_before.matches(std::string(first) + ' ');  // "Đường"
+        if (!has_family && !is_misread) continue;
         const TextRange run = read_persons_name(text, start, text.size());
         TextRange name = without_other_words(text, run);
         if (is_in_capitals(text, start) && (name.end < run.end || follows_capitals(text, start))) continue;
@@ -141,7 +149,7 @@ std::vector<TextRange> find_persons(std::string_view text) {
         };
         const bool is_in_sentence = stands_in_sentence(text, start);  // else two words are often a town
         if (is_in_sentence && !has_words(name, 2) && has_words(run, 3)) name = run;  // "Đinh Cà Rá"
-        if (!has_words(name, is_in_sentence ? 2 : 3)) continue;
+        if (!has_words(name, is_in_sentence && !is_misread ? 2 : 3)) continue;
         if (!names_place(text, name)) found.push_back(name);
         at = name.end;
     }

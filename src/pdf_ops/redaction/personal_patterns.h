@@ -93,6 +93,7 @@ struct PersonalPatterns {
     Pattern home{
         R"((?<![\p{L}\d/.,])(?:(?i:số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|sóc|khóm|tổ(?:\s*dân\s*phố)?|khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|phòng|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|tdp|kp|kđt)\.?\s*(?=[\p{Lu}\d])|P\.\s?\d|\d{1,4}(?:/\d+)*\p{L}?\s+(?=\p{Lu}\p{Ll})))"};
     Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/]|\s[–-]\s|\.(?=\s|$))\s*)"};
+    Pattern first_field{R"(^(?:\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–]|\s-\s|$))"};
     // Behind a name it is a number of that person.
     Pattern undivided_number{R"((?<![\d.,/\-])\d{9,16}(?![.,/\-]?\d))"};
     Pattern long_number{R"(\d(?:[\s.\-/]?\d){7,})"};
@@ -101,7 +102,7 @@ struct PersonalPatterns {
     Pattern full_name{
         R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|(?:full|family|given|first|last|middle|sur)\s*names?)\b)"};
     Pattern birth_date{
-        R"(\b(?:sinh(?:\s*(?:ngay|nam)|(?=\s*:?\s*\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|sn(?=\s*:?\s*(?:19|20)\d\d)|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
+        R"(\b(?:sinh(?:\s*(?:ngay|nam)|(?=\s*:?\s*\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|$))|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern address{
         R"(\b(?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*sinh|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=\s*:)|dc(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|que(?=\s*:)|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // The rest of a label up to its colon, for text with its marks: "Họ tên (viết chữ in hoa):", "HỌ TÊN
@@ -111,9 +112,6 @@ struct PersonalPatterns {
     // With its marks: "ba" is a number, too.
     Pattern address_of_person{
         R"((?<!\p{L})(?:[Ôôo]ng|ÔNG|[Bb][àảá]|BÀ)(?:\s*(?:\(\s*(?:[Bb]à|BÀ|[Ôô]ng|ÔNG)\s*\)|/\s*(?:[Bb]à|BÀ|[Ôô]ng|ÔNG)))?(?:\s*:)?\s+)"};
-    // Before a name that begins with a family name.
-    Pattern familiar_address{
-        R"((?<!\p{L})(?:[Aa]nh|[Cc]hị|[Cc]ô|[Cc]háu|[Bb]ác|[Ee]m|[Tt]hầy|[Đđ]ồng\s*chí|[Đđ]\s*/\s*c|[Ll]iên\s*(?:hệ|lạc)(?:\s*với)?|[Gg]ặp|contact|(?:[Tt]ôi|[Ee]m)\s*(?:(?:tên\s*)?là|tên)|(?:PGS|GS|TS|ThS|BS|DS|LS|KS|Mr|Mrs|Ms)\b\.?)(?:\s*/\s*[Cc]hị)?\s*:?\s*)"};
     Pattern date{
         R"((?i)^(?:ng[àa]y\s*)?(?:\d{1,2}\s*[/.\-]\s*\d{1,2}\s*[/.\-]\s*\d{2,4}|\d{1,2}\s*th[áa]ng\s*\d{1,2}\s*n[ăa]m\s*\d{4}|\d{1,2}\s*/\s*\d{4}|\d{1,2}\s\p{L}{3,9},?\s\d{4}|\p{L}{3,9}\s\d{1,2},\s\d{4}|(?:19|20)\d\d)\b)"};
     Pattern place_of_birth{R"(^[\s,]*(?:tại|ở)\s+)"};  // behind the date
@@ -127,7 +125,7 @@ struct PersonalPatterns {
         R"((?i)^(?:trần\s+hưng\s+đạo|lê\s+thánh\s+tôn|nguyễn\s+thị\s+minh\s+khai|tôn\s+đức\s+thắng|lý\s+thường\s+kiệt|đinh\s+tiên\s+hoàng|phan\s+(?:bội\s+châu|chu\s+trinh|đình\s+phùng)|hoàng\s+(?:hoa\s+thám|văn\s+thụ|quốc\s+việt)|nguyễn\s+(?:văn\s+cừ|tri\s+phương|công\s+trứ|đình\s+chiểu|thái\s+học)|võ\s+(?:thị\s+sáu|nguyên\s+giáp|văn\s+kiệt)|châu\s+văn\s+liêm|phạm\s+ngũ\s+lão|trần\s+(?:quang\s+khải|nhật\s+duật|quốc\s+toản|nhân\s+tông)|lê\s+(?:quý\s+đôn|hồng\s+phong|đại\s+hành)|chu\s+văn\s+an|cao\s+bá\s+quát|lý\s+thái\s+tổ|lương\s+thế\s+vinh|ngô\s+gia\s+tự|hồ\s+tùng\s+mậu|h[ồo]\s+ch[íi]\s+minh|thái\s+bình\s+dương|(?:h[àa]\s+(?:n[ộo]i|nam|giang|t[ĩi]nh|đông|tiên)|thái\s+(?:bình|nguyên)|lâm\s+đồng|ninh\s+(?:bình|thuận)|cao\s+bằng|đồng\s+(?:nai|tháp)|phan\s+(?:thiết|rang))(?!\s(?-i:\p{Lu})))(?!\s(?-i:\p{Lu}))\b)"};
     // What makes a place or a firm of the name that follows.
     Pattern place_before{
-        R"((?<!\p{L})(?i:đường|phố|ngõ|ngách|hẻm|kiệt|hai|trường|học|viện|ty|phường|xã|quận|huyện|thôn|làng|ấp|tỉnh|trấn|chợ|cầu|cảng|ga|bến|hồ|núi|sông|đảo|biển|khu|công\s*viên|cúp|giải|quỹ|sân|rạp|tượng|(?<!khách )hàng|hãng|hiệu|máy|sạn|tập\s*đoàn|tòa|cư|đền|chùa|lăng|thờ|tnhh|cp|thpt|thcs|tp|chủ\s*tịch(?=\s*Hồ))\.?\s+(?:(?:\p{Lu}[\p{L}.&\-]*|cổ\s*phần|xây\s*dựng|thương\s*mại|dịch\s*vụ|sản\s*xuất|vận\s*tải|đầu\s*tư|và|&)\s+)*$)"};
+        R"((?<!\p{L})(?i:đường|phố|ngõ|ngách|hẻm|kiệt|hai|trường|học|viện|ty|phường|xã|quận|huyện|thôn|làng|ấp|tỉnh|trấn|chợ|cầu|cảng|ga|bến|hồ|núi|đỉnh|đèo|thác|động|suối|hang|vịnh|sông|đảo|biển|khu|công\s*viên|cúp|giải|quỹ|sân|rạp|tượng|(?<!khách )hàng|hãng|hiệu|máy|sạn|tập\s*đoàn|tòa|cư|đền|chùa|lăng|thờ|tnhh|cp|thpt|thcs|tp|chủ\s*tịch(?=\s*Hồ))\.?\s+(?:(?:\p{Lu}[\p{L}.&\-]*|cổ\s*phần|xây\s*dựng|thương\s*mại|dịch\s*vụ|sản\s*xuất|vận\s*tải|đầu\s*tư|và|&)\s+)*$)"};
     Pattern house_before{R"((\S\s+)?(?<!\d)\d{1,4}(?:/\d+)*\p{L}?\s+$)"};  // and then what follows a street
     Pattern town_after{R"(^\s*(?:$|,\s*(?:\p{Lu}|phường|xã|quận|thị|thành)))"};
     Pattern no_person{

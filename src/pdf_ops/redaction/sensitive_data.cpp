@@ -44,7 +44,6 @@ class Search {
         find_nearby_data(page_, passages);  // before the names of their streets are taken for people
         find_full_names(passages);
         find_nearby_data(page_, passages);
-        find_title_name();
         if (known)
             for (const auto& [category, text] : page_.values) known->remember(category, text);
         return std::move(page_.found);
@@ -69,25 +68,6 @@ class Search {
             };
             for (const TextRange name : find_persons(passage.item.text))
                 if (is_parted(name)) take(name);
-        }
-    }
-
-    // The person whom a curriculum vitae is about: in large letters, beside the ways to reach them.
-    void find_title_name() {
-        const bool has_contact = std::ranges::any_of(page_.found, [](const SensitiveRegion& region) {
-            return region.category == Category::Email || region.category == Category::Phone;
-        });
-        if (!has_contact) return;
-        std::vector<float> heights;
-        for (const SearchedLine& line : page_.lines) heights.push_back(line.item.bounds.height());
-        const float usual = percentile(heights, 0.5), tallest = std::ranges::max(heights);
-        for (SearchedLine& line : page_.lines) {
-            const Box& box = line.item.bounds;
-            if (box.height() > std::max(1.25f * usual, 0.85f * tallest) && box.y1 < 0.3f &&
-                is_persons_name(line.item.text)) {
-                page_.take_open_parts(line, Category::FullName, {0, line.item.text.size()});
-                page_.remember(Category::FullName, line.item.text, {0, line.item.text.size()});
-            }
         }
     }
 

@@ -114,7 +114,7 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
           "Họ và tên: Lê Văn An", "Họ và tên: Võ Thị", "Họ và tên: Hà"}},
         {"names within a line",
          {line("Chủ trì: Lê Văn An, chuyển cho VÕ THỊ HÀ, liên hệ Trần Bình")},
-         {"Họ và tên: Lê Văn An", "Họ và tên: Trần Bình", "Họ và tên: VÕ THỊ HÀ"}},
+         {"Họ và tên: Lê Văn An", "Họ và tên: VÕ THỊ HÀ", "Họ và tên: Trần Bình"}},
         {"a column of people, whatever its head",
          {line("TT"), line("Khách mời", 0.2f), line("Đơn vị", 0.5f), line("1", 0.1f, 0.14f),
           line("Lê Bình", 0.2f, 0.14f), line("Sở Y tế", 0.5f, 0.14f), line("2", 0.1f, 0.18f),
