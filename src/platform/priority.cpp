@@ -17,6 +17,10 @@ void put_window_first() {
     has_window = true;
 }
 
+bool is_window_first() {
+    return has_window;
+}
+
 void work_behind_window() {
     if (has_window) (void)!nice(step_back);  // of the calling thread alone
 }

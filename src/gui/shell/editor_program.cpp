@@ -23,6 +23,8 @@ namespace {
 constexpr int poll_interval = 100;  // milliseconds
 constexpr int tray_check_interval = 2000;
 constexpr int updates_interval = 250;
+// The large window is made while the user still looks for a file.
+constexpr int large_window_delay = 500;
 
 // As large as is comfortable, with some of the desktop left to see.
 void size_main_window(MainWindow& window) {
@@ -90,7 +92,10 @@ MainWindow& EditorProgram::main_window() {
 
 void EditorProgram::start(std::vector<std::filesystem::path> files, automation::FileAction action) {
     tell_of_left_work(files);
-    if (files.empty()) return start_window_.show();
+    if (files.empty()) {
+        start_window_.show();
+        return QTimer::singleShot(large_window_delay, &poll_, [this] { (void)main_window(); });
+    }
     main_window().show();
     apply_file_action(action, std::move(files));
 }
@@ -258,8 +263,6 @@ void EditorProgram::choose_files(QWidget& window) {
 void EditorProgram::refresh(unsigned changed) {
     if (!poll_.isActive()) poll_.start(poll_interval);  // stops when nothing runs
     start_window_.refresh(changed);
-    // The large window is made while the first file is read: who opened it waits for one of them only.
-    if (!main_window_ && state_.is_opening()) QTimer::singleShot(0, &poll_, [this] { (void)main_window(); });
     if (changed & (ChangedTabs | ChangedStatus)) show_wanted_window();
     if (main_window_) main_window_->refresh(changed);
 }
