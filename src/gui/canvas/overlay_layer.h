@@ -14,12 +14,18 @@ class QKeyEvent;
 
 namespace lumora::gui {
 
+class Display;
+class Documents;
+class EditorServices;
+class ShownPage;
+
 // Covered areas, marks, signatures and stamps on the page of the canvas: drawn, and worked on with the
 // pointer. They lie on the page as the user arranged it, and are carried over to the straightened
 // picture when that one is shown.
 class OverlayLayer {
   public:
-    OverlayLayer(PageOverlays& overlays, EditorState& state);
+    OverlayLayer(PageOverlays& overlays, EditorServices& services, Documents& documents, ShownPage& page,
+                 Display& display);
 
     // Call it for each new picture, and when the page, its record or what lies on it has changed.
     // `page`: what was recognised, if anything.
@@ -68,7 +74,8 @@ class OverlayLayer {
     void paint_selection(QPainter& painter, const QTransform& screen, const PageSlot& slot);
 
     PageOverlays& overlays_;
-    EditorState& state_;
+    Documents& documents_;
+    Display& display_;
     OverlayGestures gestures_;
     OverlayPainter painter_;
 

@@ -15,13 +15,13 @@ namespace {
 
 class OverlayLayerTest : public WindowTest {
   protected:
-    void choose(CanvasTool tool) { state().set_display({.tool = tool}); }
+    void choose(CanvasTool tool) { state().display.set({.tool = tool}); }
     void drag(Point from, Point to) {
         QTest::mousePress(&canvas(), Qt::LeftButton, {}, on_canvas(from));
         QTest::mouseMove(&canvas(), on_canvas({(from.x + to.x) / 2, (from.y + to.y) / 2}));
         QTest::mouseRelease(&canvas(), Qt::LeftButton, {}, on_canvas(to));
     }
-    [[nodiscard]] const PageSlot& slot() { return *state().tab()->pages()[0]; }
+    [[nodiscard]] const PageSlot& slot() { return *state().documents.tab()->pages()[0]; }
     [[nodiscard]] int darkness(Point place) {
         return 255 -
                qGray(canvas().page_picture().pixel(static_cast<int>(place.x), static_cast<int>(place.y)));
@@ -57,14 +57,14 @@ TEST_F(OverlayLayerTest, CoversAreDrawnMovedAndDeletedWithThePointer) {
     EXPECT_NEAR(slot().redactions[0].rect.x0, 0.5f, 0.01f);
     QTest::keyClick(&canvas(), Qt::Key_Delete);
     EXPECT_TRUE(slot().redactions.empty());
-    state().undo_last_action();
-    state().undo_last_action();
+    state().documents.undo_last_action();
+    state().documents.undo_last_action();
     EXPECT_EQ(slot().redactions[0].rect, drawn);
 }
 
 TEST_F(OverlayLayerTest, TheCompletePictureShowsAllThatTheOtherIsReadWithout) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
-    PageOverlays overlays(state());
+    PageOverlays overlays(state().documents, state().display);
     overlays.add_text_mark(
         0, {.kind = TextMarkKind::Highlight, .color = {255, 0, 0}, .rects = {{0.5f, 0.5f, 0.8f, 0.7f}}});
     overlays.add_redaction_area(0, {0.1f, 0.7f, 0.3f, 0.9f});
@@ -91,14 +91,14 @@ double difference(const QImage& shown, const RgbImage& written) {
 
 TEST_F(OverlayLayerTest, APageOnA4LooksAsItWillBeWritten) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
-    PageOverlays overlays(state());
+    PageOverlays overlays(state().documents, state().display);
     overlays.add_text_mark(
         0, {.kind = TextMarkKind::Highlight, .color = {255, 0, 0}, .rects = {{0, 0, 0.4f, 0.2f}}});
-    PageDecorationSettings settings = watermark_settings(state());
+    PageDecorationSettings settings = watermark_settings(state().documents);
     settings.watermark = {.enabled = true, .angle_deg = 0, .opacity = 1};
-    apply_watermark_page_numbers(state(), settings);
+    apply_watermark_page_numbers(state().services, state().documents, settings);
     const auto compare = [&](PageFitMode mode, QSize sheet) {
-        set_page_fit_mode(state(), pdf_ops::PageScope::AllPages, mode);
+        set_page_fit_mode(state().services, state().documents, pdf_ops::PageScope::AllPages, mode);
         ASSERT_TRUE(QTest::qWaitFor([&] { return canvas().page_picture().size() == sheet; }))
             << canvas().page_picture().width() << " x " << canvas().page_picture().height();
         const std::filesystem::path file = folder_ / "written.pdf";
@@ -109,13 +109,14 @@ TEST_F(OverlayLayerTest, APageOnA4LooksAsItWillBeWritten) {
     compare(PageFitMode::FitA4Auto, {426, 301});
     compare(PageFitMode::FitA4Portrait, {400, 566});
     overlays.add_redaction_area(0, {0.6f, 0.7f, 1, 1});
-    state().rotate_page(0, true);
+    state().documents.rotate_page(0, true);
     compare(PageFitMode::FitA4Landscape, {566, 400});
 
-    for (int i = 0; i < 4; ++i) state().undo_last_action();  // the turn, the cover, both papers but one
+    for (int i = 0; i < 4; ++i)
+        state().documents.undo_last_action();  // the turn, the cover, both papers but one
     ASSERT_TRUE(QTest::qWaitFor([&] { return canvas().page_picture().size() == QSize(426, 301); }));
     click_line(0);
-    EXPECT_TRUE(state().edited_line());
+    EXPECT_TRUE(state().page.edited_line());
 }
 
 TEST_F(OverlayLayerTest, WordsAreStruckOutAlongTheirLineHoweverThePageIsTurned) {
@@ -144,8 +145,8 @@ TEST_F(OverlayLayerTest, WordsAreStruckOutAlongTheirLineHoweverThePageIsTurned) 
         EXPECT_NEAR(length, (words.x1 - words.x0) * static_cast<float>(picture.width()), 3);
         EXPECT_LT(width, length / 10);
 
-        state().undo_last_action();
-        state().rotate_page(0, true);
+        state().documents.undo_last_action();
+        state().documents.rotate_page(0, true);
         const bool on_side = turn % 2 == 0;
         ASSERT_TRUE(QTest::qWaitFor([&] { return canvas().sight().placement().lies_on_side() == on_side; }));
     }
@@ -163,7 +164,7 @@ TEST_F(OverlayLayerTest, TheChosenPenIsTheOneShown) {
 
 TEST_F(OverlayLayerTest, IsPickedMovedAndDeletedWithTheKeysAlone) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
-    PageOverlays overlays(state());
+    PageOverlays overlays(state().documents, state().display);
     overlays.add_redaction_area(0, {0.1f, 0.7f, 0.3f, 0.9f});
     overlays.add_text_mark(
         0, {.kind = TextMarkKind::Underline, .color = {255, 0, 0}, .rects = {{0.5f, 0.5f, 0.8f, 0.6f}}});
@@ -184,14 +185,14 @@ TEST_F(OverlayLayerTest, IsPickedMovedAndDeletedWithTheKeysAlone) {
     EXPECT_GT(moved.x0, 0.105f);
     EXPECT_FLOAT_EQ(moved.y0, 0.7f);
     EXPECT_LT(moved.y1, 0.9f);
-    state().undo_last_action();
-    state().undo_last_action();
+    state().documents.undo_last_action();
+    state().documents.undo_last_action();
     EXPECT_EQ(slot().redactions[0].rect, (NormRect{0.1f, 0.7f, 0.3f, 0.9f}));
 
     choose(CanvasTool::RedactionBox);
     QTest::keyClick(&canvas(), Qt::Key_Return);
     EXPECT_EQ(slot().redactions.size(), 2u);
-    state().undo_last_action();
+    state().documents.undo_last_action();
     choose(CanvasTool::Select);
 
     list->setFocus();
@@ -204,12 +205,13 @@ TEST_F(OverlayLayerTest, IsPickedMovedAndDeletedWithTheKeysAlone) {
 // Delete is also the key that removes the open line.
 TEST_F(OverlayLayerTest, DeleteBelongsToWhatWasClickedLast) {
     show(write_scan("a.png", {{"một dòng", 0.5f}}));
-    PageOverlays(state()).add_signature(0, {0.5f, 0.5f, 0.8f, 0.8f}, "Dấu", VectorStampKind(Checkmark{}));
+    PageOverlays(state().documents, state().display)
+        .add_signature(0, {0.5f, 0.5f, 0.8f, 0.8f}, "Dấu", VectorStampKind(Checkmark{}));
     click_line(0);
     QTest::mouseClick(&canvas(), Qt::LeftButton, {}, on_canvas({260, 200}));
     QTest::keyClick(&canvas(), Qt::Key_Delete);
     EXPECT_TRUE(slot().signatures.empty());
-    EXPECT_EQ(state().record()->lines.size(), 1u);
+    EXPECT_EQ(state().page.record()->lines.size(), 1u);
 }
 
 }  // namespace

@@ -17,7 +17,11 @@ namespace lumora::gui {
 class PageGestures {
   public:
     PageGestures(EditorState& state, const ShownText& text, PageSight& sight, OverlayLayer& layer)
-        : state_(state), text_(text), sight_(sight), layer_(layer), rules_(state) {}
+        : state_(state),
+          text_(text),
+          sight_(sight),
+          layer_(layer),
+          rules_(state.documents, state.page, state.display, state.tables) {}
 
     std::function<void()> on_changed = [] {};      // what paint() draws, or the layer
     std::function<void()> on_hovered = [] {};      // another line
@@ -44,7 +48,9 @@ class PageGestures {
     [[nodiscard]] float reach() const;
     [[nodiscard]] float zoom() const { return sight_.view().zoom; }
     [[nodiscard]] std::optional<BoxEdge> edge_under_pointer() const;
-    [[nodiscard]] bool panning() const { return space_held_ || state_.display().tool == CanvasTool::Pan; }
+    [[nodiscard]] bool panning() const {
+        return space_held_ || state_.display.options().tool == CanvasTool::Pan;
+    }
     void set_hovered(std::string line);
     void click(Qt::KeyboardModifiers modifiers);
 

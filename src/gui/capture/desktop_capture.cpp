@@ -16,14 +16,14 @@ constexpr const char* target = "lumora_ocr::gui::capture";
 
 CaptureHost make_host(EditorProgram& program) {
     EditorState& state = program.state();
-    CaptureHost host{state.context()};
-    host.has_document = [&state] { return state.page_count() > 0; };
+    CaptureHost host{state.services.context};
+    host.has_document = [&state] { return state.documents.page_count() > 0; };
     host.insert_page = [&program, &state](const std::filesystem::path& picture) {
         program.show_window();
-        state.insert_pages_from_files({picture}, state.current_page() + 1);
+        state.files.insert_pages_from_files({picture}, state.documents.current_page() + 1);
     };
     host.open_document = [&program, &state](const std::filesystem::path& picture) {
-        state.open_document_in_tab(picture);
+        state.files.open_document_in_tab(picture);
         program.show_window();
     };
     host.notify = [&program](NoticeKind kind, const std::string& text) { program.notify(kind, text); };

@@ -12,6 +12,8 @@
 #include "gui/parts/file_dialogs.h"
 #include "gui/parts/page_pictures.h"
 #include "gui/parts/parts.h"
+#include "gui/state/documents.h"
+#include "gui/state/editor_services.h"
 #include "pdf_ops/pages/slot_image.h"
 #include "pdf_ops/split/split_pdf.h"
 
@@ -20,11 +22,11 @@ namespace {
 
 class BlankPagesDialog : public ToolDialog {
   public:
-    BlankPagesDialog(QWidget& window, EditorState& state)
-        : ToolDialog(window, state, "Trang nghi trắng"),
-          document_id_(state.tab()->id),
-          preview_(state.tool_tasks()) {
-        set_description(short_title(state.tab()->title));
+    BlankPagesDialog(QWidget& window, EditorServices& services, Documents& documents)
+        : ToolDialog(window, services, documents, "Trang nghi trắng"),
+          document_id_(documents.tab()->id),
+          preview_(services.tool_tasks) {
+        set_description(short_title(documents.tab()->title));
         review_ = new QWidget;
         content().addWidget(review_, 1);
         make_review();
@@ -32,7 +34,8 @@ class BlankPagesDialog : public ToolDialog {
         split_ = add_button({});
         split_->hide();
         connect(split_, &QPushButton::clicked, this, [this] {
-            choose_folder(*this, "Lưu các tệp đã tách vào", this->state().tab()->source_path.parent_path(),
+            choose_folder(*this, "Lưu các tệp đã tách vào",
+                          this->documents().tab()->source_path.parent_path(),
                           [this](const std::filesystem::path& folder) { split_at_ticked(folder); });
         });
         delete_ = with_look(add_main_button({}), "danger");
@@ -41,7 +44,7 @@ class BlankPagesDialog : public ToolDialog {
         setMinimumWidth(420);
         run_task<pdf_ops::BlankScanResult>(
             "Đang quét %1/%2 trang",
-            [&context = state.context(), slots = state.copy_document().slots](TaskProgress& task) {
+            [&context = services.context, slots = documents.copy_document().slots](TaskProgress& task) {
                 return scan_blank_pages(context, slots, task);
             },
             [this](pdf_ops::BlankScanResult found) { show_found(std::move(found)); });
@@ -83,15 +86,15 @@ class BlankPagesDialog : public ToolDialog {
 
     void show_found(pdf_ops::BlankScanResult found) {
         if (found.candidates.empty()) {
-            state().notify(NoticeKind::Notice,
-                           fmt::format("Không có trang trắng ({} trang).", found.slots.size()));
+            services().notify(NoticeKind::Notice,
+                              fmt::format("Không có trang trắng ({} trang).", found.slots.size()));
             return accept();
         }
         found_ = std::move(found);
         set_description(QString("%1 trang nghi trắng · Đã quét %2 trang · %3")
                             .arg(found_.candidates.size())
                             .arg(found_.slots.size())
-                            .arg(short_title(state().tab()->title)));
+                            .arg(short_title(documents().tab()->title)));
         for (const auto& page : found_.candidates) {
             auto* item = new QListWidgetItem(QIcon(QPixmap::fromImage(to_qimage(page.thumbnail))),
                                              QString("Trang %1").arg(page.page_index + 1), list_);
@@ -136,7 +139,7 @@ class BlankPagesDialog : public ToolDialog {
         const std::size_t page = found_.candidates[static_cast<std::size_t>(row)].page_index;
         picture_->show_note("Đang mở trang…");
         preview_.start<QImage>(
-            [&pdf = state().context().pdf, slot = found_.slots[page]](TaskProgress&) -> Result<QImage> {
+            [&pdf = services().context.pdf, slot = found_.slots[page]](TaskProgress&) -> Result<QImage> {
                 return to_qimage(TRY(pdf_ops::render_page_slot_preview(pdf, slot)));
             },
             [this](Result<QImage> picture) {
@@ -149,10 +152,10 @@ class BlankPagesDialog : public ToolDialog {
 
     void delete_ticked() {
         const std::vector<PageSlot> pages = ticked_pages();
-        const auto deleted = state().delete_found_pages(document_id_, "Xóa trang trắng tự động", pages);
+        const auto deleted = documents().delete_found_pages(document_id_, "Xóa trang trắng tự động", pages);
         if (!deleted) return show_message(deleted.error().message, "error");
-        state().notify(NoticeKind::Success,
-                       fmt::format("Đã xóa {} trang trắng (Ctrl+Z để hoàn tác).", pages.size()));
+        services().notify(NoticeKind::Success,
+                          fmt::format("Đã xóa {} trang trắng (Ctrl+Z để hoàn tác).", pages.size()));
         accept();
     }
 
@@ -164,7 +167,7 @@ class BlankPagesDialog : public ToolDialog {
             pdf_ops::PageDecorations decorations;
             std::string title;
         };
-        const PageDocument document = state().copy_document();
+        const PageDocument document = documents().copy_document();
         Job job{document.slots, {}, {document.watermark, document.page_numbers, {}, 0}, document.title};
         if (document.id != document_id_ || !std::ranges::equal(job.slots, found_.slots, slot_matches_scan))
             return show_message("Trang đã thay đổi sau khi quét. Hãy quét lại trước khi tiếp tục.", "error");
@@ -173,7 +176,7 @@ class BlankPagesDialog : public ToolDialog {
             if (list_->item(i)->checkState() == Qt::Checked)
                 job.separators[found_.candidates[static_cast<std::size_t>(i)].page_index] = true;
         writer_.start<std::size_t>(
-            [&pdf = state().context().pdf, job = std::move(job), drop = !keep_->isChecked(),
+            [&pdf = services().context.pdf, job = std::move(job), drop = !keep_->isChecked(),
              folder](TaskProgress& task) -> Result<std::size_t> {
                 const auto files = pdf_ops::split_pdf_by_blank_separators(
                     job.slots, job.separators, drop, folder, job.title, job.decorations, pdf,
@@ -184,8 +187,8 @@ class BlankPagesDialog : public ToolDialog {
             [this, folder](Result<std::size_t> files) {
                 show_progress();
                 if (!files) return show_message(files.error().message, "error");
-                state().notify(NoticeKind::Success,
-                               fmt::format("Đã tách thành {} file PDF tại {}", *files, folder.string()));
+                services().notify(NoticeKind::Success,
+                                  fmt::format("Đã tách thành {} file PDF tại {}", *files, folder.string()));
                 accept();
             });
         follow(writer_, "Đang lưu các file PDF…");
@@ -199,14 +202,14 @@ class BlankPagesDialog : public ToolDialog {
     QPushButton *delete_, *split_;
     QCheckBox* keep_;
     FollowedTask preview_;
-    FollowedTask writer_{state().writing_tasks()};  // the window waits for it
+    FollowedTask writer_{services().writing_tasks};  // the window waits for it
 };
 
 }  // namespace
 
-void open_blank_pages_dialog(QWidget& window, EditorState& state) {
-    if (!state.page_count() || !state.commit_pending_text_edit()) return;
-    (new BlankPagesDialog(window, state))->open();
+void open_blank_pages_dialog(QWidget& window, EditorServices& services, Documents& documents) {
+    if (!documents.page_count() || !documents.commit_pending_text_edit()) return;
+    (new BlankPagesDialog(window, services, documents))->open();
 }
 
 }  // namespace lumora::gui

@@ -35,11 +35,11 @@ class DialogsTest : public EditorTest {
 
     void open_pages(const std::string& blank) {
         program_.start({write_pages(blank)});
-        ASSERT_TRUE(QTest::qWaitFor([&] { return state().page_count() == 1; }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return state().documents.page_count() == 1; }));
         std::vector<std::filesystem::path> more;
         for (std::size_t i = 1; i < blank.size(); ++i) more.push_back(folder_ / fmt::format("{}.png", i));
-        if (!more.empty()) state().insert_pages_from_files(more);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return state().page_count() == blank.size(); }));
+        if (!more.empty()) state().files.insert_pages_from_files(more);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return state().documents.page_count() == blank.size(); }));
     }
 
     void open_text_pdf() {
@@ -90,7 +90,7 @@ class DialogsTest : public EditorTest {
 
 TEST_F(DialogsTest, DeletesTheBlankPagesThatAreTicked) {
     open_pages(".b.b");
-    const PageList before = state().tab()->pages();
+    const PageList before = state().documents.tab()->pages();
     QPointer dialog = run(Command::BlankPageScan);
     ASSERT_TRUE(dialog);
     ASSERT_TRUE(press(dialog, "Chọn tất cả"));
@@ -99,10 +99,10 @@ TEST_F(DialogsTest, DeletesTheBlankPagesThatAreTicked) {
     list->setFocus();
     QTest::keyClick(list, Qt::Key_Space);  // not the first one after all
     ASSERT_TRUE(press(dialog, "Xóa 1 trang đã chọn"));
-    ASSERT_EQ(state().page_count(), 3U);
-    EXPECT_EQ(state().tab()->pages()[1], before[1]);
-    EXPECT_TRUE(state().undo_last_action());
-    EXPECT_EQ(state().page_count(), 4U);
+    ASSERT_EQ(state().documents.page_count(), 3U);
+    EXPECT_EQ(state().documents.tab()->pages()[1], before[1]);
+    EXPECT_TRUE(state().documents.undo_last_action());
+    EXPECT_EQ(state().documents.page_count(), 4U);
 }
 
 TEST_F(DialogsTest, CleansPagesInOneStepAndLeavesNothingWhenCancelled) {
@@ -114,8 +114,8 @@ TEST_F(DialogsTest, CleansPagesInOneStepAndLeavesNothingWhenCancelled) {
     ASSERT_TRUE(press(dialog, "Hủy"));
     EXPECT_TRUE(press(dialog, "Áp dụng cho 3 trang"));  // at once, while the page in work ends unseen
     ASSERT_TRUE(QTest::qWaitFor([&] { return !dialog; }, 60'000));
-    EXPECT_EQ(state().undo_label(), "Làm đẹp scan");
-    for (const SlotPointer& page : state().tab()->pages())
+    EXPECT_EQ(state().documents.undo_label(), "Làm đẹp scan");
+    for (const SlotPointer& page : state().documents.tab()->pages())
         EXPECT_TRUE(page->source.path.string().starts_with(pictures.string()));
     EXPECT_TRUE(QTest::qWaitFor([&] { return count_files(pictures) == 3; }, 20'000));
 }
@@ -125,7 +125,7 @@ TEST_F(DialogsTest, CleaningLeavesDrawnPagesTheirText) {
     QPointer dialog = run(Command::BeautifyScan);
     ASSERT_TRUE(press(dialog, "Áp dụng cho 1 trang"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !dialog; }, 20'000));
-    EXPECT_TRUE(state().page_has_text_layer(0));
+    EXPECT_TRUE(state().documents.page_has_text_layer(0));
 }
 
 TEST_F(DialogsTest, CoversWhatIsTickedAndShowsItOnThePage) {
@@ -137,7 +137,7 @@ TEST_F(DialogsTest, CoversWhatIsTickedAndShowsItOnThePage) {
     QTest::keyClick(list, Qt::Key_Space);
     const bool email_stays = list->item(1)->text().contains("Email");
     ASSERT_TRUE(press(dialog, "Gắn 1 vùng che"));
-    const auto& areas = state().tab()->pages()[0]->redactions;
+    const auto& areas = state().documents.tab()->pages()[0]->redactions;
     ASSERT_EQ(areas.size(), 1U);
     EXPECT_EQ(areas[0].label.starts_with("Email"), !email_stays);
     const NormRect& r = areas[0].rect;
@@ -152,10 +152,10 @@ TEST_F(DialogsTest, AFileThatComesInWaitsForTheDialog) {
     open_pages("..");
     QPointer dialog = run(Command::WatermarkAndPageNumbers);
     const auto other = folder_ / "1.png";
-    state().open_files({other});
-    EXPECT_FALSE(QTest::qWaitFor([&] { return state().tabs().size() > 1; }, 500));
+    state().files.open_files({other});
+    EXPECT_FALSE(QTest::qWaitFor([&] { return state().documents.tabs().size() > 1; }, 500));
     ASSERT_TRUE(press(dialog, "Đóng"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return state().tabs().size() > 1; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return state().documents.tabs().size() > 1; }));
 }
 
 TEST_F(DialogsTest, CompressesATrialPageThenTheDocument) {

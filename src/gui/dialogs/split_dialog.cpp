@@ -14,16 +14,18 @@
 #include "gui/dialogs/tool_dialog.h"
 #include "gui/parts/file_dialogs.h"
 #include "gui/parts/parts.h"
+#include "gui/state/documents.h"
+#include "gui/state/editor_services.h"
 
 namespace lumora::gui {
 namespace {
 
 class SplitDialog : public ToolDialog {
   public:
-    SplitDialog(QWidget& window, EditorState& state)
-        : ToolDialog(window, state, "Tách PDF"), session_(state) {
+    SplitDialog(QWidget& window, EditorServices& services, Documents& documents)
+        : ToolDialog(window, services, documents, "Tách PDF"), session_(services, documents) {
         set_description(
-            QString("%1 · %2 trang").arg(short_title(state.tab()->title)).arg(session_.pages().size()));
+            QString("%1 · %2 trang").arg(short_title(documents.tab()->title)).arg(session_.pages().size()));
         content().addWidget(make_rule_page());
         content().addWidget(make_plan_page(), 1);
         content().addWidget(saved_ = make_label({}, "title"));
@@ -101,7 +103,7 @@ class SplitDialog : public ToolDialog {
         if (!blank_)
             return run_task<pdf_ops::BlankScanResult>(
                 "Đang quét %1/%2 trang",
-                [&context = state().context(), slots = copy_page_slots(session_.pages())](
+                [&context = services().context, slots = copy_page_slots(session_.pages())](
                     TaskProgress& task) { return scan_blank_pages(context, slots, task); },
                 [this](const pdf_ops::BlankScanResult& found) {
                     blank_ = found.is_blank;
@@ -120,11 +122,11 @@ class SplitDialog : public ToolDialog {
 
     QWidget* make_plan_page() {
         plan_page_ = new QWidget;
-        plan_ = new SplitPlanPanel(state(), session_);
+        plan_ = new SplitPlanPanel(services(), session_);
         plan_->setFixedWidth(330);
         plan_->on_part = [this](std::size_t part) { show_part(part); };
         plan_->on_names = [this] { show_obstacle(); };
-        strip_ = new PageStrip(state().tool_tasks());
+        strip_ = new PageStrip(services().tool_tasks);
         strip_->setMinimumSize(420, 360);
         strip_->on_moved = [this] { show_place(); };
 
@@ -198,7 +200,7 @@ class SplitDialog : public ToolDialog {
         // Page by page as the file will have them.
         strip_->show_pages(
             shown_->end - shown_->start,
-            [&pdf = state().context().pdf,
+            [&pdf = services().context.pdf,
              pages = std::make_shared<const SplitSession::PartPages>(session_.copy_part(part))](
                 std::size_t page, float dpi) { return render_page_of_part(pdf, *pages, page, dpi); });
     }
@@ -305,9 +307,9 @@ class SplitDialog : public ToolDialog {
 
 }  // namespace
 
-void open_split_dialog(QWidget& window, EditorState& state) {
-    if (state.page_count() < 2 || !state.commit_pending_text_edit()) return;
-    (new SplitDialog(window, state))->open();
+void open_split_dialog(QWidget& window, EditorServices& services, Documents& documents) {
+    if (documents.page_count() < 2 || !documents.commit_pending_text_edit()) return;
+    (new SplitDialog(window, services, documents))->open();
 }
 
 }  // namespace lumora::gui

@@ -10,11 +10,12 @@
 #include "base/text.h"
 #include "gui/parts/flow_layout.h"
 #include "gui/parts/parts.h"
+#include "gui/state/editor_services.h"
 
 namespace lumora::gui {
 
-SplitNamesPanel::SplitNamesPanel(EditorState& state, SplitSession& session)
-    : state_(state), session_(session), reader_(state.tool_tasks()) {
+SplitNamesPanel::SplitNamesPanel(EditorServices& services, SplitSession& session)
+    : session_(session), reader_(services.tool_tasks) {
     const auto button = [&](const char* text, auto run) {
         auto* made = make_button(0, text, {}, "");
         connect(made, &QToolButton::clicked, this, run);

@@ -14,11 +14,13 @@ class QCheckBox;
 
 namespace lumora::gui {
 
+class EditorServices;
+
 // Names for all parts at once: pasted, one a line, or out of a column of a workbook. A list that has come
 // waits until it is applied or dropped.
 class SplitNamesPanel : public QWidget {
   public:
-    SplitNamesPanel(EditorState& state, SplitSession& session);
+    SplitNamesPanel(EditorServices& services, SplitSession& session);
 
     std::function<void()> on_changed = [] {};  // a list waits, or waits no longer
     [[nodiscard]] bool is_pending() const { return pending_; }
@@ -41,7 +43,6 @@ class SplitNamesPanel : public QWidget {
     void drop();
     void set_pending(bool pending);
 
-    EditorState& state_;
     SplitSession& session_;
     QLabel* title_;
     QPlainTextEdit* pasted_ = new QPlainTextEdit;

@@ -10,10 +10,12 @@
 
 namespace lumora::gui {
 
+class EditorServices;
+
 // The files that a document will be split into: where it is cut, and what they are called.
 class SplitPlanPanel : public QWidget {
   public:
-    SplitPlanPanel(EditorState& state, SplitSession& session);
+    SplitPlanPanel(EditorServices& services, SplitSession& session);
 
     std::function<void(std::size_t part)> on_part = [](std::size_t) {};  // is to be looked at
     std::function<void()> on_names = [] {};                              // one has changed, or a list waits

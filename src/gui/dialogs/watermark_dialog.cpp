@@ -10,6 +10,8 @@
 #include "gui/dialogs/tool_dialog.h"
 #include "gui/parts/parts.h"
 #include "gui/state/document_settings.h"
+#include "gui/state/documents.h"
+#include "gui/state/editor_services.h"
 #include "pdf_ops/output/output_pdf.h"
 
 namespace lumora::gui {
@@ -17,10 +19,10 @@ namespace {
 
 class WatermarkDialog : public ToolDialog {
   public:
-    WatermarkDialog(QWidget& window, EditorState& state)
-        : ToolDialog(window, state, "Watermark & Đánh số trang"),
-          settings_(watermark_settings(state)),
-          preview_(state.tool_tasks()) {
+    WatermarkDialog(QWidget& window, EditorServices& services, Documents& documents)
+        : ToolDialog(window, services, documents, "Watermark & Đánh số trang"),
+          settings_(watermark_settings(documents)),
+          preview_(services.tool_tasks) {
         auto* settings = new QVBoxLayout;
         settings->setSpacing(8);
         use_watermark_ = add_switch(*settings, "Bật Watermark chữ mờ trên trang", watermark_.enabled,
@@ -117,15 +119,15 @@ class WatermarkDialog : public ToolDialog {
     // The page as it is written, not a drawing of our own.
     void show_page() {
         read_fields();
-        const std::size_t page = state().current_page();
+        const std::size_t page = documents().current_page();
         pdf_ops::PageDecorations decorations{watermark_,
                                              numbers_,
                                              {static_cast<std::uint32_t>(page)},
-                                             static_cast<std::uint32_t>(state().page_count())};
+                                             static_cast<std::uint32_t>(documents().page_count())};
         if (!watermark_.enabled) decorations.watermark.reset();
         if (!numbers_.enabled) decorations.page_numbers.reset();
         preview_.start<QImage>(
-            [&pdf = state().context().pdf, slot = *state().tab()->pages()[page],
+            [&pdf = services().context.pdf, slot = *documents().tab()->pages()[page],
              decorations](TaskProgress&) -> Result<QImage> {
                 return render_page_of(pdf, TRY(pdf_ops::build_output_pdf({slot}, decorations, pdf)), 0, 110);
             },
@@ -139,7 +141,7 @@ class WatermarkDialog : public ToolDialog {
 
     void apply() {
         read_fields();
-        if (apply_watermark_page_numbers(state(), settings_)) return accept();
+        if (apply_watermark_page_numbers(services(), documents(), settings_)) return accept();
         show_message("Không có thay đổi nào để áp dụng.");
     }
 
@@ -158,9 +160,9 @@ class WatermarkDialog : public ToolDialog {
 
 }  // namespace
 
-void open_watermark_dialog(QWidget& window, EditorState& state) {
-    if (!state.page_count() || !state.commit_pending_text_edit()) return;
-    (new WatermarkDialog(window, state))->open();
+void open_watermark_dialog(QWidget& window, EditorServices& services, Documents& documents) {
+    if (!documents.page_count() || !documents.commit_pending_text_edit()) return;
+    (new WatermarkDialog(window, services, documents))->open();
 }
 
 }  // namespace lumora::gui

@@ -7,11 +7,14 @@
 
 namespace lumora::gui {
 
+class Display;
+class Documents;
+
 // What lies over the page as a list, and below it what is selected there, or the pen that marks text: its
 // name, what can be changed, and how to get rid of it. Hidden when there is nothing to say.
 class OverlayCards : public QWidget {
   public:
-    OverlayCards(PageOverlays& overlays, EditorState& state);
+    OverlayCards(PageOverlays& overlays, Documents& documents, Display& display);
     void refresh();
 
     // Of the list.
@@ -31,7 +34,8 @@ class OverlayCards : public QWidget {
     [[nodiscard]] QWidget* make_colors(RgbColor now);
 
     PageOverlays& overlays_;
-    EditorState& state_;
+    Documents& documents_;
+    Display& display_;
     OverlayList* list_;
     QWidget* card_ = nullptr;
 };

@@ -6,13 +6,15 @@
 
 namespace lumora::gui {
 
+class Documents;
+
 [[nodiscard]] QString name_of(TextMarkKind kind);
 
 // What lies over the shown page, by name: for those who don't use a pointer, and to find what is small.
 // Picking one selects it on the page; Enter goes there, where the arrow keys move it.
 class OverlayList : public QListWidget {
   public:
-    OverlayList(PageOverlays& overlays, EditorState& state);
+    OverlayList(PageOverlays& overlays, Documents& documents);
 
     std::function<void()> on_selected = [] {};  // from here
     std::function<void()> on_entered = [] {};   // the user wants to work on it on the page
@@ -27,7 +29,7 @@ class OverlayList : public QListWidget {
 
   private:
     PageOverlays& overlays_;
-    EditorState& state_;
+    Documents& documents_;
     std::vector<OverlayRef> shown_;
 };
 

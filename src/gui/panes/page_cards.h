@@ -4,10 +4,14 @@
 
 namespace lumora::gui {
 
+class Documents;
+class Recognition;
+
 // The list of pages as cards in rows, with a button to turn each page left and right.
 class PageCards : public PagesPane {
   public:
-    PageCards(EditorState& state, PagePictures& pictures, const CommandActions& actions);
+    PageCards(Documents& documents, Recognition& recognition, PagePictures& pictures,
+              const CommandActions& actions);
 
   protected:
     [[nodiscard]] std::optional<std::size_t> drop_place(QPoint point) const override;

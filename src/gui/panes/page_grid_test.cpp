@@ -19,17 +19,17 @@ class PageGridTest : public WindowTest {
     }
     [[nodiscard]] std::vector<std::uint64_t> order() {
         std::vector<std::uint64_t> ids;
-        for (const SlotPointer& page : state().tab()->pages()) ids.push_back(page->slot_id);
+        for (const SlotPointer& page : state().documents.tab()->pages()) ids.push_back(page->slot_id);
         return ids;
     }
 };
 
 TEST_F(PageGridTest, PagesAreDraggedTurnedAndOpened) {
     show(write_scan("a.png", {}));
-    state().insert_pages_from_files({write_scan("b.png", {}), write_scan("c.png", {})});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return state().page_count() == 3; }));
+    state().files.insert_pages_from_files({write_scan("b.png", {}), write_scan("c.png", {})});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return state().documents.page_count() == 3; }));
     const auto before = order();
-    state().set_show_page_grid(true);
+    state().documents.set_show_page_grid(true);
     QWidget* view = cards().viewport();
 
     // To the right half of the last card.
@@ -40,12 +40,12 @@ TEST_F(PageGridTest, PagesAreDraggedTurnedAndOpened) {
     EXPECT_EQ(order(), (std::vector{before[1], before[2], before[0]}));
 
     QTest::mouseClick(view, Qt::LeftButton, {}, on_card(1, {56, 86}));  // its button to the right
-    EXPECT_EQ(state().tab()->pages()[1]->rotation, 1);
-    EXPECT_EQ(state().tab()->pages()[2]->rotation, 0) << "the selected page stays as it is";
+    EXPECT_EQ(state().documents.tab()->pages()[1]->rotation, 1);
+    EXPECT_EQ(state().documents.tab()->pages()[2]->rotation, 0) << "the selected page stays as it is";
 
     QTest::mouseDClick(view, Qt::LeftButton, {}, on_card(1, {}));
-    EXPECT_FALSE(state().tab()->show_page_grid);
-    EXPECT_EQ(state().current_page(), 1u);
+    EXPECT_FALSE(state().documents.tab()->show_page_grid);
+    EXPECT_EQ(state().documents.current_page(), 1u);
     EXPECT_TRUE(canvas().isVisible());
 }
 

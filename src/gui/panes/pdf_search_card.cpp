@@ -5,6 +5,8 @@
 #include <algorithm>
 
 #include "gui/parts/parts.h"
+#include "gui/state/documents.h"
+#include "gui/state/editor_services.h"
 
 namespace lumora::gui {
 namespace {
@@ -14,8 +16,12 @@ constexpr int inset = 8;
 
 }  // namespace
 
-PdfSearchCard::PdfSearchCard(QWidget& canvas, EditorState& state)
-    : QFrame(&canvas), canvas_(canvas), state_(state), grid_(new QGridLayout(this)) {
+PdfSearchCard::PdfSearchCard(QWidget& canvas, EditorServices& services, Documents& documents)
+    : QFrame(&canvas),
+      canvas_(canvas),
+      documents_(documents),
+      search_(services, documents),
+      grid_(new QGridLayout(this)) {
     with_look(this, "search");
     setAttribute(Qt::WA_NoMousePropagation);  // the page below is not meant
     field_ = new SearchField("Nhập từ khóa, nhấn Enter");
@@ -46,7 +52,7 @@ PdfSearchCard::PdfSearchCard(QWidget& canvas, EditorState& state)
 }
 
 void PdfSearchCard::open() {
-    if (!state_.has_text_layer()) return;
+    if (!documents_.has_text_layer()) return;
     show();
     place();
     show_results();
@@ -57,7 +63,7 @@ void PdfSearchCard::open() {
 void PdfSearchCard::refresh(unsigned changed) {
     if (isHidden()) return;
     if (!(changed & (ChangedPages | ChangedTabs))) return;
-    if (!state_.has_text_layer()) return close_search();
+    if (!documents_.has_text_layer()) return close_search();
     search_.refresh();
 }
 

@@ -10,10 +10,13 @@
 
 namespace lumora::gui {
 
+class Documents;
+class EditorServices;
+
 // Searches the text of the PDF, from the upper right corner of the canvas. Enter goes from hit to hit.
 class PdfSearchCard : public QFrame {
   public:
-    PdfSearchCard(QWidget& canvas, EditorState& state);
+    PdfSearchCard(QWidget& canvas, EditorServices& services, Documents& documents);
 
     void open();
     void refresh(unsigned changed);  // closes when nothing is left to search
@@ -31,8 +34,8 @@ class PdfSearchCard : public QFrame {
     void place();
 
     QWidget& canvas_;
-    EditorState& state_;
-    PdfSearch search_{state_};
+    Documents& documents_;
+    PdfSearch search_;
     QGridLayout* grid_;
     SearchField* field_;
     QLabel* count_;

@@ -187,18 +187,18 @@ std::size_t PagePicture::level_for(double zoom) const {
     return level;
 }
 
-std::optional<PageLook> page_look(const EditorState& state, std::size_t position, bool processed) {
-    const auto page = state.page_ref(position);
+std::optional<PageLook> page_look(const Documents& documents, std::size_t position, bool processed) {
+    const auto page = documents.page_ref(position);
     if (!page) return std::nullopt;
-    const PageSlot& slot = *state.tab()->pages()[position];
-    return PageLook{*page,          processed,     state.picture_turns(position, processed),
+    const PageSlot& slot = *documents.tab()->pages()[position];
+    return PageLook{*page,          processed,     documents.picture_turns(position, processed),
                     slot.crop,      slot.fit_mode, slot.rotation,
                     slot.redactions};
 }
 
-std::optional<PageLook> thumbnail_look(const EditorState& state, std::size_t position) {
-    if (position >= state.page_count()) return std::nullopt;
-    return page_look(state, position, state.tab()->pages()[position]->redactions.empty());
+std::optional<PageLook> thumbnail_look(const Documents& documents, std::size_t position) {
+    if (position >= documents.page_count()) return std::nullopt;
+    return page_look(documents, position, documents.tab()->pages()[position]->redactions.empty());
 }
 
 PagePictures::PagePictures(CommandContext& context)

@@ -12,7 +12,7 @@ namespace {
 TEST_F(EditorTest, PagePicturesComeInTheBackgroundAndThumbnailsAgainAfterAChange) {
     open(write_scan("a.png", {{"một dòng", 0.5f}}));
     PagePictures pictures(*context_);
-    const PageLook look = page_look(*editor_, 0, false).value();
+    const PageLook look = page_look(editor_->documents, 0, false).value();
     std::shared_ptr<const PagePicture> page;
     pictures.load(look, [&](auto picture) { page = picture; });
     EXPECT_FALSE(page);
@@ -43,7 +43,7 @@ TEST_F(EditorTest, PagePicturesNeverUseTheThreadsThatPaintTheWindow) {
         });
     PagePictures pictures(*context_);
     std::shared_ptr<const PagePicture> page;
-    pictures.load(page_look(*editor_, 0, false).value(), [&](auto picture) { page = picture; });
+    pictures.load(page_look(editor_->documents, 0, false).value(), [&](auto picture) { page = picture; });
     EXPECT_TRUE(QTest::qWaitFor([&] { return page != nullptr; }));
     busy = false;
     painting.waitForDone();

@@ -15,8 +15,8 @@ class FileRequestTest : public EditorTest {
   protected:
     void open_with_change(const char* name) {
         program_.open_files({write_scan(name, {})});
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !program_.state().is_opening(); }));
-        ASSERT_TRUE(program_.state().rotate_selected_pages(true));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !program_.state().files.is_opening(); }));
+        ASSERT_TRUE(program_.state().documents.rotate_selected_pages(true));
     }
     void answer(int button) {
         auto* question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
@@ -30,23 +30,24 @@ class FileRequestTest : public EditorTest {
 
 TEST_F(FileRequestTest, MergesIntoTheOpenDocumentOnA4) {
     program_.start({write_scan("a.png", {})});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return program_.state().page_count() == 1; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program_.state().documents.page_count() == 1; }));
     program_.take_request({FileAction::MergeA4, {write_scan("c.png", {}), write_scan("b.png", {})}});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return program_.state().page_count() == 3; }));
-    for (const SlotPointer& page : program_.state().tab()->pages())
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program_.state().documents.page_count() == 3; }));
+    for (const SlotPointer& page : program_.state().documents.tab()->pages())
         EXPECT_EQ(page->fit_mode, PageFitMode::FitA4Auto);
-    EXPECT_EQ(program_.state().tab()->pages()[1]->source.path.filename(), "b.png");
+    EXPECT_EQ(program_.state().documents.tab()->pages()[1]->source.path.filename(), "b.png");
 }
 
 TEST_F(FileRequestTest, LeavesThePaperAsItIsWhenNothingCouldBeMerged) {
     program_.start({write_scan("a.png", {})});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return program_.state().page_count() == 1; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program_.state().documents.page_count() == 1; }));
     std::ofstream(folder_ / "damaged.pdf") << "%PDF-";
     program_.take_request({FileAction::MergeA4, {folder_ / "damaged.pdf"}});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !program_.state().is_opening(); }));
-    EXPECT_TRUE(program_.state().status().starts_with("Không thể chèn")) << program_.state().status();
-    EXPECT_EQ(program_.state().tab()->pages()[0]->fit_mode, PageFitMode::KeepOriginal);
-    EXPECT_FALSE(program_.state().tab()->has_unsaved_changes());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !program_.state().files.is_opening(); }));
+    EXPECT_TRUE(program_.state().services.status().starts_with("Không thể chèn"))
+        << program_.state().services.status();
+    EXPECT_EQ(program_.state().documents.tab()->pages()[0]->fit_mode, PageFitMode::KeepOriginal);
+    EXPECT_FALSE(program_.state().documents.tab()->has_unsaved_changes());
 }
 
 TEST_F(FileRequestTest, BringsTheStartWindowBack) {
@@ -61,9 +62,9 @@ TEST_F(FileRequestTest, BringsTheStartWindowBack) {
 
 TEST_F(FileRequestTest, OpensPicturesByThemselvesUnlessTheyAreDroppedOnADocument) {
     const auto expect = [&](std::size_t documents, std::size_t pages) {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !program_.state().is_opening(); }));
-        EXPECT_EQ(program_.state().tabs().size(), documents);
-        EXPECT_EQ(program_.state().page_count(), pages);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !program_.state().files.is_opening(); }));
+        EXPECT_EQ(program_.state().documents.tabs().size(), documents);
+        EXPECT_EQ(program_.state().documents.page_count(), pages);
     };
     std::filesystem::create_directory(folder_ / "scans");
     program_.start({});

@@ -70,7 +70,7 @@ class MainWindow : public QMainWindow {
     void show_progress();
 
     EditorState& state_;
-    PageOverlays overlays_{state_};
+    PageOverlays overlays_{state_.documents, state_.display};
     PagePictures& pictures_;
     CommandActions actions_;
     DocumentTabs* tabs_;

@@ -26,8 +26,13 @@ class BackgroundTasks {
     // its result.
     [[nodiscard]] Result<> start(std::function<Finish()> work);
 
+    // Counts work that runs elsewhere among these tasks for as long as the caller keeps what this gives.
+    [[nodiscard]] std::shared_ptr<void> count_in() { return elsewhere_; }
+
     void take_results();
-    [[nodiscard]] std::size_t running() const { return running_; }
+    [[nodiscard]] std::size_t running() const {
+        return running_ + static_cast<std::size_t>(elsewhere_.use_count() - 1);
+    }
 
   private:
     struct Inbox;
@@ -35,6 +40,7 @@ class BackgroundTasks {
     CommandContext& context_;
     std::shared_ptr<Inbox> inbox_;
     std::size_t running_ = 0;
+    std::shared_ptr<void> elsewhere_ = std::make_shared<char>();
 };
 
 }  // namespace lumora::gui

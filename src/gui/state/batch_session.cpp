@@ -14,12 +14,14 @@ namespace lumora::gui {
 
 using namespace automation;
 
-BatchSession::BatchSession(EditorState& state, const std::filesystem::path& output_folder,
+BatchSession::BatchSession(EditorServices& services, const std::filesystem::path& output_folder,
                            std::filesystem::path presets_file)
-    : state_(state), presets_file_(std::move(presets_file)), presets_(load_preset_store(presets_file_)) {
+    : services_(services),
+      presets_file_(std::move(presets_file)),
+      presets_(load_preset_store(presets_file_)) {
     settings.output_folder = output_folder.string();
     select_preset(0);
-    state.unfinished_work = [status = status_] {
+    services.unfinished_work = [status = status_] {
         const auto now = status->lock();
         return now->running
                    ? fmt::format("Đang xử lý hàng loạt: xong {}/{} tệp.", now->results.size(), now->total)
@@ -90,7 +92,7 @@ Result<> BatchSession::save_batch_preset() {
         return fail("Không thể lưu file preset: " + saved.error().message);
     presets_ = std::move(presets);
     select_preset(index);
-    state_.notify(NoticeKind::Success, "Đã lưu Preset tự tạo: " + presets_[index].name);
+    services_.notify(NoticeKind::Success, "Đã lưu Preset tự tạo: " + presets_[index].name);
     return {};
 }
 
@@ -98,12 +100,12 @@ bool BatchSession::delete_custom_preset() {
     std::vector<AutomationPreset> presets = presets_;
     if (is_new_ || !remove_custom_preset(presets, selected_)) return false;
     if (const auto saved = save_preset_store(presets, presets_file_); !saved) {
-        state_.notify(NoticeKind::Error, "Không thể lưu file preset: " + saved.error().message);
+        services_.notify(NoticeKind::Error, "Không thể lưu file preset: " + saved.error().message);
         return false;
     }
     presets_ = std::move(presets);
     select_preset(std::min(selected_, presets_.size() - 1));
-    state_.notify(NoticeKind::Neutral, "Đã xóa Preset tự tạo.");
+    services_.notify(NoticeKind::Neutral, "Đã xóa Preset tự tạo.");
     return true;
 }
 
@@ -139,10 +141,10 @@ std::string BatchSession::start_batch_run() {
                                   .is_custom = true};
     const PresetRunOptions options{.output_dir = folder, .output_name_template = settings.output_name};
     const auto started =
-        start_batch_automation(state_.context(), preset, std::move(files), options, 1, status_);
+        start_batch_automation(services_.context, preset, std::move(files), options, 1, status_);
     if (!started) return started.error().message;
     stops_ = false;
-    state_.notify(NoticeKind::Neutral, "Đang chạy hàng loạt: " + name);
+    services_.notify(NoticeKind::Neutral, "Đang chạy hàng loạt: " + name);
     end_.start<void>(
         [status = status_](TaskProgress& waiting) -> Result<> {
             while (!waiting.cancel && status->lock()->running)
@@ -157,20 +159,20 @@ std::string BatchSession::start_batch_run() {
 void BatchSession::stop_batch_run() {
     const BatchRunStatus now = status();
     if (!now.running) return;
-    stops_ = state_.context().jobs->cancel_job(now.job_id);
-    state_.notify(NoticeKind::Notice, "Đang dừng lô xử lý hàng loạt...");
+    stops_ = services_.context.jobs->cancel_job(now.job_id);
+    services_.notify(NoticeKind::Notice, "Đang dừng lô xử lý hàng loạt...");
 }
 
 void BatchSession::report_end() {
     const BatchRunStatus now = status();
     const auto done = std::ranges::count_if(now.results, [](const auto& file) { return !file.error; });
     if (now.cancelled)
-        state_.notify(NoticeKind::Notice, fmt::format("Đã dừng. Xử lý xong {}/{} tệp.", done, now.total));
+        services_.notify(NoticeKind::Notice, fmt::format("Đã dừng. Xử lý xong {}/{} tệp.", done, now.total));
     else if (static_cast<std::size_t>(done) < now.total)
-        state_.notify(NoticeKind::Error,
-                      fmt::format("Đã xử lý {} tệp, {} tệp bị lỗi.", done, now.total - done));
+        services_.notify(NoticeKind::Error,
+                         fmt::format("Đã xử lý {} tệp, {} tệp bị lỗi.", done, now.total - done));
     else
-        state_.notify(NoticeKind::Success, fmt::format("Đã xử lý xong {} tệp.", done));
+        services_.notify(NoticeKind::Success, fmt::format("Đã xử lý xong {} tệp.", done));
     on_changed();
 }
 

@@ -18,7 +18,7 @@ class Batches : public EditorTest {
 };
 
 TEST_F(Batches, QueueHoldsEachFileOnceInNaturalOrder) {
-    BatchSession batch(*editor_, folder_ / "out", presets_);
+    BatchSession batch(editor_->services, folder_ / "out", presets_);
     const auto scans = folder_ / "scans";
     std::filesystem::create_directories(scans / "sub");
     for (const char* name : {"B10.png", "b2.png", "a.pdf", "n.txt", "sub/c.pdf"})
@@ -41,7 +41,7 @@ TEST_F(Batches, PresetsKeepWhatHasNoSwitch) {
          true},
         {"old", "Cũ", "", "{name}_y.pdf", {LegacySizeSplit{}, BeautifyScan{}}, true}};
     ASSERT_TRUE(save_preset_store(stored, presets_));
-    BatchSession batch(*editor_, folder_ / "out", presets_);
+    BatchSession batch(editor_->services, folder_ / "out", presets_);
     const std::size_t builtin = builtin_presets().size();
     ASSERT_EQ(batch.presets().size(), builtin + 2);
     batch.select_preset(builtin);
@@ -49,7 +49,7 @@ TEST_F(Batches, PresetsKeepWhatHasNoSwitch) {
     batch.settings.beautify = true;
     ASSERT_TRUE(batch.save_batch_preset());
     EXPECT_EQ(batch.presets().size(), builtin + 2) << "the same name is the same preset";
-    EXPECT_EQ(BatchSession(*editor_, {}, presets_).presets()[builtin].steps,
+    EXPECT_EQ(BatchSession(editor_->services, {}, presets_).presets()[builtin].steps,
               (std::vector<AutomationStep>{BeautifyScan{}, CompressPdf{200, 80, 5'000'000}, RunOcr{},
                                            ExportDocx{}}));
 
@@ -66,7 +66,7 @@ TEST_F(Batches, PresetsKeepWhatHasNoSwitch) {
 }
 
 TEST_F(Batches, RunsGoOnWithGoodFilesAndTellOfBadOnes) {
-    BatchSession batch(*editor_, folder_ / "out", presets_);
+    BatchSession batch(editor_->services, folder_ / "out", presets_);
     EXPECT_EQ(batch.start_batch_run(), "Không có tệp nào khớp bộ lọc tên trong hàng đợi.");
     std::ofstream(folder_ / "bad.pdf") << "no pdf";
     batch.add_batch_inputs({write_scan("a.png", {}), folder_ / "bad.pdf"});
@@ -81,7 +81,7 @@ TEST_F(Batches, RunsGoOnWithGoodFilesAndTellOfBadOnes) {
 }
 
 TEST_F(Batches, AStoppedRunLeavesNothing) {
-    BatchSession batch(*editor_, folder_ / "out", presets_);
+    BatchSession batch(editor_->services, folder_ / "out", presets_);
     for (const char* name : {"a.png", "b.png"}) {  // grey paper, so that there is something to clean
         std::ofstream(folder_ / name, std::ios::binary)
             << encode_png(*RgbImage::create(400, 300, 200)).value();

@@ -82,7 +82,8 @@ class Covers : public EditorTest {
     }
 
     [[nodiscard]] RgbImage picture(bool processed) const {
-        return command::load_page_image_by_kind(*context_, *editor_->resolve_page_store(0), 0, processed)
+        return command::load_page_image_by_kind(*context_, *editor_->documents.resolve_page_store(0), 0,
+                                                processed)
             .value()
             .image;
     }
@@ -90,7 +91,7 @@ class Covers : public EditorTest {
     // Alpha and the table's cell by hand on the page as it came, Bravo on the straightened picture, and
     // the address by the search for personal data.
     std::vector<RedactionArea> cover_all() {
-        PageOverlays overlays(*editor_);
+        PageOverlays overlays(editor_->documents, editor_->display);
         const RgbImage raw = picture(false);
         const auto lines = blue_lines(raw);
         EXPECT_EQ(lines.size(), 4u);
@@ -101,14 +102,15 @@ class Covers : public EditorTest {
                                             (box.y1 + 3) / height});
         }
         const Box straight = blue_lines(picture(true)).at(1);
-        const pdf_ops::RecognizedPlaces places(*editor_->record(), *editor_->tab()->pages()[0]);
+        const pdf_ops::RecognizedPlaces places(*editor_->page.record(),
+                                               *editor_->documents.tab()->pages()[0]);
         overlays.add_redaction_area(
             0, places.on_page({straight.x0 - 3, straight.y0 - 3, straight.x1 + 3, straight.y1 + 3}).value(),
             RedactionStyle::PaperColor);
-        RedactionReview review(*editor_);
+        RedactionReview review(editor_->services, editor_->documents);
         review.scan_sensitive_info();
         finish_background();
-        return editor_->tab()->pages()[0]->redactions;
+        return editor_->documents.tab()->pages()[0]->redactions;
     }
 
     void expect_text_without_secrets(const std::string& text) {
@@ -154,7 +156,7 @@ class Covers : public EditorTest {
             SCOPED_TRACE(format);
             const auto path = folder_ / (std::string("out.") + format);
             std::filesystem::remove(path);
-            editor_->export_document(format, path);
+            editor_->writing.export_document(format, path);
             finish_background();
             ASSERT_TRUE(std::filesystem::exists(path)) << notices_.back();
             const std::string content = content_of(path);
@@ -167,11 +169,11 @@ class Covers : public EditorTest {
         }
         const auto pdf = folder_ / "saved.pdf";
         std::filesystem::remove(pdf);
-        editor_->save_document_to_path(pdf);
+        editor_->writing.save_document_to_path(pdf);
         finish_background();
         expect_pdf_without_secrets(pdf);
-        for (std::size_t page = 0; page < editor_->page_count(); ++page) {
-            editor_->go_to_page(page);
+        for (std::size_t page = 0; page < editor_->documents.page_count(); ++page) {
+            editor_->documents.go_to_page(page);
             if (const auto copied = page_to_copy(*editor_)) {
                 expect_text_without_secrets(to_json(*copied, JsonStyle::Compact));
                 expect_text_without_secrets(build_page_word_html(*copied).value_or(RichText()).html);
@@ -184,11 +186,11 @@ TEST_F(Covers, StayWhateverIsDoneWithThePage) {
     const auto other = write_scan("other.png", {{"residents of another page", 0.9f}});
     EditorState* editor = editor_.get();
     const auto edit_line_with = [&](const char* part, const std::string& text) {
-        for (const Line& line : editor->record()->lines)
+        for (const Line& line : editor->page.record()->lines)
             if (line.text.contains(part)) {
-                editor->begin_line_text_edit(std::string(line.id));
+                editor->text.begin_line_text_edit(std::string(line.id));
                 type(text);
-                ASSERT_TRUE(editor->commit_pending_text_edit());
+                ASSERT_TRUE(editor->text.commit_pending_text_edit());
                 return;
             }
         FAIL() << part;
@@ -199,39 +201,40 @@ TEST_F(Covers, StayWhateverIsDoneWithThePage) {
     };
     const Case cases[] = {
         {"nothing", [](auto&) {}},
-        {"turned", [&](auto&) { editor->rotate_selected_pages(true); }},
+        {"turned", [&](auto&) { editor->documents.rotate_selected_pages(true); }},
         {"turned over, and half of it undone",
          [&](auto&) {
-             editor->rotate_selected_pages(false);
-             editor->rotate_selected_pages(false);
-             editor->undo_last_action();
+             editor->documents.rotate_selected_pages(false);
+             editor->documents.rotate_selected_pages(false);
+             editor->documents.undo_last_action();
          }},
-        {"moved behind another page", [&](auto&) { editor->reverse_page_order(); }},
+        {"moved behind another page", [&](auto&) { editor->documents.reverse_page_order(); }},
         {"another page deleted",
          [&](auto&) {
-             editor->select_single_page(1);
-             editor->delete_pages();
+             editor->documents.select_single_page(1);
+             editor->documents.delete_pages();
          }},
         {"deleted and brought back",
          [&](auto&) {
-             editor->delete_pages();
-             editor->undo_last_action();
+             editor->documents.delete_pages();
+             editor->documents.undo_last_action();
          }},
         {"copied, and the first one deleted",
          [&](auto&) {
-             editor->duplicate_pages();
-             editor->select_single_page(0);
-             editor->delete_pages();
+             editor->documents.duplicate_pages();
+             editor->documents.select_single_page(0);
+             editor->documents.delete_pages();
          }},
         {"covers undone and done again",
          [&](auto&) {
-             for (int i = 0; i < 4; ++i) ASSERT_TRUE(editor->undo_last_action());
-             EXPECT_TRUE(editor->tab()->pages()[0]->redactions.empty());
-             for (int i = 0; i < 4; ++i) ASSERT_TRUE(editor->redo_last_undone());
+             for (int i = 0; i < 4; ++i) ASSERT_TRUE(editor->documents.undo_last_action());
+             EXPECT_TRUE(editor->documents.tab()->pages()[0]->redactions.empty());
+             for (int i = 0; i < 4; ++i) ASSERT_TRUE(editor->documents.redo_last_undone());
          }},
         {"a cover pulled away and back",
          [&](PageOverlays& overlays) {
-             const OverlayRef area{OverlayKind::Redaction, editor->tab()->pages()[0]->redactions[0].id};
+             const OverlayRef area{OverlayKind::Redaction,
+                                   editor->documents.tab()->pages()[0]->redactions[0].id};
              for (const float way : {0.2f, -0.2f}) {
                  ASSERT_TRUE(overlays.begin_overlay_drag(area, false, {0.5f, 0.5f}));
                  overlays.drag_overlay({0.5f, 0.5f + way});
@@ -240,7 +243,8 @@ TEST_F(Covers, StayWhateverIsDoneWithThePage) {
          }},
         {"put on A4",
          [&](auto&) {
-             set_page_fit_mode(*editor, pdf_ops::PageScope::AllPages, PageFitMode::FitA4Landscape);
+             set_page_fit_mode(editor->services, editor->documents, pdf_ops::PageScope::AllPages,
+                               PageFitMode::FitA4Landscape);
          }},
         {"covered texts corrected",
          [&](auto&) {
@@ -249,33 +253,35 @@ TEST_F(Covers, StayWhateverIsDoneWithThePage) {
          }},
         {"cleaned",
          [&](auto&) {
-             const PageSlot before = *editor->tab()->pages()[0];
+             const PageSlot before = *editor->documents.tab()->pages()[0];
              const auto after =
                  pdf_ops::apply_page_slot_operation(*context_, before, pdf_ops::ScanEditKind::Beautify, {})
                      .value();
-             ASSERT_TRUE(editor->replace_document_page_slots(editor->tab()->id, "x", {{{before, after}}}));
+             ASSERT_TRUE(editor->documents.replace_document_page_slots(editor->documents.tab()->id, "x",
+                                                                       {{{before, after}}}));
          }},
         {"read again, a region too",
          [&](auto&) {
-             editor->reprocess_current_page();
+             editor->recognition.reprocess_current_page();
              finish_background();
-             ASSERT_TRUE(editor->prepare_region_reading(command::RegionRecognitionMode::RecognizeText));
-             ASSERT_TRUE(editor->recognize_region(
+             ASSERT_TRUE(
+                 editor->rereadings.prepare_region_reading(command::RegionRecognitionMode::RecognizeText));
+             ASSERT_TRUE(editor->rereadings.recognize_region(
                  {0.1f, 0.1f, 0.6f, 0.35f}, command::RegionRecognitionMode::RecognizeText, [](bool) {}));
              finish_background();
          }},
         {"read again as it was turned",
          [&](auto&) {
-             editor->rotate_selected_pages(true);
-             editor->reprocess_current_page();
+             editor->documents.rotate_selected_pages(true);
+             editor->recognition.reprocess_current_page();
              finish_background();
          }},
         {"saved, opened and read",
          [&](auto&) {
-             editor->save_document_to_path(folder_ / "covered.pdf");
+             editor->writing.save_document_to_path(folder_ / "covered.pdf");
              finish_background();
              open(folder_ / "covered.pdf");
-             editor->start_ocr_for_selection(false);
+             editor->recognition.start_ocr_for_selection(false);
              finish_background();
          }},
     };
@@ -284,11 +290,11 @@ TEST_F(Covers, StayWhateverIsDoneWithThePage) {
         const auto source = write_source(scan);
         open(source);
         editor = editor_.get();
-        editor->start_ocr_for_selection(true);
+        editor->recognition.start_ocr_for_selection(true);
         finish_background();
         const auto covers = cover_all();
         ASSERT_EQ(covers.size(), 4u);
-        editor_->close_tab(0);  // nothing is to be restored
+        editor_->files.close_tab(0);  // nothing is to be restored
         finish_background();
         const auto projects = folder_ / "projects", recognised = folder_ / "recognised";
         constexpr auto everything = std::filesystem::copy_options::recursive;
@@ -301,10 +307,10 @@ TEST_F(Covers, StayWhateverIsDoneWithThePage) {
             std::filesystem::copy(recognised, projects, everything);
             restart();
             editor = editor_.get();
-            editor->open_files({source, other});
+            editor->files.open_files({source, other});
             finish_background();
-            PageOverlays overlays(*editor);
-            editor->select_single_page(0);
+            PageOverlays overlays(editor->documents, editor->display);
+            editor->documents.select_single_page(0);
             for (const RedactionArea& cover : covers) overlays.add_redaction_area(0, cover.rect, cover.kind);
             c.change(overlays);
             expect_nothing_leaves();

@@ -7,21 +7,23 @@
 
 namespace lumora::gui {
 
-PageDecorationSettings watermark_settings(const EditorState& state) {
-    if (!state.tab()) return {};
-    const Arrangement& content = state.tab()->content;
+PageDecorationSettings watermark_settings(const Documents& documents) {
+    if (!documents.tab()) return {};
+    const Arrangement& content = documents.tab()->content;
     return {content.watermark.value_or(WatermarkConfig{}), content.page_numbers.value_or(PageNumberConfig{})};
 }
 
-bool apply_watermark_page_numbers(EditorState& state, const PageDecorationSettings& settings) {
+bool apply_watermark_page_numbers(EditorServices& services, Documents& documents,
+                                  const PageDecorationSettings& settings) {
     const auto apply = [&](Arrangement& content) {
         content.watermark = settings.watermark.enabled ? std::optional(settings.watermark) : std::nullopt;
         content.page_numbers =
             settings.page_numbers.enabled ? std::optional(settings.page_numbers) : std::nullopt;
     };
-    if (!state.tab() || !state.edit_arrangement(state.tab()->id, "Cập nhật Watermark / Đánh số trang", apply))
+    if (!documents.tab() ||
+        !documents.edit_arrangement(documents.tab()->id, "Cập nhật Watermark / Đánh số trang", apply))
         return false;
-    state.notify(NoticeKind::Success, "Đã áp dụng Watermark & Đánh số trang (hiển thị xem trước).");
+    services.notify(NoticeKind::Success, "Đã áp dụng Watermark & Đánh số trang (hiển thị xem trước).");
     return true;
 }
 
@@ -38,8 +40,9 @@ const char* page_fit_mode_name(PageFitMode mode) {
     }
 }
 
-std::size_t set_page_fit_mode(EditorState& state, pdf_ops::PageScope scope, PageFitMode mode) {
-    const DocumentTab* tab = state.tab();
+std::size_t set_page_fit_mode(EditorServices& services, Documents& documents, pdf_ops::PageScope scope,
+                              PageFitMode mode) {
+    const DocumentTab* tab = documents.tab();
     if (!tab) return 0;
     const auto positions = pdf_ops::collect_page_indices_for_scope(tab->page_count(), tab->current_page,
                                                                    tab->selected_pages, scope);
@@ -54,12 +57,12 @@ std::size_t set_page_fit_mode(EditorState& state, pdf_ops::PageScope scope, Page
         }
         content.pages = std::make_shared<const PageList>(std::move(pages));
     };
-    if (!state.edit_arrangement(tab->id, "Chuẩn hóa khổ giấy A4", set)) {
-        state.notify(NoticeKind::Neutral, "Các trang đã ở khổ giấy mục tiêu.");
+    if (!documents.edit_arrangement(tab->id, "Chuẩn hóa khổ giấy A4", set)) {
+        services.notify(NoticeKind::Neutral, "Các trang đã ở khổ giấy mục tiêu.");
         return 0;
     }
-    state.notify(NoticeKind::Success,
-                 fmt::format("Đã đặt chuẩn {} cho {} trang.", page_fit_mode_name(mode), positions.size()));
+    services.notify(NoticeKind::Success,
+                    fmt::format("Đã đặt chuẩn {} cho {} trang.", page_fit_mode_name(mode), positions.size()));
     return positions.size();
 }
 

@@ -44,7 +44,7 @@ class EditorTest : public testing::Test {
     }
 
     void open(const std::filesystem::path& path) {
-        editor_->open_document_in_tab(path);
+        editor_->files.open_document_in_tab(path);
         finish_background();
     }
 
@@ -64,13 +64,13 @@ class EditorTest : public testing::Test {
         listen(*editor_);
     }
 
-    void type(const std::string& text) { editor_->set_edit_text(text); }
+    void type(const std::string& text) { editor_->text.set_edit_text(text); }
     [[nodiscard]] Page stored_page(std::size_t position) const {
-        const PageRef page = editor_->page_ref(position).value();
+        const PageRef page = editor_->documents.page_ref(position).value();
         return context_->store->load_page(page.project_id, page.index).value();
     }
     [[nodiscard]] std::string stored_text(std::size_t line) const {
-        return stored_page(editor_->current_page()).lines.at(line).text;
+        return stored_page(editor_->documents.current_page()).lines.at(line).text;
     }
 
     const TestFolder folder_;
@@ -80,7 +80,7 @@ class EditorTest : public testing::Test {
 
   private:
     void listen(EditorState& editor) {
-        editor.on_notice = [this](NoticeKind, const std::string& text) { notices_.push_back(text); };
+        editor.services.on_notice = [this](NoticeKind, const std::string& text) { notices_.push_back(text); };
     }
 
     std::uint32_t pictures_ = 0;

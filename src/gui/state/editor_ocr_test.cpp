@@ -5,64 +5,64 @@ namespace {
 
 TEST_F(EditorTest, GoesFromAScanToItsCorrectedText) {
     open(EXAMPLE_SCAN);
-    EXPECT_EQ(editor_->record(), nullptr);
-    editor_->start_ocr_for_selection(true);
-    EXPECT_EQ(editor_->status(), "Đang nhận diện 0/1 trang…");
+    EXPECT_EQ(editor_->page.record(), nullptr);
+    editor_->recognition.start_ocr_for_selection(true);
+    EXPECT_EQ(editor_->services.status(), "Đang nhận diện 0/1 trang…");
     finish_background();
     EXPECT_EQ(notices_, std::vector<std::string>{"Đã nhận diện 1 trang."});
-    ASSERT_NE(editor_->record(), nullptr);
-    ASSERT_GT(editor_->record()->lines.size(), 10u);
+    ASSERT_NE(editor_->page.record(), nullptr);
+    ASSERT_GT(editor_->page.record()->lines.size(), 10u);
 
     // Read again in the background: one step to undo, and the line stays open.
-    const Page first = *editor_->record();
-    editor_->begin_line_text_edit(first.lines[3].id);
+    const Page first = *editor_->page.record();
+    editor_->text.begin_line_text_edit(first.lines[3].id);
     type("");
-    editor_->reread_focused_line();
+    editor_->rereadings.reread_focused_line();
     finish_background();
     EXPECT_EQ(notices_.back(), "Đã đọc lại vùng chọn.");
-    EXPECT_EQ(editor_->edit_text(), first.lines[3].text);
-    EXPECT_EQ(editor_->undo_label(), "Đọc lại vùng dòng OCR");
-    EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_EQ(editor_->page.edit_text(), first.lines[3].text);
+    EXPECT_EQ(editor_->documents.undo_label(), "Đọc lại vùng dòng OCR");
+    EXPECT_TRUE(editor_->documents.undo_last_action());
     EXPECT_EQ(stored_text(3), "");
-    EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_TRUE(editor_->documents.undo_last_action());
     EXPECT_EQ(stored_page(0), first);
 
-    editor_->begin_line_text_edit(editor_->record()->lines[3].id);
+    editor_->text.begin_line_text_edit(editor_->page.record()->lines[3].id);
     type("Dòng đã sửa");
-    editor_->export_document("docx", folder_ / "văn bản");
+    editor_->writing.export_document("docx", folder_ / "văn bản");
     finish_background();
     EXPECT_TRUE(std::filesystem::exists(folder_ / "văn bản.docx"));
-    EXPECT_TRUE(editor_->page_summary(0).has_corrections);
+    EXPECT_TRUE(editor_->documents.page_summary(0).has_corrections);
 
     // The user insists on this page: what was corrected on it comes back with one step.
-    editor_->start_ocr_for_selection(true);
+    editor_->recognition.start_ocr_for_selection(true);
     finish_background();
     EXPECT_EQ(stored_text(3), first.lines[3].text);
-    EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_TRUE(editor_->documents.undo_last_action());
     EXPECT_EQ(stored_text(3), "Dòng đã sửa");
 }
 
 TEST_F(EditorTest, RecognisesAllPagesButThoseThatWereCorrected) {
     open(write_scan("a.png", {{"sửa", 0.5f}}));
-    editor_->insert_pages_from_files({EXAMPLE_SCAN});
+    editor_->files.insert_pages_from_files({EXAMPLE_SCAN});
     finish_background();
-    editor_->go_to_page(0);
-    editor_->begin_line_text_edit("p0-l0");
+    editor_->documents.go_to_page(0);
+    editor_->text.begin_line_text_edit("p0-l0");
     type("đã sửa");
     notices_.clear();
-    editor_->start_ocr_for_selection(false);
+    editor_->recognition.start_ocr_for_selection(false);
 
     // Pages that the run leaves alone can be worked on, the others not.
-    editor_->begin_line_text_edit("p0-l0");
+    editor_->text.begin_line_text_edit("p0-l0");
     type("đã sửa lại");
-    editor_->go_to_page(1);
+    editor_->documents.go_to_page(1);
     EXPECT_EQ(stored_page(0).lines[0].text, "đã sửa lại");
-    EXPECT_FALSE(editor_->delete_pages());
+    EXPECT_FALSE(editor_->documents.delete_pages());
     finish_background();
     EXPECT_EQ(notices_,
               (std::vector<std::string>{"Giữ nguyên 1 trang đã sửa tay.", "Đã nhận diện 1 trang."}));
     EXPECT_EQ(stored_page(0).lines[0].text, "đã sửa lại");
-    EXPECT_GT(editor_->record()->lines.size(), 10u);
+    EXPECT_GT(editor_->page.record()->lines.size(), 10u);
 }
 
 TEST_F(EditorTest, KnowsAllWorkThatReadingAgainWouldUndo) {
@@ -71,51 +71,52 @@ TEST_F(EditorTest, KnowsAllWorkThatReadingAgainWouldUndo) {
         std::function<bool(EditorState&)> work;
     };
     const Case cases[] = {
-        {"deleted line", [](EditorState& e) { return e.delete_ocr_line(); }},
+        {"deleted line", [](EditorState& e) { return e.text.delete_ocr_line(); }},
         {"moved box",
          [](EditorState& e) {
-             return e.adjust_ocr_line_box("p0-l1", {20, 50, 300, 70});
+             return e.rereadings.adjust_ocr_line_box("p0-l1", {20, 50, 300, 70});
          }},
     };
     open(write_scan("a.png", {{"a", 0.9f}, {"b", 0.9f}}));
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
-        editor_->begin_line_text_edit("p0-l1");
-        EXPECT_FALSE(editor_->page_summary(0).has_corrections);
+        editor_->text.begin_line_text_edit("p0-l1");
+        EXPECT_FALSE(editor_->documents.page_summary(0).has_corrections);
         EXPECT_TRUE(c.work(*editor_));
         finish_background();
-        EXPECT_TRUE(editor_->page_summary(0).has_corrections);
-        while (editor_->undo_last_action()) {
+        EXPECT_TRUE(editor_->documents.page_summary(0).has_corrections);
+        while (editor_->documents.undo_last_action()) {
         }
     }
 }
 
 TEST_F(EditorTest, ARecognitionThatWasStoppedAtOnceCostsNothing) {
     open(write_scan("a.png", {{"a", 0.9f}}));
-    editor_->begin_line_text_edit("p0-l0");
+    editor_->text.begin_line_text_edit("p0-l0");
     type("A");
-    editor_->start_ocr_for_selection(true);
-    editor_->cancel_ocr_job();
+    editor_->recognition.start_ocr_for_selection(true);
+    editor_->recognition.cancel_ocr_job();
     finish_background();
     EXPECT_EQ(stored_text(0), "A");
-    EXPECT_TRUE(editor_->undo_last_action());
+    EXPECT_TRUE(editor_->documents.undo_last_action());
     EXPECT_EQ(stored_text(0), "a");
 }
 
 TEST_F(EditorTest, RecognisesATurnedPageAsItStands) {
     open(EXAMPLE_SCAN);
-    editor_->rotate_selected_pages(true);
-    editor_->open_document_in_tab(write_scan("b.png", {}));  // still being read: it waits for the run's end
-    editor_->reprocess_current_page();
+    editor_->documents.rotate_selected_pages(true);
+    editor_->files.open_document_in_tab(
+        write_scan("b.png", {}));  // still being read: it waits for the run's end
+    editor_->recognition.reprocess_current_page();
     finish_background();
-    EXPECT_EQ(editor_->tab()->title, "b");
-    editor_->switch_to_tab(0);
-    EXPECT_EQ(editor_->record()->orientation, 90);
+    EXPECT_EQ(editor_->documents.tab()->title, "b");
+    editor_->documents.switch_to_tab(0);
+    EXPECT_EQ(editor_->page.record()->orientation, 90);
     // The recognised picture has the turn already.
-    EXPECT_EQ(editor_->picture_turns(0, true), 0);
-    EXPECT_EQ(editor_->picture_turns(0, false), 1);
-    editor_->undo_last_action();
-    EXPECT_EQ(editor_->picture_turns(0, true), 3);
+    EXPECT_EQ(editor_->documents.picture_turns(0, true), 0);
+    EXPECT_EQ(editor_->documents.picture_turns(0, false), 1);
+    editor_->documents.undo_last_action();
+    EXPECT_EQ(editor_->documents.picture_turns(0, true), 3);
 }
 
 TEST_F(EditorTest, ReadsAFrameOfAPageThatWasNeverRecognised) {
@@ -123,23 +124,24 @@ TEST_F(EditorTest, ReadsAFrameOfAPageThatWasNeverRecognised) {
     open(EXAMPLE_SCAN);
     std::vector<bool> saved;
     const auto read = [&](const command::PageFrame& frame, command::RegionRecognitionMode mode) {
-        ASSERT_TRUE(editor_->prepare_region_reading(mode));
-        ASSERT_TRUE(editor_->recognize_region(frame, mode, [&](bool done) { saved.push_back(done); }));
+        ASSERT_TRUE(editor_->rereadings.prepare_region_reading(mode));
+        ASSERT_TRUE(
+            editor_->rereadings.recognize_region(frame, mode, [&](bool done) { saved.push_back(done); }));
         finish_background();
     };
     read({0.05f, 0.02f, 0.95f, 0.3f}, RecognizeText);
-    const std::size_t lines = editor_->record()->lines.size();
+    const std::size_t lines = editor_->page.record()->lines.size();
     EXPECT_GT(lines, 3u);
-    EXPECT_TRUE(editor_->page_summary(0).has_corrections);
+    EXPECT_TRUE(editor_->documents.page_summary(0).has_corrections);
     read({0.05f, 0.5f, 0.5f, 0.6f}, KeepAsImage);
-    EXPECT_EQ(editor_->record()->layout_regions.size(), 1u);
+    EXPECT_EQ(editor_->page.record()->layout_regions.size(), 1u);
     EXPECT_EQ(saved, (std::vector{true, true}));
-    EXPECT_EQ(editor_->undo_label(), "Giữ khung dưới dạng ảnh");
+    EXPECT_EQ(editor_->documents.undo_label(), "Giữ khung dưới dạng ảnh");
 
-    EXPECT_TRUE(editor_->undo_last_action());
-    EXPECT_EQ(editor_->record()->lines.size(), lines);
-    EXPECT_TRUE(editor_->undo_last_action());
-    EXPECT_TRUE(editor_->record()->lines.empty());
+    EXPECT_TRUE(editor_->documents.undo_last_action());
+    EXPECT_EQ(editor_->page.record()->lines.size(), lines);
+    EXPECT_TRUE(editor_->documents.undo_last_action());
+    EXPECT_TRUE(editor_->page.record()->lines.empty());
 }
 
 }  // namespace

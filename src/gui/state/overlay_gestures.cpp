@@ -39,13 +39,15 @@ Point on_page(Point p) {
 
 }  // namespace
 
-OverlayGestures::OverlayGestures(PageOverlays& overlays, EditorState& state)
+OverlayGestures::OverlayGestures(PageOverlays& overlays, EditorServices& services, Documents& documents,
+                                 ShownPage& page, Display& display)
     : area_between([](Point a, Point b) {
           return NormRect{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
       }),
       overlays_(overlays),
-      state_(state),
-      words_(state) {
+      documents_(documents),
+      display_(display),
+      words_(services, documents, page) {
     words_.on_changed = [this] {
         add_waiting_mark();
         overlays_.on_changed();
@@ -53,17 +55,17 @@ OverlayGestures::OverlayGestures(PageOverlays& overlays, EditorState& state)
 }
 
 void OverlayGestures::hover() {
-    if (state_.display().tool == CanvasTool::TextMark) (void)words_.get();  // begins to look for them
+    if (display_.options().tool == CanvasTool::TextMark) (void)words_.get();  // begins to look for them
 }
 
 bool OverlayGestures::is_drawing_tool() const {
-    const CanvasTool tool = state_.display().tool;
+    const CanvasTool tool = display_.options().tool;
     return tool == CanvasTool::RedactionBox || tool == CanvasTool::TextMark;
 }
 
 std::optional<OverlayHit> OverlayGestures::overlay_at(const Pointer& pointer) const {
-    const SlotPointer page = overlays_.page(state_.current_page());
-    const CanvasTool tool = state_.display().tool;
+    const SlotPointer page = overlays_.page(documents_.current_page());
+    const CanvasTool tool = display_.options().tool;
     if (!page || (tool != CanvasTool::Select && tool != CanvasTool::RedactionBox)) return std::nullopt;
     const auto selected = overlays_.selected();
     if (tool == CanvasTool::Select)
@@ -87,8 +89,8 @@ bool OverlayGestures::press(const Pointer& pointer) {
         if (overlays_.begin_overlay_drag(hit->overlay, hit->corner, pointer.at)) kind_ = Kind::Move;
     } else if (is_drawing_tool()) {
         overlays_.select({});
-        slot_id_ = state_.tab()->pages()[state_.current_page()]->slot_id;
-        kind_ = state_.display().tool == CanvasTool::TextMark ? Kind::Mark : Kind::Frame;
+        slot_id_ = documents_.tab()->pages()[documents_.current_page()]->slot_id;
+        kind_ = display_.options().tool == CanvasTool::TextMark ? Kind::Mark : Kind::Frame;
     } else if (hit || overlays_.selected()) {
         // The text under a mark can still be opened.
         overlays_.select(hit ? std::optional(hit->overlay) : std::nullopt);
@@ -112,13 +114,13 @@ void OverlayGestures::release(Point to, bool free) {
         if (free || words_.get()) add_waiting_mark();
     } else if (area && is_same_page() && area->x1 - area->x0 >= least_frame_width &&
                area->y1 - area->y0 >= least_frame_height) {
-        overlays_.add_redaction_area(state_.current_page(), *area);
+        overlays_.add_redaction_area(documents_.current_page(), *area);
     }
 }
 
 void OverlayGestures::add_waiting_mark() {
     const auto free = std::exchange(waiting_mark_, std::nullopt);
-    if (free && is_same_page()) overlays_.add_text_mark(state_.current_page(), mark_on_words(*free));
+    if (free && is_same_page()) overlays_.add_text_mark(documents_.current_page(), mark_on_words(*free));
 }
 
 void OverlayGestures::cancel() {
@@ -127,8 +129,8 @@ void OverlayGestures::cancel() {
 }
 
 bool OverlayGestures::is_same_page() const {
-    const std::size_t page = state_.current_page();
-    return page < state_.page_count() && state_.tab()->pages()[page]->slot_id == slot_id_;
+    const std::size_t page = documents_.current_page();
+    return page < documents_.page_count() && documents_.tab()->pages()[page]->slot_id == slot_id_;
 }
 
 std::optional<NormRect> OverlayGestures::frame() const {

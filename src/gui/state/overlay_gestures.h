@@ -19,7 +19,8 @@ struct OverlayHit {
 // the page as shown.
 class OverlayGestures {
   public:
-    OverlayGestures(PageOverlays& overlays, EditorState& state);
+    OverlayGestures(PageOverlays& overlays, EditorServices& services, Documents& documents, ShownPage& page,
+                    Display& display);
 
     // `unit` is what one unit of the screen measures there.
     struct Pointer {
@@ -58,7 +59,8 @@ class OverlayGestures {
     void add_waiting_mark();
 
     PageOverlays& overlays_;
-    EditorState& state_;
+    Documents& documents_;
+    Display& display_;
     mutable CurrentPageWords words_;
     Kind kind_ = Kind::None;
     std::uint64_t slot_id_ = 0;  // of the page that is drawn on

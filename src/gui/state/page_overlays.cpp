@@ -52,14 +52,14 @@ bool change_page(Arrangement& content, std::uint64_t slot_id, const std::functio
 }
 
 const PageSlot* PageOverlays::current_slot() const {
-    const std::size_t position = state_.current_page();
-    return position < state_.page_count() ? state_.tab()->pages()[position].get() : nullptr;
+    const std::size_t position = documents_.current_page();
+    return position < documents_.page_count() ? documents_.tab()->pages()[position].get() : nullptr;
 }
 
 SlotPointer PageOverlays::page(std::size_t position) const {
-    if (position >= state_.page_count()) return nullptr;
-    const SlotPointer& page = state_.tab()->pages()[position];
-    if (!drag_ || drag_->target.document_id != state_.tab()->id || drag_->target.slot_id != page->slot_id)
+    if (position >= documents_.page_count()) return nullptr;
+    const SlotPointer& page = documents_.tab()->pages()[position];
+    if (!drag_ || drag_->target.document_id != documents_.tab()->id || drag_->target.slot_id != page->slot_id)
         return page;
     PageSlot dragged = *page;
     with_place(dragged, drag_->target.overlay, [&](NormRect& rect) { rect = drag_->now; });
@@ -68,7 +68,7 @@ SlotPointer PageOverlays::page(std::size_t position) const {
 
 std::optional<OverlayRef> PageOverlays::selected() const {
     const PageSlot* slot = current_slot();
-    if (!slot || !selected_ || selected_->document_id != state_.tab()->id ||
+    if (!slot || !selected_ || selected_->document_id != documents_.tab()->id ||
         selected_->slot_id != slot->slot_id || !has_overlay(*slot, selected_->overlay))
         return std::nullopt;
     return selected_->overlay;
@@ -77,13 +77,13 @@ std::optional<OverlayRef> PageOverlays::selected() const {
 void PageOverlays::select(const std::optional<OverlayRef>& overlay) {
     const PageSlot* slot = current_slot();
     selected_.reset();
-    if (overlay && slot) selected_ = {state_.tab()->id, slot->slot_id, *overlay};
+    if (overlay && slot) selected_ = {documents_.tab()->id, slot->slot_id, *overlay};
     on_changed();
 }
 
 std::vector<PageOverlays::Placed> PageOverlays::list() const {
     std::vector<Placed> placed;
-    const SlotPointer slot = page(state_.current_page());
+    const SlotPointer slot = page(documents_.current_page());
     if (!slot) return placed;
     for (const auto& signature : slot->signatures)
         placed.push_back({{OverlayKind::Signature, signature.id}, signature.rect});
@@ -97,13 +97,13 @@ std::vector<PageOverlays::Placed> PageOverlays::list() const {
 
 std::optional<std::uint64_t> PageOverlays::add(std::size_t position, OverlayKind kind, std::string label,
                                                const std::function<void(PageSlot&, std::uint64_t id)>& put) {
-    if (position >= state_.page_count()) return std::nullopt;
-    const std::uint64_t document = state_.tab()->id, slot = state_.tab()->pages()[position]->slot_id;
-    const std::uint64_t id = state_.take_overlay_id(document);
-    state_.edit_arrangement(document, std::move(label), [&](Arrangement& content) {
+    if (position >= documents_.page_count()) return std::nullopt;
+    const std::uint64_t document = documents_.tab()->id, slot = documents_.tab()->pages()[position]->slot_id;
+    const std::uint64_t id = documents_.take_overlay_id(document);
+    documents_.edit_arrangement(document, std::move(label), [&](Arrangement& content) {
         change_page(content, slot, [&](PageSlot& page) { put(page, id); });
     });
-    state_.set_show_processed_image(false);
+    documents_.set_show_processed_image(false);
     selected_ = {document, slot, {kind, id}};
     on_changed();
     return id;
@@ -143,17 +143,17 @@ bool PageOverlays::delete_selected_overlay() {
     constexpr const char* labels[] = {"Xóa chữ ký", "Xóa vùng che thông tin", "Xóa vết đánh dấu văn bản"};
     const Selection target = *std::exchange(selected_, std::nullopt);
     const auto has_id = [&](const auto& item) { return item.id == overlay->id; };
-    state_.edit_arrangement(target.document_id, labels[static_cast<std::size_t>(overlay->kind)],
-                            [&](Arrangement& content) {
-                                change_page(content, target.slot_id, [&](PageSlot& page) {
-                                    if (overlay->kind == OverlayKind::Signature)
-                                        std::erase_if(page.signatures, has_id);
-                                    else if (overlay->kind == OverlayKind::Redaction)
-                                        std::erase_if(page.redactions, has_id);
-                                    else
-                                        std::erase_if(page.text_marks, has_id);
+    documents_.edit_arrangement(target.document_id, labels[static_cast<std::size_t>(overlay->kind)],
+                                [&](Arrangement& content) {
+                                    change_page(content, target.slot_id, [&](PageSlot& page) {
+                                        if (overlay->kind == OverlayKind::Signature)
+                                            std::erase_if(page.signatures, has_id);
+                                        else if (overlay->kind == OverlayKind::Redaction)
+                                            std::erase_if(page.redactions, has_id);
+                                        else
+                                            std::erase_if(page.text_marks, has_id);
+                                    });
                                 });
-                            });
     on_changed();
     return true;
 }
@@ -162,7 +162,7 @@ void PageOverlays::change_selected(std::string label,
                                    const std::function<void(PageSlot&, std::uint64_t id)>& change) {
     const auto overlay = selected();
     if (!overlay) return;
-    state_.edit_arrangement(selected_->document_id, std::move(label), [&](Arrangement& content) {
+    documents_.edit_arrangement(selected_->document_id, std::move(label), [&](Arrangement& content) {
         change_page(content, selected_->slot_id, [&](PageSlot& page) { change(page, overlay->id); });
     });
     on_changed();
@@ -185,11 +185,11 @@ void PageOverlays::set_highlight_color(RgbColor color) {
 }
 
 bool PageOverlays::take_up(CanvasTool tool) {
-    if (!state_.commit_pending_text_edit()) return false;
-    state_.set_show_processed_image(false);
-    DisplayOptions display = state_.display();
+    if (!documents_.commit_pending_text_edit()) return false;
+    documents_.set_show_processed_image(false);
+    DisplayOptions display = display_.options();
     display.tool = tool;
-    state_.set_display(display);
+    display_.set(display);
     select({});
     return true;
 }
@@ -215,7 +215,7 @@ bool PageOverlays::begin_overlay_drag(const OverlayRef& overlay, bool resize, Po
     if (!slot) return false;
     std::optional<Drag> drag;
     with_place(*slot, overlay, [&](const NormRect& rect) {
-        drag = {{state_.tab()->id, slot->slot_id, overlay}, resize, rect, rect, pointer};
+        drag = {{documents_.tab()->id, slot->slot_id, overlay}, resize, rect, rect, pointer};
     });
     if (drag) select(overlay);  // before the drag: being chosen is more than being moved
     drag_ = drag;
@@ -232,18 +232,17 @@ void PageOverlays::drag_overlay(Point pointer) {
 bool PageOverlays::commit_overlay_move() {
     const auto drag = std::exchange(drag_, std::nullopt);
     if (!drag || drag->now == drag->start) return false;
-    return state_.edit_arrangement(drag->target.document_id,
-                                   drag->target.overlay.kind == OverlayKind::Signature
-                                       ? "Di chuyển/co giãn chữ ký"
-                                       : "Di chuyển/co giãn vùng che thông tin",
-                                   [&](Arrangement& content) {
-                                       change_page(content, drag->target.slot_id, [&](PageSlot& page) {
-                                           with_place(page, drag->target.overlay, [&](NormRect& rect) {
-                                               if (rect == drag->start)
-                                                   rect = drag->now;  // else the page was turned meanwhile
-                                           });
-                                       });
-                                   });
+    return documents_.edit_arrangement(
+        drag->target.document_id,
+        drag->target.overlay.kind == OverlayKind::Signature ? "Di chuyển/co giãn chữ ký"
+                                                            : "Di chuyển/co giãn vùng che thông tin",
+        [&](Arrangement& content) {
+            change_page(content, drag->target.slot_id, [&](PageSlot& page) {
+                with_place(page, drag->target.overlay, [&](NormRect& rect) {
+                    if (rect == drag->start) rect = drag->now;  // else the page was turned meanwhile
+                });
+            });
+        });
 }
 
 bool PageOverlays::nudge_selected(Point by, bool resize) {

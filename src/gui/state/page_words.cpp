@@ -146,16 +146,16 @@ std::uint8_t turns_of_text(Point from, Point to) {
 }
 
 std::shared_ptr<const Words> CurrentPageWords::get() {
-    if (state_.current_page() >= state_.page_count()) return nullptr;
-    const SlotPointer& now = state_.tab()->pages()[state_.current_page()];
-    const auto record = state_.record();
+    if (documents_.current_page() >= documents_.page_count()) return nullptr;
+    const SlotPointer& now = documents_.tab()->pages()[documents_.current_page()];
+    const auto record = shown_.record();
     const bool same_place = page_ && page_->source == now->source && page_->rotation == now->rotation &&
                             page_->crop == now->crop && record_ == record;
     if (same_place) return words_;
     page_ = now;
     record_ = record;
     words_.reset();
-    task_.start<Words>([&pdf = state_.context().pdf, page = page_, record](
+    task_.start<Words>([&pdf = services_.context.pdf, page = page_, record](
                            TaskProgress&) -> Result<Words> { return find_words(pdf, *page, record.get()); },
                        [this](Result<Words> words) {
                            words_ = std::make_shared<const Words>(std::move(words).value_or(Words{}));

@@ -111,7 +111,7 @@ void PdfSearch::submit(bool backwards) {
 }
 
 void PdfSearch::refresh() {
-    if (!pages_ || (state_.tab() && state_.tab()->content.pages == pages_)) return;
+    if (!pages_ || (documents_.tab() && documents_.tab()->content.pages == pages_)) return;
     start(false);
 }
 
@@ -119,15 +119,15 @@ void PdfSearch::start(bool go_to_hit) {
     forget();
     const std::string query = pdf_ops::normalize_search_text(trim(text_));
     std::vector<SearchedPage> searched;
-    for (std::size_t position = 0; position < state_.page_count(); ++position)
-        if (state_.page_has_text_layer(position))
-            searched.push_back({position, state_.resolve_page_store(position)->page_count});
+    for (std::size_t position = 0; position < documents_.page_count(); ++position)
+        if (documents_.page_has_text_layer(position))
+            searched.push_back({position, documents_.resolve_page_store(position)->page_count});
     if (query.empty() || searched.empty()) return on_changed();
 
     if (!cache_) cache_ = std::make_shared<TextCache>();
-    pages_ = state_.tab()->content.pages;
+    pages_ = documents_.tab()->content.pages;
     task_.start<Found>(
-        [&pdf = state_.context().pdf, cache = cache_, pages = pages_, query,
+        [&pdf = services_.context.pdf, cache = cache_, pages = pages_, query,
          searched](TaskProgress& progress) -> Result<Found> {
             progress.total = searched.size();
             Found found;
@@ -152,14 +152,14 @@ void PdfSearch::start(bool go_to_hit) {
         [this, go_to_hit](Result<Found> found) {
             if (!found) {
                 forget();
-                state_.notify(NoticeKind::Notice, "Không thể tìm văn bản trong PDF.");
+                services_.notify(NoticeKind::Notice, "Không thể tìm văn bản trong PDF.");
                 return on_changed();
             }
             hits_ = std::move(found->hits);
             limit_reached_ = found->limit_reached;
             if (!hits_.empty()) {
                 // The first one from the current page on.
-                const auto next = std::ranges::lower_bound(hits_, state_.current_page(), {}, &Hit::page);
+                const auto next = std::ranges::lower_bound(hits_, documents_.current_page(), {}, &Hit::page);
                 current_ = next == hits_.end() ? 0 : static_cast<std::size_t>(next - hits_.begin());
                 if (go_to_hit) return show(*current_);
             }
@@ -170,7 +170,7 @@ void PdfSearch::start(bool go_to_hit) {
 
 void PdfSearch::show(std::size_t hit) {
     current_ = hit;
-    state_.select_single_page(hits_[hit].page);
+    documents_.select_single_page(hits_[hit].page);
     on_changed();
 }
 

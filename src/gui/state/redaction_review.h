@@ -14,7 +14,8 @@ namespace lumora::gui {
 // or taken out meanwhile: findings stay with their pages.
 class RedactionReview {
   public:
-    explicit RedactionReview(EditorState& state) : state_(state) {}
+    RedactionReview(EditorServices& services, Documents& documents)
+        : services_(services), documents_(documents) {}
 
     // Called when a search has ended, or the list has changed.
     std::function<void()> on_changed = [] {};
@@ -45,8 +46,9 @@ class RedactionReview {
     void scan(std::function<void(std::vector<Finding>)> then);
     std::size_t cover(const std::vector<Finding>& findings, RedactionStyle style, bool skip_covered);
 
-    EditorState& state_;
-    FollowedTask task_{state_.tool_tasks()};
+    EditorServices& services_;
+    Documents& documents_;
+    FollowedTask task_{services_.tool_tasks};
     std::uint64_t document_id_ = 0;  // that was searched
     std::optional<std::vector<Finding>> findings_;
 };

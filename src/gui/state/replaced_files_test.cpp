@@ -9,9 +9,9 @@ namespace {
 class ReplacedFiles : public EditorTest {
   protected:
     void correct_first_line(const std::string& text) {
-        editor_->begin_line_text_edit("p0-l0");
+        editor_->text.begin_line_text_edit("p0-l0");
         type(text);
-        ASSERT_TRUE(editor_->commit_pending_text_edit());
+        ASSERT_TRUE(editor_->text.commit_pending_text_edit());
     }
 
     std::filesystem::path write_pdf(const std::string& name, const std::string& text) {
@@ -39,11 +39,11 @@ TEST_F(ReplacedFiles, OpenAsDocumentsOfTheirOwn) {
     correct_first_line("TỜ MỘT");
     write_scan("scan.png", {{"tờ hai", 0.5f}});
     open(scan);
-    ASSERT_EQ(editor_->tabs().size(), 2u);
+    ASSERT_EQ(editor_->documents.tabs().size(), 2u);
     EXPECT_EQ(stored_text(0), "tờ hai");
     open(scan);
-    EXPECT_EQ(editor_->tabs().size(), 2u);
-    editor_->switch_to_tab(0);
+    EXPECT_EQ(editor_->documents.tabs().size(), 2u);
+    editor_->documents.switch_to_tab(0);
     EXPECT_EQ(stored_text(0), "TỜ MỘT");
 }
 
@@ -52,16 +52,16 @@ TEST_F(ReplacedFiles, LeaveThePagesThatWereInsertedBefore) {
     open(scan);
     correct_first_line("TỜ MỘT");
     write_scan("scan.png", {{"tờ hai", 0.5f}});
-    editor_->insert_pages_from_files({scan});
+    editor_->files.insert_pages_from_files({scan});
     finish_background();
     std::filesystem::remove(scan);
-    ASSERT_EQ(editor_->page_count(), 2u);
+    ASSERT_EQ(editor_->documents.page_count(), 2u);
     EXPECT_EQ(stored_page(0).lines[0].text, "TỜ MỘT");
     EXPECT_EQ(stored_page(1).lines[0].text, "tờ hai");
 
-    editor_->save_document_to_path(folder_ / "all.pdf");
-    editor_->export_document("txt", folder_ / "all");
-    editor_->export_document("docx", folder_ / "all");
+    editor_->writing.save_document_to_path(folder_ / "all.pdf");
+    editor_->writing.export_document("txt", folder_ / "all");
+    editor_->writing.export_document("docx", folder_ / "all");
     finish_background();
     // Each picture is one pixel higher than the one before.
     const auto sizes = context_->pdf.read_pdf_page_sizes(folder_ / "all.pdf").value();
@@ -77,20 +77,22 @@ TEST_F(ReplacedFiles, LeaveThePagesOfAnOpenPdf) {
     open(pdf);
     write_pdf("scan.pdf", "second sheet that is longer");
     const auto shown =
-        command::load_page_image_by_kind(*context_, *editor_->resolve_page_store(0), 0, false).value().image;
-    editor_->save_document_to_path(folder_ / "saved.pdf");
-    editor_->start_ocr_for_selection(false);
+        command::load_page_image_by_kind(*context_, *editor_->documents.resolve_page_store(0), 0, false)
+            .value()
+            .image;
+    editor_->writing.save_document_to_path(folder_ / "saved.pdf");
+    editor_->recognition.start_ocr_for_selection(false);
     finish_background();
     EXPECT_EQ(text_of(folder_ / "saved.pdf"), "first sheet");
     const auto saved = context_->pdf.render_pdf_page(folder_ / "saved.pdf", 0, 120).value();
     EXPECT_TRUE(std::ranges::equal(shown.bytes(), saved.bytes()));
-    ASSERT_TRUE(editor_->record());
-    EXPECT_EQ(editor_->record()->lines.at(0).text, "first sheet");
+    ASSERT_TRUE(editor_->page.record());
+    EXPECT_EQ(editor_->page.record()->lines.at(0).text, "first sheet");
 
     // Nothing is kept of closed documents but what was recognised.
-    const std::filesystem::path copy = editor_->tab()->pages()[0]->source.path;
+    const std::filesystem::path copy = editor_->documents.tab()->pages()[0]->source.path;
     EXPECT_TRUE(std::filesystem::exists(copy));
-    editor_->close_tab(0);
+    editor_->files.close_tab(0);
     finish_background();
     EXPECT_FALSE(std::filesystem::exists(copy));
 }

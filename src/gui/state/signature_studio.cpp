@@ -27,10 +27,11 @@ std::string name_or(std::string_view name, const char* otherwise) {
 
 }  // namespace
 
-SignatureStudio::SignatureStudio(PageOverlays& overlays, EditorState& state)
+SignatureStudio::SignatureStudio(PageOverlays& overlays, EditorServices& services, Documents& documents)
     : stamp_text("ĐÃ DUYỆT · " + today()),
       overlays_(overlays),
-      state_(state),
+      services_(services),
+      documents_(documents),
       vault_(pdf_ops::load_signature_vault()) {}
 
 void SignatureStudio::take_ink(std::function<Result<Picture>()> source) {
@@ -69,13 +70,13 @@ bool SignatureStudio::paste_signature_from_clipboard(const std::function<Result<
     auto picture = pdf_ops::read_clipboard_image(clipboard);
     if (!picture) {
         error_ = picture.error().message;
-        state_.notify(NoticeKind::Notice, "Clipboard không có ảnh chữ ký: " + error_);
+        services_.notify(NoticeKind::Notice, "Clipboard không có ảnh chữ ký: " + error_);
         on_changed();
         return false;
     }
     take_ink(
         [pasted = std::make_shared<const RgbImage>(std::move(*picture))] { return Result<Picture>(pasted); });
-    state_.notify(NoticeKind::Success, "Đã dán ảnh chữ ký từ Clipboard (tách nền giấy).");
+    services_.notify(NoticeKind::Success, "Đã dán ảnh chữ ký từ Clipboard (tách nền giấy).");
     return true;
 }
 
@@ -94,14 +95,14 @@ NormRect SignatureStudio::place_at(Point corner, float width, float aspect) cons
 bool SignatureStudio::insert(const NormRect& rect, const std::string& name, SignaturePayload payload,
                              bool keep) {
     error_.clear();
-    if (!overlays_.add_signature(state_.current_page(), rect, name, payload)) {
+    if (!overlays_.add_signature(documents_.current_page(), rect, name, payload)) {
         error_ = "Không có tài liệu nào đang mở.";
         return false;
     }
     if (!keep) return true;
     if (const auto saved = pdf_ops::add_signature_to_vault(vault_, name, std::move(payload)); !saved)
-        state_.notify(NoticeKind::Error,
-                      "Đã chèn chữ ký nhưng không lưu được vào kho: " + saved.error().message);
+        services_.notify(NoticeKind::Error,
+                         "Đã chèn chữ ký nhưng không lưu được vào kho: " + saved.error().message);
     return true;
 }
 

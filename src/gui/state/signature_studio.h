@@ -17,7 +17,7 @@ namespace lumora::gui {
 // Signatures and stamps that the user makes and puts on the current page, and those kept for later.
 class SignatureStudio {
   public:
-    explicit SignatureStudio(PageOverlays& overlays, EditorState& state);
+    SignatureStudio(PageOverlays& overlays, EditorServices& services, Documents& documents);
 
     std::function<void()> on_changed = [] {};  // the ink or an error has come
 
@@ -62,13 +62,14 @@ class SignatureStudio {
     bool insert(const NormRect& rect, const std::string& name, SignaturePayload payload, bool keep);
 
     PageOverlays& overlays_;
-    EditorState& state_;
+    EditorServices& services_;
+    Documents& documents_;
     pdf_ops::SignatureVault vault_;
     Picture source_;
     std::optional<RgbaImage> ink_;
     float ink_strength_ = 0.45f;
     std::string error_;
-    FollowedTask task_{state_.tool_tasks()};
+    FollowedTask task_{services_.tool_tasks};
 };
 
 }  // namespace lumora::gui

@@ -23,14 +23,14 @@ class Studio : public EditorTest {
         return path;
     }
     [[nodiscard]] const std::vector<SignaturePlacement>& placed() {
-        return editor_->tab()->pages()[0]->signatures;
+        return editor_->documents.tab()->pages()[0]->signatures;
     }
 
-    PageOverlays overlays_{*editor_};
+    PageOverlays overlays_{editor_->documents, editor_->display};
 };
 
 TEST_F(Studio, ASignatureKeepsItsShapeAndIsThereNextTime) {
-    SignatureStudio studio(overlays_, *editor_);
+    SignatureStudio studio(overlays_, editor_->services, editor_->documents);
     EXPECT_FALSE(studio.insert_drawn_signature());
     EXPECT_EQ(studio.error(), "Vui lòng vẽ chữ ký vào khung trước khi chèn.");
 
@@ -47,17 +47,17 @@ TEST_F(Studio, ASignatureKeepsItsShapeAndIsThereNextTime) {
     EXPECT_NEAR((rect.x1 - rect.x0) / (rect.y1 - rect.y0) * overlays_.page_aspect, shape, 0.01f);
     EXPECT_EQ(overlays_.selected()->kind, OverlayKind::Signature);
 
-    SignatureStudio next(overlays_, *editor_);
+    SignatureStudio next(overlays_, editor_->services, editor_->documents);
     ASSERT_EQ(next.saved().size(), 1u);
     EXPECT_TRUE(next.insert_saved_signature(0));
     EXPECT_EQ(placed().size(), 2u);
     EXPECT_EQ(placed()[1].payload, placed()[0].payload);
     EXPECT_TRUE(next.delete_saved_signature(0));
-    EXPECT_TRUE(SignatureStudio(overlays_, *editor_).saved().empty());
+    EXPECT_TRUE(SignatureStudio(overlays_, editor_->services, editor_->documents).saved().empty());
 }
 
 TEST_F(Studio, APictureThatCannotBeReadIsNamed) {
-    SignatureStudio studio(overlays_, *editor_);
+    SignatureStudio studio(overlays_, editor_->services, editor_->documents);
     std::ofstream(folder_ / "broken.png") << "no picture";
     studio.load_signature_image_file(folder_ / "broken.png");
     finish_background();

@@ -46,8 +46,9 @@ Result<> write_parts(PdfReader& pdf, const SplitJob& job, TaskProgress& progress
 
 }  // namespace
 
-SplitSession::SplitSession(EditorState& state) : state_(state) {
-    const DocumentTab* tab = state.tab();
+SplitSession::SplitSession(EditorServices& services, Documents& documents)
+    : services_(services), documents_(documents) {
+    const DocumentTab* tab = documents.tab();
     if (!tab) return;
     document_id_ = tab->id;
     content_ = tab->content;
@@ -59,7 +60,7 @@ SplitSession::SplitSession(EditorState& state) : state_(state) {
 }
 
 bool SplitSession::document_has_changed() const {
-    const DocumentTab* now = state_.find_document(document_id_);
+    const DocumentTab* now = documents_.find_document(document_id_);
     return !now || !(now->content == content_);
 }
 
@@ -166,7 +167,7 @@ Result<> SplitSession::save() {
     saved_ = false;
     error_.clear();
     task_.start<void>(
-        [&pdf = state_.context().pdf, job](TaskProgress& progress) {
+        [&pdf = services_.context.pdf, job](TaskProgress& progress) {
             std::error_code ignored;
             const bool is_new = !fs::exists(job.folder, ignored);
             auto written = write_parts(pdf, job, progress);
@@ -176,8 +177,8 @@ Result<> SplitSession::save() {
         [this, job](const Result<>& written) {
             saved_ = written.has_value();
             if (saved_)
-                state_.notify(NoticeKind::Success, fmt::format("Đã tách thành {} file PDF tại {}",
-                                                               job.parts.size(), job.folder.string()));
+                services_.notify(NoticeKind::Success, fmt::format("Đã tách thành {} file PDF tại {}",
+                                                                  job.parts.size(), job.folder.string()));
             else
                 error_ = written.error().message;
             on_changed();

@@ -11,17 +11,17 @@ class LeftPagesTest : public EditorTest {
     // How each page is turned, and what it says.
     [[nodiscard]] std::string pages() const {
         std::string all;
-        for (std::size_t page = 0; page < editor_->page_count(); ++page)
-            all += std::to_string(editor_->tab()->pages()[page]->rotation) +
-                   (editor_->page_ref(page) ? stored_page(page).lines.at(0).text : "?");
+        for (std::size_t page = 0; page < editor_->documents.page_count(); ++page)
+            all += std::to_string(editor_->documents.tab()->pages()[page]->rotation) +
+                   (editor_->documents.page_ref(page) ? stored_page(page).lines.at(0).text : "?");
         return all;
     }
 
     void open_together(const std::filesystem::path& a, const std::filesystem::path& b) {
         open(a);
-        editor_->insert_pages_from_files({b});
+        editor_->files.insert_pages_from_files({b});
         finish_background();
-        editor_->rotate_page(0, true);
+        editor_->documents.rotate_page(0, true);
     }
 
     const std::filesystem::path a_ = write_scan("a.png", {{"a", 0.9f}}),
@@ -30,7 +30,7 @@ class LeftPagesTest : public EditorTest {
 
 TEST_F(LeftPagesTest, AreThoseOfTheirOwnDocument) {
     open(b_);
-    editor_->rotate_page(0, false);
+    editor_->documents.rotate_page(0, false);
     open_together(a_, b_);
     crash();
     open(a_);
@@ -47,7 +47,7 @@ TEST_F(LeftPagesTest, ComeBackWhenTheFilesWereMovedOrDeleted) {
     std::filesystem::remove(b_);
     open(folder_ / "elsewhere" / "a.png");
     EXPECT_EQ(pages(), "1a0b");
-    editor_->save_document_to_path(folder_ / "saved.pdf");
+    editor_->writing.save_document_to_path(folder_ / "saved.pdf");
     finish_background();
     EXPECT_EQ(context_->pdf.count_pdf_pages(folder_ / "saved.pdf").value_or(0), 2u);
 }
@@ -58,42 +58,42 @@ TEST_F(LeftPagesTest, AreKeptApartForCopiesOfAFile) {
         std::filesystem::create_directory(path.parent_path());
         std::filesystem::copy_file(a_, path);
         open(path);
-        editor_->rotate_page(0, false);
+        editor_->documents.rotate_page(0, false);
     }
     open(a_);
-    editor_->rotate_page(0, true);
-    editor_->close_tab(1);
+    editor_->documents.rotate_page(0, true);
+    editor_->files.close_tab(1);
     crash();
     open(a_);
-    ASSERT_EQ(editor_->tabs().size(), 2u);
+    ASSERT_EQ(editor_->documents.tabs().size(), 2u);
     std::string all = pages();
-    editor_->switch_to_tab(0);
+    editor_->documents.switch_to_tab(0);
     all += pages();
     EXPECT_TRUE(all == "1a3a" || all == "3a1a") << all;
     // What came back once is not doubled by the next crash.
     crash();
     open(a_);
-    EXPECT_EQ(editor_->tabs().size(), 2u);
+    EXPECT_EQ(editor_->documents.tabs().size(), 2u);
 }
 
 TEST_F(LeftPagesTest, AreFoundBeforeAFileIsOpened) {
     open(a_);
-    editor_->rotate_page(0, true);
+    editor_->documents.rotate_page(0, true);
     open(b_);
-    editor_->begin_line_text_edit("p0-l0");
+    editor_->text.begin_line_text_edit("p0-l0");
     type("still being typed");
     crash();
     EXPECT_EQ(find_left_work(*context_->store), (std::vector{a_, b_}));
     open(a_);
     open(b_);
-    editor_->close_tab(0);
+    editor_->files.close_tab(0);
     finish_background();
     EXPECT_TRUE(find_left_work(*context_->store).empty());
 }
 
 TEST_F(LeftPagesTest, NameWhatIsLost) {
     open_together(a_, b_);
-    const std::string project = editor_->page_ref(1)->project_id;
+    const std::string project = editor_->documents.page_ref(1)->project_id;
     crash();
     std::filesystem::remove(b_);
     command::forget_source(*context_->store, project);
