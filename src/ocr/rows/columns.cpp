@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <span>
 
 #include "base/numbers.h"
 #include "ocr/rows/row_grouping.h"
@@ -51,23 +52,52 @@ bool beside_leader(const Row& row, const std::vector<Blob>& blobs, const Gap& ga
     });
 }
 
+// The rows of a page by their baselines and by where they begin: a page full of dots has as many rows as
+// pieces of ink, and each of their gaps is compared with the rows around.
+class OrderedRows {
+  public:
+    explicit OrderedRows(const std::vector<Row>& rows) {
+        for (const Row& row : rows) by_bottom_.push_back(&row), lefts_.push_back(row.left);
+        std::ranges::sort(by_bottom_, {}, &Row::bottom);
+        std::ranges::sort(lefts_);
+    }
+
+    // Those whose baselines lie from `top` to `bottom`.
+    [[nodiscard]] std::span<const Row* const> between(int top, int bottom) const {
+        const auto first = std::ranges::lower_bound(by_bottom_, top, {}, &Row::bottom);
+        return {first, std::ranges::upper_bound(first, by_bottom_.end(), bottom, {}, &Row::bottom)};
+    }
+
+    // How many begin less than `reach` from x.
+    [[nodiscard]] std::ptrdiff_t count_beginning(int x, double reach) const {
+        return std::ranges::lower_bound(lefts_, x + reach) - std::ranges::upper_bound(lefts_, x - reach);
+    }
+
+  private:
+    std::vector<const Row*> by_bottom_;
+    std::vector<int> lefts_;
+};
+
 // On how many sides, above and below, the next row is cut where this gap stands.
-int count_aligned(const Row& row, const Gap& gap, const std::vector<Row>& rows) {
+int count_aligned(const Row& row, const Gap& gap, const OrderedRows& all_rows) {
+    constexpr double reach = 3.5, same_line = 0.9;
+    const int around = static_cast<int>((reach + same_line) * row.height) + 1;
+    const auto rows = all_rows.between(row.bottom - around, row.bottom + around);
     const int middle = (gap.start + gap.end) / 2;
     int sides = 0;
     for (const int way : {-1, 1}) {
-        int next = static_cast<int>(3.5 * row.height);
-        for (const Row& other : rows)
-            if (const int away = way * (other.bottom - row.bottom);
-                away > row.height && away < next && other.right > row.left && other.left < row.right)
+        int next = static_cast<int>(reach * row.height);
+        for (const Row* other : rows)
+            if (const int away = way * (other->bottom - row.bottom);
+                away > row.height && away < next && other->right > row.left && other->left < row.right)
                 next = away;
         int left = 0, right = std::numeric_limits<int>::max();
         bool crossed = false;
-        for (const Row& other : rows) {
-            if (std::abs(way * (other.bottom - row.bottom) - next) > 0.9 * row.height) continue;
-            crossed = crossed || (other.left < middle && other.right > middle);
-            if (other.right <= middle) left = std::max(left, other.right);
-            if (other.left >= middle) right = std::min(right, other.left);
+        for (const Row* other : rows) {
+            if (std::abs(way * (other->bottom - row.bottom) - next) > same_line * row.height) continue;
+            crossed = crossed || (other->left < middle && other->right > middle);
+            if (other->right <= middle) left = std::max(left, other->right);
+            if (other->left >= middle) right = std::min(right, other->left);
         }
         const int overlap = std::min(right, gap.end) - std::max(left, gap.start);
         if (!crossed && left > 0 && right < std::numeric_limits<int>::max() && overlap > 0.7 * gap.width())
@@ -133,21 +163,20 @@ void cut_columns(Page& page) {
     const double least_aligned = std::max(aligned_gap, wider_gap * find_usual_blank(page));
     const auto cut_aligned = [&](auto may_cut) {
         const std::vector<Row> before = std::move(page.rows);
+        const OrderedRows ordered(before);
         page.rows = cut_rows(before, blobs, [&](const Row& row, const Gap& gap, int usual) {
             return gap.width() > least_aligned * row.height && !beside_leader(row, blobs, gap) &&
-                   may_cut(row, gap, before) &&
-                   count_aligned(row, gap, before) > (gap.width() < 1.15 * usual);
+                   may_cut(row, gap, ordered) &&
+                   count_aligned(row, gap, ordered) > (gap.width() < 1.15 * usual);
         });
         return page.rows.size() > before.size();
     };
-    cut_aligned([](const Row&, const Gap&, const std::vector<Row>&) { return true; });
+    cut_aligned([](const Row&, const Gap&, const OrderedRows&) { return true; });
     // The rows cut by now show where their neighbours are to be cut, if many begin there: the words
     // of two or three justified lines can stand below each other by chance.
-    const auto begins_column = [](const Row& row, const Gap& gap, const std::vector<Row>& rows) {
+    const auto begins_column = [](const Row& row, const Gap& gap, const OrderedRows& rows) {
         constexpr std::ptrdiff_t fewest = 6;
-        return std::ranges::count_if(rows, [&](const Row& other) {
-                   return std::abs(other.left - gap.end) < 0.3 * row.height;
-               }) >= fewest;
+        return rows.count_beginning(gap.end, 0.3 * row.height) >= fewest;
     };
     while (cut_aligned(begins_column)) {
     }

@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "ocr/rows/row_grouping.h"
+#include "ocr/rows/rows_by_height.h"
 
 namespace lumora::ocr {
 namespace {
@@ -49,8 +50,8 @@ bool is_mark_of(const Blob& dot, const Blob& letter, double height, bool at_foot
 }
 
 // Where a dot stands in a row: at the foot of the letter or stop before it, or as part of a
-// sign: above or below a letter, or over a stop. `widest` is the width of the row's widest piece.
-Place find_place(const Blob& dot, const Row& row, int widest, const std::vector<Blob>& blobs) {
+// sign: above or below a letter, or over a stop.
+Place find_place(const Blob& dot, const Row& row, const std::vector<Blob>& blobs) {
     const double height = row.height;
     const auto is_dot = [&](const Blob& b) { return std::max(b.width(), b.height()) < dot_size * height; };
     const int baseline = measure_near(row, blobs, dot.left).bottom;
@@ -73,7 +74,7 @@ Place find_place(const Blob& dot, const Row& row, int widest, const std::vector<
     };
     // What stands further than a letter away only tells that the dot is not the row's first or last.
     const auto left_of = [&](int i) { return blobs[i].left; };
-    const auto near = std::ranges::lower_bound(row.blobs, dot.left - row.height - widest, {}, left_of);
+    const auto near = std::ranges::lower_bound(row.blobs, dot.left - row.height - row.widest, {}, left_of);
     const auto far = std::ranges::upper_bound(row.blobs, dot.right + row.height, {}, left_of);
     for (const int i : std::ranges::subrange(near, far)) {
         const Blob& b = blobs[i];
@@ -112,40 +113,40 @@ void erase_dust(Page& page) {
     const std::vector<Blob>& blobs = page.blobs;
     std::vector<char> dust(blobs.size());
     std::vector<std::pair<int, double>> stops;  // with their area in squares of the row's height
-    std::vector<std::pair<int, Row*>> moved;
-    std::vector<int> widest;
-    for (const Row& row : page.rows) {
-        widest.push_back(0);
-        for (const int i : row.blobs) widest.back() = std::max(widest.back(), blobs[i].width());
-    }
-    const auto place_in = [&](const Row& row, const Blob& b) {
-        return find_place(b, row, widest[static_cast<std::size_t>(&row - page.rows.data())], blobs);
+    struct Move {
+        int blob;
+        Row *from, *to;
     };
+    std::vector<Move> moved;
+    const RowsByHeight nearby(page.rows);
     for (Row& row : page.rows) {
         for (const int i : row.blobs) {
             const Blob& b = blobs[i];
             if (b.dots || row.blobs.size() == 1 || std::max(b.width(), b.height()) >= dot_size * row.height)
                 continue;
-            const Place place = place_in(row, b);
+            const Place place = find_place(b, row, blobs);
             if (place == Place::Foot)
                 stops.emplace_back(i, b.area / static_cast<double>(row.height * row.height));
             if (place != Place::None) continue;
             // Between two lines it may have been given to the wrong one.
-            const auto home = std::ranges::find_if(page.rows, [&](const Row& other) {
+            const auto near = nearby.at(b.bottom);
+            const auto home = std::ranges::find_if(near, [&](int index) {
+                const Row& other = page.rows[index];
                 return &other != &row && b.left > other.left && b.left < other.right + other.height &&
                        b.top > other.bottom - 1.8 * other.height &&
-                       b.bottom < other.bottom + 0.5 * other.height && place_in(other, b) != Place::None;
+                       b.bottom < other.bottom + 0.5 * other.height &&
+                       find_place(b, other, blobs) != Place::None;
             });
-            if (home == page.rows.end())
+            if (home == near.end())
                 dust[i] = 1;
             else
-                moved.emplace_back(i, &*home);
+                moved.push_back({i, &row, &page.rows[*home]});
         }
     }
-    for (const auto& [i, home] : moved) {
-        for (Row& row : page.rows) std::erase(row.blobs, i);
-        home->blobs.push_back(i);
-        std::ranges::stable_sort(home->blobs, {}, [&](int k) { return blobs[k].left; });
+    const auto left_of = [&](int i) { return blobs[i].left; };
+    for (const auto& [i, from, to] : moved) {
+        std::erase(from->blobs, i);
+        to->blobs.insert(std::ranges::upper_bound(to->blobs, left_of(i), {}, left_of), i);
     }
     std::vector<double> shares, areas;  // bold stops may be many, those of plain text few
     for (const auto& [i, share] : stops) shares.push_back(share), areas.push_back(blobs[i].area);

@@ -15,6 +15,7 @@ struct Row {
     int left = 0, right = 0;
     int top = 0, bottom = 0;   // usual ones of its letters; the bottom is the baseline
     int height = 0;            // of a capital letter
+    int widest = 0;            // of its blobs
     bool may_be_rule = false;  // dots that only the words above can tell from a drawn rule
 };
 
@@ -62,7 +63,8 @@ struct Extent {
 };
 
 // Usual top and bottom of a row's letters around x. Lines of neighbouring columns can be one
-// row until it is cut, though their baselines differ.
+// row until it is cut, though their baselines differ. Looks at the pieces around x only: a page of dots can
+// be one row of a hundred thousand.
 [[nodiscard]] Extent measure_near(const Row& row, const std::vector<Blob>& blobs, int x);
 
 }  // namespace lumora::ocr
