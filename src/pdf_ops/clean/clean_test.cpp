@@ -47,8 +47,9 @@ TEST(ScanBackground, WhitensPaperAndKeepsInk) {
 
 TEST(ScanBackground, LeavesPaleCardsAndFullPagePhotographs) {
     auto page = white_page(600, 800);
-    fill(page, 0, 0, 600, 800, 0xf4f2ec);
-    fill(page, 120, 120, 340, 220, 0xd7e8e1);  // the ground of an identity card
+    fill(page, 0, 0, 600, 800, 0xf8f5ee);
+    fill(page, 120, 120, 340, 220, 0xd1ded3);  // the ground of an identity card
+    fill(page, 130, 200, 90, 90, 0xe8e6e4);    // the shirt on its photograph
     page = normalize_scan_background(std::move(page));
     EXPECT_EQ(color_at(page, 300, 600), 0xffffffu);
     EXPECT_LT(color_at(page, 300, 230) >> 16, 235u);
@@ -127,19 +128,22 @@ TEST(ScanPage, KeepsALonePageNumberButNoShadowOfTheSheet) {
 }
 
 TEST(ScanPage, LeavesTheEdgeOfTheOldSheetBehind) {
-    const auto clean = [](bool has_edge) {
+    const auto clean = [](const PixelRect& edge) {
         auto page = white_page();
         write_prose(page, 60, 1300);
         fill(page, 500, 8, 20, 16, 0x606060);  // so near that the edge would come along
-        if (has_edge) fill(page, 100, 2, 900, 2, 0x202020);
+        fill(page, edge.x, edge.y, edge.width, edge.height, 0x202020);
         const auto cleaned = clean_scan_page_image(std::move(page));
         EXPECT_TRUE(cleaned.needs_reframe);
         const int width = static_cast<int>(cleaned.image.width()),
                   height = static_cast<int>(cleaned.image.height());
         return darkness(cleaned.image, 0, 0, width, height) * width * height;
     };
-    const double edge = 900 * 2 * (255 - 0x20);
-    EXPECT_NEAR(clean(true), clean(false), edge / 10);
+    const double without = clean({});
+    for (const PixelRect& edge : {PixelRect{100, 2, 900, 2}, {8, 10, 24, 4}}) {  // and a scrap in the corner
+        SCOPED_TRACE(edge.x);
+        EXPECT_NEAR(clean(edge), without, edge.width * edge.height * (255 - 0x20) / 10.0);
+    }
 }
 
 TEST(PageScope, ChoosesPages) {

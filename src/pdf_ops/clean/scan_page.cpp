@@ -96,7 +96,9 @@ std::vector<cv::Rect> part_marks_from_shadows(cv::Mat& ink, cv::Mat& outline, bo
                             s[cv::CC_STAT_HEIGHT]);
         // Faint shadows break into scraps, which still run along their edge.
         const bool beside = mark.br().x <= ring || mark.x >= ink.cols - ring;
-        const bool along = beside ? mark.height > 2 * mark.width : mark.width > 2 * mark.height;
+        const bool level = mark.br().y <= ring || mark.y >= ink.rows - ring;
+        const bool along =
+            (beside && mark.height > 2 * mark.width) || (level && mark.width > 2 * mark.height);
         is_shadow[i] = !is_inside[i] && (along || std::max(mark.width, mark.height) >= least_length);
         is_outline[i] = is_shadow[i] && std::max(mark.width, mark.height) >= 3 * least_length;
         if (!is_shadow[i]) marks.push_back(mark);
