@@ -45,7 +45,7 @@ string(REGEX MATCH "[0-9.]+[0-9]" CPACK_PACKAGE_VERSION "${version}")
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS src/base/version.h)
 set(CPACK_GENERATOR DEB)
 set(CPACK_PACKAGE_NAME lumora-ocr)
-set(CPACK_PACKAGE_CONTACT "Lumora OCR Editor")
+set(CPACK_PACKAGE_CONTACT "Lumora OCR Editor" CACHE STRING "Who publishes the package: Name <address>")
 set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "Reads scans and PDFs in Vietnamese, for Word and Excel")
 set(CPACK_PACKAGE_DESCRIPTION
     "Recognises the text and tables of scans and PDFs, lets you correct them page by page, and writes Word,
