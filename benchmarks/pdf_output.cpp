@@ -30,7 +30,7 @@ Result<> write_pages(const char* out, std::size_t first, std::size_t count, char
     }
     slots.erase(slots.begin(), slots.begin() + static_cast<std::ptrdiff_t>(std::min(first, slots.size())));
     if (count > 0 && count < slots.size()) slots.resize(count);
-    TRY(pdf_ops::save_pages_as_pdf(slots, out));
+    TRY(pdf_ops::export_pdf_to_file(slots, {}, out));
     return {};
 }
 

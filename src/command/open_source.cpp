@@ -116,11 +116,6 @@ void take_pages_of_renamed(const ProjectStore& store, Document& document) {
 
 }  // namespace
 
-bool is_pdf_source(const fs::path& path) {
-    const std::string extension = path.extension().string();
-    return extension.size() == 4 && to_lower(extension) == ".pdf";
-}
-
 Result<std::string> hash_source(const fs::path& path, bool pdf) {
     const std::uint64_t limit = pdf ? max_pdf_file_bytes : max_image_file_bytes;
     File file = TRY(open_regular_file_limited(path, limit));

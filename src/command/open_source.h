@@ -7,6 +7,7 @@
 
 #include "base/result.h"
 #include "jobs/command_context.h"
+#include "store/pdf_source.h"
 #include "store/records.h"
 
 // From a file that the user names to its project, and back.
@@ -38,8 +39,7 @@ struct ProjectIdentity {
                                                                     const Document& document,
                                                                     const std::filesystem::path& source);
 
-// Whether the file name ends in ".pdf", in any case; the name ".pdf" alone does not count.
-[[nodiscard]] bool is_pdf_source(const std::filesystem::path& path);
+using lumora::is_pdf_source;
 
 // Puts an opened file first in `recent` and, on another thread, in the stored history: nobody waits for the
 // disk.

@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <fmt/format.h>
-#include <openssl/evp.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -12,11 +11,11 @@
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
-#include <functional>
 #include <thread>
 
+#include "platform/file_blocks.h"
+
 namespace lumora {
-namespace {
 
 namespace fs = std::filesystem;
 
@@ -33,25 +32,6 @@ Result<> read_blocks(const File& file, std::uint64_t limit,
         take({block.data(), static_cast<std::size_t>(size)});
     }
 }
-
-class Sha256 {
-  public:
-    Sha256() { EVP_DigestInit_ex(context_.get(), EVP_sha256(), nullptr); }
-    void add(std::string_view bytes) { EVP_DigestUpdate(context_.get(), bytes.data(), bytes.size()); }
-    std::string hex() {
-        std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
-        unsigned size = 0;
-        EVP_DigestFinal_ex(context_.get(), digest.data(), &size);
-        std::string text;
-        for (unsigned i = 0; i < size; ++i) text += fmt::format("{:02x}", digest[i]);
-        return text;
-    }
-
-  private:
-    std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context_{EVP_MD_CTX_new(), &EVP_MD_CTX_free};
-};
-
-}  // namespace
 
 File::~File() {
     if (descriptor_ >= 0) close(descriptor_);
@@ -148,18 +128,6 @@ std::optional<bool> is_being_written(const File& file) {
         return false;
     }
     return errno == EAGAIN ? std::optional(true) : std::nullopt;
-}
-
-Result<std::string> hash_file_sha256_hex(File file, std::uint64_t limit) {
-    Sha256 hash;
-    TRY(read_blocks(file, limit, [&](std::string_view block) { hash.add(block); }));
-    return hash.hex();
-}
-
-std::string sha256_hex(std::string_view bytes) {
-    Sha256 hash;
-    hash.add(bytes);
-    return hash.hex();
 }
 
 fs::path executable_folder() {

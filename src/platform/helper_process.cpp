@@ -69,9 +69,35 @@ Result<pid_t> spawn(const char* role, const File& input, const File& output) {
     return id;
 }
 
+// What posix_spawn does above, in the copy itself.
+void leave_parent(const File& input, const File& output) {
+    constexpr int first_other = STDERR_FILENO + 1;
+    const File nothing(open("/dev/null", O_WRONLY | O_CLOEXEC));
+    if (dup2(input.descriptor(), STDIN_FILENO) < 0 || dup2(output.descriptor(), STDOUT_FILENO) < 0 ||
+        dup2(nothing.descriptor(), STDERR_FILENO) < 0 || close_range(first_other, ~0U, 0) != 0 ||
+        setsid() < 0)
+        _exit(1);
+    for (int number = 1; number < NSIG; ++number) signal(number, SIG_DFL);
+}
+
 }  // namespace
 
 Result<HelperProcess> HelperProcess::start(const char* role) {
+    return connect([&](const File& input, const File& output) { return spawn(role, input, output); });
+}
+
+Result<HelperProcess> HelperProcess::copy(const std::function<void()>& work) {
+    return connect([&](const File& input, const File& output) -> Result<pid_t> {
+        const pid_t id = fork();
+        if (id < 0) return std::unexpected(system_error(errno));
+        if (id > 0) return id;
+        leave_parent(input, output);
+        work();
+        _exit(1);
+    });
+}
+
+Result<HelperProcess> HelperProcess::connect(const Spawn& spawn) {
     // The input is a socket because writing to a dead process must be an error here and not
     // a signal that ends the program. The output is a pipe, which moves pictures faster.
     std::array<int, 2> sockets{}, pipe{};
@@ -84,7 +110,7 @@ Result<HelperProcess> HelperProcess::start(const char* role) {
     const File their_output = TRY(lift(pipe[1]));
     // As large as an ordinary user may have it; a refusal only costs speed.
     (void)fcntl(output.descriptor(), F_SETPIPE_SZ, 1 << 20);
-    const pid_t id = TRY(spawn(role, their_input, their_output));
+    const pid_t id = TRY(spawn(their_input, their_output));
     return HelperProcess(id, std::move(input), std::move(output));
 }
 

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <span>
 
 #include "base/result.h"
@@ -12,13 +13,17 @@
 namespace lumora {
 
 // A second process of this same executable, with its standard input and output in our hands
-// and nothing else of ours: no other descriptor, no terminal. It ends with the object.
+// and no other descriptor or terminal of ours. It ends with the object.
 class HelperProcess {
   public:
     using Deadline = std::chrono::steady_clock::time_point;
 
     // `role` is the only argument that the new process gets.
     [[nodiscard]] static Result<HelperProcess> start(const char* role);
+
+    // A copy of this process as it stands, which has no libraries to load. It runs `work`, which must end it.
+    // Only for programs with a single thread that hold no secrets.
+    [[nodiscard]] static Result<HelperProcess> copy(const std::function<void()>& work);
 
     HelperProcess(HelperProcess&& other) noexcept;
     HelperProcess& operator=(HelperProcess&& other) noexcept;
@@ -36,6 +41,9 @@ class HelperProcess {
     [[nodiscard]] Result<> receive(std::span<std::uint8_t> bytes, Deadline deadline);
 
   private:
+    using Spawn = std::function<Result<pid_t>(const File& input, const File& output)>;
+    [[nodiscard]] static Result<HelperProcess> connect(const Spawn& spawn);
+
     HelperProcess(pid_t id, File input, File output)
         : id_(id), input_(std::move(input)), output_(std::move(output)) {}
 

@@ -8,7 +8,6 @@
 #include <array>
 
 #include "base/text.h"
-#include "platform/files.h"
 
 namespace lumora {
 namespace {
@@ -22,6 +21,11 @@ std::string state_of(const fs::path& file) {
     struct stat status {};
     if (lstat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return {};
     return fmt::format("{} {}.{:09} ", status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec);
+}
+
+// The origin itself may be long, and names other files of the user.
+std::string note_of(const fs::path& file, std::string_view origin) {
+    return state_of(file) + fmt::format("{:x}", std::hash<std::string_view>()(origin));
 }
 
 std::string read_note(const fs::path& file) {
@@ -38,12 +42,12 @@ bool is_there(const fs::path& path) {
 }  // namespace
 
 void note_origin(const fs::path& file, std::string_view origin) {
-    const std::string note = state_of(file) + sha256_hex(origin);
+    const std::string note = note_of(file, origin);
     (void)lsetxattr(file.c_str(), note_name, note.data(), note.size(), 0);
 }
 
 bool is_made_from(const fs::path& file, std::string_view origin) {
-    return read_note(file) == state_of(file) + sha256_hex(origin);
+    return read_note(file) == note_of(file, origin);
 }
 
 bool is_own_result(const fs::path& file) {

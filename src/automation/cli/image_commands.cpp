@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "automation/cli/console.h"
-#include "automation/cli/paths.h"
+#include "automation/command_line/console.h"
+#include "automation/command_line/paths.h"
 #include "base/file_write.h"
 #include "base/text.h"
 #include "base/thread_pool.h"

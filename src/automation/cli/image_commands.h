@@ -1,6 +1,6 @@
 #pragma once
 
-#include "automation/cli/command_line.h"
+#include "automation/command_line/command_line.h"
 #include "base/result.h"
 
 // Commands that take one picture and write one file.

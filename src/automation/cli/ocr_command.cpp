@@ -6,9 +6,9 @@
 #include <optional>
 #include <thread>
 
-#include "automation/cli/console.h"
-#include "automation/cli/grammar.h"
-#include "automation/cli/paths.h"
+#include "automation/command_line/console.h"
+#include "automation/command_line/grammar.h"
+#include "automation/command_line/paths.h"
 #include "base/text.h"
 #include "base/version.h"
 #include "command/export.h"

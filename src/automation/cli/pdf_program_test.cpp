@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <thread>
 
 #include "automation/cli/program_fixture.h"
@@ -63,6 +64,40 @@ TEST_F(PdfProgram, MergesWhatIsNamedInItsOrder) {
     EXPECT_EQ(run("pdf merge in -o in/b.pdf"), 1) << "would lose a source";
     EXPECT_EQ(run("pdf merge in/all.pdf in/a.pdf -o in/all.pdf"), 1);
     EXPECT_EQ(text("in/all.pdf"), "c|a|b|");
+}
+
+TEST_F(PdfProgram, TellsWhatDoesNotComeAlong) {
+    write(
+        "signed.pdf",
+        assemble_test_pdf({"<< /Type /Catalog /Pages 2 0 R /Names << /EmbeddedFiles << /Names [(a) 4 0 R] >> "
+                           "/JavaScript << /Names [(b) 4 0 R] >> >> /AcroForm << /Fields [5 0 R] >> >>",
+                           "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+                           "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] >>", "<< >>",
+                           "<< /T (all) /Kids [6 0 R 5 0 R] >>", "<< /FT /Sig /T (one) /V 4 0 R >>"}));
+    write("plain.pdf", make_test_pdf({{""}}));
+    for (const char* command :
+         {"merge signed.pdf plain.pdf -o all.pdf", "merge white.png signed.pdf -o all.pdf",
+          "split signed.pdf --pages 1 --out-dir parts"}) {
+        SCOPED_TRACE(command);
+        ASSERT_EQ(run(std::string("pdf ") + command), 0);
+        const std::string said = content_of(folder / "stderr");
+        for (const char* part :
+             {"tệp đính kèm của “signed.pdf”.", "chữ ký số của “signed.pdf”,", "JavaScript"})
+            EXPECT_NE(said.find(part), said.npos) << said;
+    }
+    ASSERT_EQ(run("pdf merge plain.pdf -o all.pdf"), 0);
+    EXPECT_EQ(content_of(folder / "stderr"), "");
+}
+
+TEST_F(PdfProgram, LoadsFewLibrariesToJoin) {
+    const std::string program = (executable_folder() / "lumora_ocr").string();
+    ASSERT_EQ(
+        std::system(
+            ("LD_TRACE_LOADED_OBJECTS=1 '" + program + "' >'" + (folder / "list").string() + "'").c_str()),
+        0);
+    const std::string libraries = content_of(folder / "list");
+    EXPECT_NE(libraries.find("libqpdf"), libraries.npos);
+    EXPECT_EQ(libraries.find("opencv"), libraries.npos);
 }
 
 TEST_F(PdfProgram, RunsAPresetOverFilesWithEqualNames) {

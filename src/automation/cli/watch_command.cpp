@@ -1,7 +1,7 @@
 #include "automation/cli/watch_command.h"
 
-#include "automation/cli/console.h"
 #include "automation/cli/pdf_commands.h"
+#include "automation/command_line/console.h"
 #include "automation/runner/preset_runner.h"
 #include "automation/watch/watch_folder.h"
 #include "platform/files.h"

@@ -7,6 +7,7 @@
 #include <optional>
 #include <thread>
 
+#include "automation/runner/input_copy.h"
 #include "automation/runner/page_steps.h"
 #include "base/file_write.h"
 #include "base/text.h"
@@ -49,9 +50,10 @@ class PresetRun {
         auto results = OwnResults::create(options_.output_dir, base_name_);
         if (!results) return fail("Không tạo được thư mục xuất: " + results.error().with_causes());
         results_ = std::move(*results);
-        workshop_ = TRY(make_workshop());
+        workshop_ = TRY(make_workshop(context_));
         hidden_.emplace(workshop_->path() / "projects", context_);
-        source_ = TRY(copy_source());
+        InputCopy copy = TRY(copy_input(outcome_.input, workshop_->path()));
+        source_ = std::move(copy.path), outcome_.digest = std::move(copy.digest);
         auto done = work();
         std::string origin = outcome_.digest;
         for (const AutomationStep& step : steps_) origin += step_label(step);
@@ -71,33 +73,6 @@ class PresetRun {
         outcome_.notes =
             TRY(apply_preset_page_steps(*hidden_, document, steps_, &cancel_, options_.progress));
         return write_results(document);
-    }
-
-    // Where projects are kept there is room for the pictures of many pages.
-    [[nodiscard]] Result<TemporaryFolder> make_workshop() const {
-        const std::string prefix = ".lumora-preset-";
-        std::error_code ignored;
-        fs::create_directories(context_.store->root(), ignored);
-        auto folder = TemporaryFolder::create(context_.store->root(), prefix);
-        return folder ? std::move(folder) : TemporaryFolder::create(fs::temp_directory_path(), prefix);
-    }
-
-    // The scanner may put the next document in this one's place at any moment.
-    Result<fs::path> copy_source() {
-        std::error_code error;
-        const fs::path original = fs::canonical(outcome_.input, error);
-        if (error) return fail(outcome_.input.string(), system_error(error.value()));
-        const std::uint64_t limit =
-            command::is_pdf_source(original) ? max_pdf_file_bytes : max_image_file_bytes;
-        const File file = TRY(open_regular_file_limited(original, limit));
-        const fs::path opened = fmt::format("/proc/self/fd/{}", file.descriptor());  // whatever the name
-        const auto before = fs::last_write_time(opened, error);
-        const fs::path copy = workshop_->path() / original.filename();
-        if (!fs::copy_file(opened, copy, error))
-            return fail("Không thể đọc " + original.string(), system_error(error.value()));
-        if (fs::last_write_time(opened, error) != before) return fail("Tệp đang được ghi, hãy thử lại sau");
-        outcome_.digest = TRY(hash_file_sha256_hex(TRY(open_regular_file_limited(copy, limit)), limit));
-        return copy;
     }
 
     Result<> check_cancel() const {
@@ -134,6 +109,7 @@ class PresetRun {
             document.slots, scan.is_blank, drop_separators, results_->staging(), base_name_,
             decorations(document), context_.pdf, [&](std::size_t) { return !cancel_; }));
         for (const auto& part : parts) results_->add(part.path, part.ending);
+        add_notes(parts.front().notes);  // all parts are of one file
         return {};
     }
 
@@ -147,19 +123,25 @@ class PresetRun {
             if (const auto* found = std::get_if<CompressPdf>(&step)) compress = found;
         const auto write = [&]() -> Result<> {
             if (!compress) {
-                TRY(pdf_ops::export_pdf_to_file(document.slots, decorations(document), target, context_.pdf,
-                                                go_on_));
+                add_notes(TRY(pdf_ops::export_pdf_to_file(document.slots, decorations(document), target,
+                                                          context_.pdf, go_on_))
+                              .notes);
                 return {};
             }
             const auto smaller = TRY(pdf_ops::compress_pdf_batch(
                 document, {compress->target_dpi, compress->jpeg_quality, compress->max_bytes}, cancel_,
                 context_.pdf));
+            add_notes(smaller.notes);
             return write_file_atomic(target, smaller.pdf_bytes);
         };
         if (const auto written = write(); !written)
             return cancel_ ? check_cancel() : fail("Lỗi xuất PDF: " + written.error().with_causes());
         results_->add(target, name);
         return {};
+    }
+
+    void add_notes(const std::vector<std::string>& notes) {
+        outcome_.notes.insert(outcome_.notes.end(), notes.begin(), notes.end());
     }
 
     static pdf_ops::PageDecorations decorations(const PageDocument& document) {
@@ -296,7 +278,7 @@ class PresetRun {
 }  // namespace
 
 Result<PageDocument> open_input_document(PdfReader& pdf, const fs::path& input) {
-    if (!command::is_pdf_source(input)) return new_image_document(1, input, count_image_pages(input));
+    if (!is_pdf_source(input)) return new_image_document(1, input, count_image_pages(input));
     const auto pages = pdf.count_pdf_pages(input);
     if (!pages) return fail("Không đọc được PDF: " + pages.error().with_causes());
     return new_pdf_document(1, input, *pages);

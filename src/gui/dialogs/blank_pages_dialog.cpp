@@ -14,6 +14,7 @@
 #include "gui/parts/parts.h"
 #include "gui/state/documents.h"
 #include "gui/state/editor_services.h"
+#include "gui/state/result_notes.h"
 #include "pdf_ops/pages/slot_image.h"
 #include "pdf_ops/split/split_pdf.h"
 
@@ -175,20 +176,22 @@ class BlankPagesDialog : public ToolDialog {
         for (int i = 0; i < list_->count(); ++i)
             if (list_->item(i)->checkState() == Qt::Checked)
                 job.separators[found_.candidates[static_cast<std::size_t>(i)].page_index] = true;
-        writer_.start<std::size_t>(
+        using Files = std::vector<pdf_ops::SplitOutput>;
+        writer_.start<Files>(
             [&pdf = services().context.pdf, job = std::move(job), drop = !keep_->isChecked(),
-             folder](TaskProgress& task) -> Result<std::size_t> {
-                const auto files = pdf_ops::split_pdf_by_blank_separators(
+             folder](TaskProgress& task) -> Result<Files> {
+                auto files = pdf_ops::split_pdf_by_blank_separators(
                     job.slots, job.separators, drop, folder, job.title, job.decorations, pdf,
                     [&](std::size_t) { return !task.cancel; });
                 if (!files) return fail("Không thể tách theo trang trắng: " + files.error().message);
-                return files->size();
+                return std::move(*files);
             },
-            [this, folder](Result<std::size_t> files) {
+            [this, folder](Result<Files> files) {
                 show_progress();
                 if (!files) return show_message(files.error().message, "error");
-                services().notify(NoticeKind::Success,
-                                  fmt::format("Đã tách thành {} file PDF tại {}", *files, folder.string()));
+                tell_notes(services(), files->front().notes);  // all parts are of one document
+                services().notify(NoticeKind::Success, fmt::format("Đã tách thành {} file PDF tại {}",
+                                                                   files->size(), folder.string()));
                 accept();
             });
         follow(writer_, "Đang lưu các file PDF…");

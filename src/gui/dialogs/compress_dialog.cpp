@@ -14,6 +14,7 @@
 #include "gui/parts/parts.h"
 #include "gui/state/documents.h"
 #include "gui/state/editor_services.h"
+#include "gui/state/result_notes.h"
 #include "gui/view/theme.h"
 #include "pdf_ops/compress/compress_document.h"
 #include "pdf_ops/compress/shrink_pdf.h"
@@ -263,6 +264,7 @@ class CompressDialog : public ToolDialog {
                         return true;
                     },
                     [this, path](bool) {
+                        tell_notes(services(), whole_->notes);
                         services().notify(NoticeKind::Success, "Đã lưu bản nén tại " + path.string());
                         accept();
                     });

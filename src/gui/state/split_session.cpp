@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "gui/state/result_notes.h"
 #include "pdf_ops/split/output_names.h"
 #include "pdf_ops/split/split_pdf.h"
 #include "platform/staged_files.h"
@@ -23,7 +24,8 @@ struct SplitJob {
     fs::path folder;
 };
 
-Result<> write_parts(PdfReader& pdf, const SplitJob& job, TaskProgress& progress) {
+// Gives the notes on the source: see pdf_ops::WrittenPdf.
+Result<std::vector<std::string>> write_parts(PdfReader& pdf, const SplitJob& job, TaskProgress& progress) {
     progress.total = job.parts.size();
     const std::vector<PageSlot> slots = copy_page_slots(*job.content.pages);
     const pdf_ops::PageDecorations decorations{
@@ -33,15 +35,18 @@ Result<> write_parts(PdfReader& pdf, const SplitJob& job, TaskProgress& progress
         if (progress.cancel) return fail("Đã hủy tách PDF.");
         return {};
     };
+    std::vector<std::string> notes;
     for (std::size_t i = 0; i < job.parts.size(); ++i) {
         std::set<std::size_t> pages;
         for (std::size_t page = job.parts[i].start; page < job.parts[i].end; ++page) pages.insert(page);
-        TRY(pdf_ops::extract_selected_pages_pdf(slots, pages, files.add(job.names[i]), decorations, pdf,
-                                                check));
+        notes = TRY(pdf_ops::extract_selected_pages_pdf(slots, pages, files.add(job.names[i]), decorations,
+                                                        pdf, check))
+                    .notes;
         progress.done = i + 1;
     }
     TRY(check());
-    return files.publish();
+    TRY(files.publish());
+    return notes;
 }
 
 }  // namespace
@@ -166,7 +171,7 @@ Result<> SplitSession::save() {
     SplitJob job{content_, parts_, std::move(names), output_folder};
     saved_ = false;
     error_.clear();
-    task_.start<void>(
+    task_.start<std::vector<std::string>>(
         [&pdf = services_.context.pdf, job](TaskProgress& progress) {
             std::error_code ignored;
             const bool is_new = !fs::exists(job.folder, ignored);
@@ -174,8 +179,9 @@ Result<> SplitSession::save() {
             if (!written && is_new) fs::remove(job.folder, ignored);  // only when it is empty
             return written;
         },
-        [this, job](const Result<>& written) {
+        [this, job](const Result<std::vector<std::string>>& written) {
             saved_ = written.has_value();
+            if (saved_) tell_notes(services_, *written);
             if (saved_)
                 services_.notify(NoticeKind::Success, fmt::format("Đã tách thành {} file PDF tại {}",
                                                                   job.parts.size(), job.folder.string()));

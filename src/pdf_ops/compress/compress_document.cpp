@@ -38,19 +38,32 @@ Result<> check(const std::atomic<bool>& cancel) {
     return {};
 }
 
+struct Baseline {
+    std::string bytes;
+    std::vector<std::string> notes;
+};
+
 // The PDF that the document is without compression.
-Result<std::string> read_baseline(const PageDocument& document, const std::atomic<bool>& cancel,
-                                  PdfReader& reader) {
+Result<Baseline> read_baseline(const PageDocument& document, const std::atomic<bool>& cancel,
+                               PdfReader& reader) {
     if (auto source = TRY(read_source(document))) {
         // The last pages may have been taken out.
         if (is_untouched(document) &&
             reader.count_pdf_pages(document.source_path).value_or(0) == document.slots.size())
-            return std::move(*source);
+            return Baseline{std::move(*source), {}};
         // Writing the pages anew would take its signature or its lock off in silence.
         TRY(check_compressible_confined(*source, cancel));
     }
-    return build_output_pdf(document.slots, {document.watermark, document.page_numbers}, reader,
-                            [&](std::size_t) { return check(cancel); });
+    Baseline baseline;
+    baseline.notes = TRY(write_output_pdf(
+                             document.slots, {document.watermark, document.page_numbers}, reader,
+                             [&](std::size_t) { return check(cancel); },
+                             [&](std::string_view piece) -> Result<> {
+                                 baseline.bytes += piece;
+                                 return {};
+                             }))
+                         .notes;
+    return baseline;
 }
 
 }  // namespace
@@ -63,10 +76,11 @@ Result<CompressionOutcome> compress_pdf_interactive(const PageDocument& document
     if (document.slots.empty()) return fail("Không có trang để nén.");
     if (document.slots.size() > max_output_pages) return fail("Tài liệu có quá nhiều trang.");
     if (progress) progress(0.05f);
-    const std::string baseline = TRY(read_baseline(document, cancel, reader));
+    Baseline baseline = TRY(read_baseline(document, cancel, reader));
     TRY(check(cancel));
-    return CompressionOutcome{TRY(shrink_pdf_confined(baseline, settings, cancel, progress)), document.title,
-                              baseline.size(), document.slots.size()};
+    std::string smaller = TRY(shrink_pdf_confined(baseline.bytes, settings, cancel, progress));
+    return CompressionOutcome{std::move(smaller), document.title, baseline.bytes.size(),
+                              document.slots.size(), std::move(baseline.notes)};
 }
 
 Result<CompressionOutcome> compress_pdf_batch(const PageDocument& document,

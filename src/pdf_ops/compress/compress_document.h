@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "base/result.h"
 #include "pdf_ops/compress/shrink_pdf.h"
@@ -18,6 +19,7 @@ struct CompressionOutcome {
     std::string document_name;
     std::uint64_t baseline_size = 0;  // of the source file, or of the document written without compression
     std::uint64_t page_total = 0;
+    std::vector<std::string> notes = {};  // see WrittenPdf
 };
 
 // A document that still is its source file starts from that file, any other one from the PDF that it

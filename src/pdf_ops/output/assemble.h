@@ -1,9 +1,7 @@
 #pragma once
 
-#include <functional>
-#include <string_view>
-
 #include "pdf_ops/clean/sheet_plan.h"
+#include "pdf_ops/joining/written_pdf.h"
 #include "pdf_ops/output/output_pdf.h"
 #include "store/paper_size.h"
 
@@ -32,9 +30,7 @@ struct OutputJob {
     bool only_measures = false;  // writes the resolution of the first page's pictures instead of a PDF
 };
 
-using WriteOutput = std::function<void(std::string_view)>;
-
 // Hands the finished file to `write` in pieces. Nothing was written when it fails before the first.
-[[nodiscard]] Result<> assemble_pdf(const OutputJob& job, const WriteOutput& write);
+[[nodiscard]] Result<WrittenPdf> assemble_pdf(const OutputJob& job, const WriteOutput& write);
 
 }  // namespace lumora::pdf_ops

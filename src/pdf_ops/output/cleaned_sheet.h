@@ -1,7 +1,7 @@
 #pragma once
 
 #include "pdf_ops/clean/sheet_plan.h"
-#include "pdf_ops/output/placed_page.h"
+#include "pdf_ops/joining/placed_page.h"
 
 // For .cpp files only.
 namespace lumora::pdf_ops {

@@ -9,6 +9,8 @@
 #include <vector>
 
 #include "base/result.h"
+#include "pdf_ops/joining/written_pdf.h"
+#include "platform/output_file.h"
 #include "render/pdf_reader.h"
 #include "store/page_slots.h"
 
@@ -16,8 +18,6 @@
 // fields and bookmarks, and take nothing of other pages along; pictures go in as they are packed.
 // Pages with redactions become pictures, so that what was covered is gone.
 namespace lumora::pdf_ops {
-
-inline constexpr std::size_t max_output_pages = 5000;
 
 // What is drawn on every page.
 struct PageDecorations {
@@ -33,21 +33,23 @@ struct PageDecorations {
 // on: its error ends the work, as when the user cancelled it, and comes back.
 using OutputProgress = std::function<Result<>(std::size_t drawn)>;
 
-// The finished file in memory. `reader` draws the pages that have redactions.
+// Hands the file to `write` in pieces, which are of no use when it fails. `reader` draws the pages that have
+// redactions.
+[[nodiscard]] Result<WrittenPdf> write_output_pdf(const std::vector<PageSlot>& slots,
+                                                  const PageDecorations& decorations, PdfReader& reader,
+                                                  const OutputProgress& progress, const WritePiece& write);
+
+// The finished file in memory.
 [[nodiscard]] Result<std::string> build_output_pdf(const std::vector<PageSlot>& slots,
                                                    const PageDecorations& decorations = {},
                                                    PdfReader& reader = isolated_pdf_reader(),
                                                    const OutputProgress& progress = {});
 
-// Writes the file whole or not at all and gives the number of pages.
-[[nodiscard]] Result<std::size_t> export_pdf_to_file(const std::vector<PageSlot>& slots,
-                                                     const PageDecorations& decorations,
-                                                     const std::filesystem::path& target,
-                                                     PdfReader& reader = isolated_pdf_reader(),
-                                                     const OutputProgress& progress = {});
-
-// The same without decorations.
-[[nodiscard]] Result<std::size_t> save_pages_as_pdf(const std::vector<PageSlot>& slots,
-                                                    const std::filesystem::path& target);
+// Writes the file whole or not at all.
+[[nodiscard]] Result<WrittenPdf> export_pdf_to_file(const std::vector<PageSlot>& slots,
+                                                    const PageDecorations& decorations,
+                                                    const std::filesystem::path& target,
+                                                    PdfReader& reader = isolated_pdf_reader(),
+                                                    const OutputProgress& progress = {});
 
 }  // namespace lumora::pdf_ops

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "pdf_ops/output/content_scan.h"
+#include "pdf_ops/joining/content_scan.h"
 #include "pdf_ops/output/test_output.h"
 #include "store/image_file.h"
 
@@ -163,7 +163,7 @@ TEST(OutputPdf, AHostileFileEndsNothingButItsOwnJob) {
     objects.emplace_back("<< /Type /Page /MediaBox [0 0 9 9] >>");
     const TestPdfFile file(assemble_test_pdf(objects));
     const TestFolder folder;
-    EXPECT_FALSE(save_pages_as_pdf({pdf_page(file.path)}, folder / "out.pdf"));
+    EXPECT_FALSE(export_pdf_to_file({pdf_page(file.path)}, {}, folder / "out.pdf"));
     EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
 }
 

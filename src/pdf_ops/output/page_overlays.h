@@ -4,9 +4,9 @@
 #include <optional>
 #include <string>
 
+#include "pdf_ops/joining/placed_page.h"
 #include "pdf_ops/output/output_pdf.h"
 #include "pdf_ops/output/overlay_fonts.h"
-#include "pdf_ops/output/placed_page.h"
 
 // For .cpp files only.
 namespace lumora::pdf_ops {

@@ -5,7 +5,7 @@
 #include <qpdf/QPDFObjectHandle.hh>
 #include <string>
 
-#include "pdf_ops/output/placed_page.h"
+#include "pdf_ops/joining/placed_page.h"
 #include "store/page_slots.h"
 
 // For .cpp files only.

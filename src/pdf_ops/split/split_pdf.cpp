@@ -43,22 +43,22 @@ Result<std::vector<SplitOutput>> split_pdf_by_blank_separators(
             return fail(fmt::format("File {} đã tồn tại. Hãy chọn thư mục đích khác.", target.string()));
         std::set<std::size_t> pages;
         for (std::size_t page = start; page < end; ++page) pages.insert(page);
-        TRY(extract_selected_pages_pdf(slots, pages, staged, decorations, reader, check));
+        auto written = TRY(extract_selected_pages_pdf(slots, pages, staged, decorations, reader, check));
         const auto size = std::filesystem::file_size(staged, error);
         if (error)
             return fail("Không đọc được kích thước file " + staged.string(), system_error(error.value()));
-        outputs.push_back({target, ending, start + 1, end, end - start, size});
+        outputs.push_back({target, ending, start + 1, end, end - start, size, std::move(written.notes)});
     }
     TRY(check());
     TRY(files->publish());
     return outputs;
 }
 
-Result<std::size_t> extract_selected_pages_pdf(const std::vector<PageSlot>& slots,
-                                               const std::set<std::size_t>& pages,
-                                               const std::filesystem::path& target,
-                                               const PageDecorations& decorations, PdfReader& reader,
-                                               const OutputProgress& progress) {
+Result<WrittenPdf> extract_selected_pages_pdf(const std::vector<PageSlot>& slots,
+                                              const std::set<std::size_t>& pages,
+                                              const std::filesystem::path& target,
+                                              const PageDecorations& decorations, PdfReader& reader,
+                                              const OutputProgress& progress) {
     std::vector<PageSlot> chosen;
     PageDecorations placed{.watermark = decorations.watermark,
                            .page_numbers = decorations.page_numbers,

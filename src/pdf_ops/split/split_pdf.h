@@ -15,6 +15,7 @@ struct SplitOutput {
     std::size_t last_page = 0;
     std::size_t page_count = 0;
     std::uint64_t size_bytes = 0;
+    std::vector<std::string> notes;  // see WrittenPdf
 };
 
 // Writes the parts of a document that blank pages separate, all of them or none: "{stem}_01.pdf"
@@ -26,12 +27,12 @@ struct SplitOutput {
     const std::filesystem::path& folder, std::string_view stem, const PageDecorations& decorations = {},
     PdfReader& reader = isolated_pdf_reader(), const std::function<bool(std::size_t done)>& go_on = {});
 
-// Writes some pages of a document, in its order, and gives their number.
-[[nodiscard]] Result<std::size_t> extract_selected_pages_pdf(const std::vector<PageSlot>& slots,
-                                                             const std::set<std::size_t>& pages,
-                                                             const std::filesystem::path& target,
-                                                             const PageDecorations& decorations = {},
-                                                             PdfReader& reader = isolated_pdf_reader(),
-                                                             const OutputProgress& progress = {});
+// Writes some pages of a document, in its order.
+[[nodiscard]] Result<WrittenPdf> extract_selected_pages_pdf(const std::vector<PageSlot>& slots,
+                                                            const std::set<std::size_t>& pages,
+                                                            const std::filesystem::path& target,
+                                                            const PageDecorations& decorations = {},
+                                                            PdfReader& reader = isolated_pdf_reader(),
+                                                            const OutputProgress& progress = {});
 
 }  // namespace lumora::pdf_ops

@@ -102,7 +102,7 @@ TEST(SplitPdf, ExtractsPagesThatExist) {
     const TestPdfFile file(make_test_pdf(std::vector<TestPdfPage>(10)));
     const auto slots = new_pdf_document(1, file.path, 10).slots;
     const TestFolder folder;
-    EXPECT_EQ(*extract_selected_pages_pdf(slots, {7, 20}, folder / "new" / "x.pdf"), 1u);
+    EXPECT_EQ(extract_selected_pages_pdf(slots, {7, 20}, folder / "new" / "x.pdf")->pages, 1u);
     EXPECT_EQ(extract_selected_pages_pdf(slots, {20}, folder / "y.pdf").error().message,
               "Chưa chọn trang nào để tách");
     std::filesystem::create_symlink(folder / "new" / "x.pdf", folder / "link.pdf");
