@@ -140,7 +140,9 @@ std::vector<TextRange> find_persons(std::string_view text) {
         const bool is_misread = is_announced && !wording::is_family_name(first) &&
                                 wording::is_family_name(without_marks(first)) &&
                                 !patterns().place_before.matches(std::string(first) + ' ');  // "Đường"
-        if (!has_family && !is_misread) continue;
+        const std::string_view next = trim(text.substr(at));
+        if ((!has_family && !is_misread) || (to_lower(first) == first && has_family_name(next)))
+            continue;  // "quản lý Lê Bình"
         const TextRange run = read_persons_name(text, start, text.size());
         TextRange name = without_other_words(text, run);
         if (is_in_capitals(text, start) && (name.end < run.end || follows_capitals(text, start))) continue;

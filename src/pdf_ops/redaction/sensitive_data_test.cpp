@@ -42,6 +42,7 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Mã định danh: 001 085 012 345", {"CCCD / CMND: 001 085 012 345"}},
         {"Số 079 085 0123 45", {"CCCD / CMND: 079 085 0123 45"}},
         {"Số CMND: 123 456 789 12/05/2010", {"CCCD / CMND: 123 456 789"}},
+        {"Giấy tờ tùy thân: 056072040158____", {"CCCD / CMND: 056072040158"}},
         {"002093012345", {"CCCD / CMND: 002093012345"}},  // its end looks like a phone number
         {"0912.345.678", {"Số điện thoại: 0912.345.678"}},
         {"gọi +84 912 345 678 nhé", {"Số điện thoại: +84 912 345 678"}},
