@@ -7,17 +7,23 @@
 #include "base/text.h"
 #include "preprocess/opencv_view.h"
 #include "table/cells/cell_lines.h"
+#include "words/word_records.h"
 
 namespace lumora::table {
 namespace {
 
 constexpr int shrink = 4;  // of the page in which pictures are sought
 
-// What is read into a picture is short and doubtful.
+// What is read into a picture is short and doubtful. Among the words of a text some may be doubtful, too.
 bool is_surely_text(const Line& line) {
     constexpr std::size_t fewest = 4;
     constexpr float sure = 0.7f;
-    return line.score >= sure && count_characters(line.text) >= fewest;
+    const std::size_t all = count_characters(line.text);
+    std::size_t read = line.score >= sure ? all : 0;
+    if (read == 0)
+        for (const WordSpan& word : collect_word_spans(line))
+            if (word.confidence >= sure) read += count_characters(word.text);
+    return read >= fewest && 2 * read > all;
 }
 
 cv::Rect shrunk(const Box& box, const cv::Mat& page) {

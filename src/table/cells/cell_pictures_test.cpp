@@ -5,6 +5,7 @@
 #include <opencv2/imgproc.hpp>
 
 #include "preprocess/opencv_view.h"
+#include "words/word_records.h"
 
 namespace lumora::table {
 namespace {
@@ -28,6 +29,11 @@ TEST(CellPictures, AreTooDenseForText) {
         cv::putText(pixels, "Muc in laser", {280, y + 24}, cv::FONT_HERSHEY_SIMPLEX, 0.9, {}, 3);
         lines.push_back(
             {.polygon = box_polygon({278, y + 0.0f, 470, y + 30.0f}), .text = text, .score = 0.95f});
+    }
+    for (Line& line : lines) {  // one doubtful word doesn't make a picture of a text
+        line.score = 0.5f;
+        put_word_records(line, {{WordSpan{0, 0.9f, 278, 0, 400, 30, line.text}, {}, {}, {}},
+                                {WordSpan{1, 0.5f, 410, 0, 470, 30, "…"}, {}, {}, {}}});
     }
     cv::ellipse(pixels, {620, 170}, {90, 60}, 20, 0, 360, {}, 3);  // a pen
     cv::line(pixels, {530, 250}, {710, 100}, {}, 3);
