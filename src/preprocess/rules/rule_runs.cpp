@@ -83,6 +83,18 @@ bool lies_in_filled_area(const std::vector<std::uint8_t>& ink, int width, int he
     return inside * 3 > samples;
 }
 
+// Whether the run joins small letters that are blurred: strokes begin and end all along it, above and below.
+bool lies_in_letters(const std::vector<std::uint8_t>& ink, int width, const Run& run, int y) {
+    constexpr int beside = 3, widest_letter = 14;
+    const auto strokes = [&](int row) {
+        const std::uint8_t* const p = ink.data() + std::size_t(row) * width;
+        int count = 0;
+        for (int x = run.start + 1; x < run.end; ++x) count += p[x] && !p[x - 1];
+        return count * widest_letter > run.length();
+    };
+    return strokes(y - beside) && strokes(y + beside);
+}
+
 constexpr int block_width = 16;
 
 // Mean grey of the paper in blocks of 16 pixels of each row; white where little paper shows.
@@ -127,7 +139,8 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
             if (!stop) stop = end;
             const Run run{static_cast<int>(p - row), static_cast<int>(stop - row)};
             if (run.length() >= min_length || crossings.hold(run)) {
-                if (!lies_in_filled_area(ink, width, height, y, run.start, run.end))
+                if (!lies_in_filled_area(ink, width, height, y, run.start, run.end) &&
+                    !lies_in_letters(ink, width, run, y))
                     found.push_back({y, run.start, run.end, RuleKind::Solid});
             }
             p = stop;

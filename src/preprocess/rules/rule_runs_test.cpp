@@ -1,0 +1,25 @@
+#include "preprocess/rules/rule_runs.h"
+
+#include <gtest/gtest.h>
+
+namespace lumora::preprocess {
+namespace {
+
+TEST(RuleRuns, AreNoSmallLettersThatTouch) {
+    constexpr int width = 400, height = 60, length = 60;
+    std::vector<std::uint8_t> ink(width * height);
+    const auto fill = [&](int x0, int y0, int x1, int y1) {
+        for (int y = y0; y < y1; ++y)
+            for (int x = x0; x < x1; ++x) ink[y * width + x] = 1;
+    };
+    fill(50, 20, 350, 22);  // a rule, on which letters stand
+    for (int x = 50; x < 350; x += 7) fill(x, 12, x + 3, 20);
+    for (int x = 50; x < 350; x += 7) fill(x, 36, x + 3, 45);  // letters blurred into one another
+    fill(50, 40, 350, 41);
+    const std::vector<RuleSegment> rules = find_rules_in_rows(ink, width, height, length);
+    ASSERT_EQ(rules.size(), 2u);
+    EXPECT_EQ(rules[1].pos, 21);
+}
+
+}  // namespace
+}  // namespace lumora::preprocess
