@@ -36,11 +36,12 @@ struct Column {
     std::size_t questions = 0;
     std::vector<Box> all;  // lines
 
-    // Running text fills the column, the questions of an exam begin it.
-    [[nodiscard]] bool is_text() const {
-        constexpr std::size_t fewest_lines = 4, fewest_full = 3, fewest_questions = 2;
+    // Running text fills the column, the questions of an exam begin it. A long text can end with two lines.
+    [[nodiscard]] bool is_text(const Column& beside) const {
+        constexpr std::size_t long_text = 10, fewest_questions = 2;
+        const std::size_t fewest_full = beside.full_lines >= long_text ? 2 : 3;
         return questions >= fewest_questions ||
-               (lines >= fewest_lines && full_lines >= fewest_full && 5 * full_lines >= 2 * lines);
+               (full_lines >= fewest_full && lines > 2 * fewest_full - 3 && 5 * full_lines >= 2 * lines);
     }
 };
 
@@ -94,9 +95,9 @@ std::optional<NewspaperColumns> as_columns(std::span<const Item> items, float sp
     const Column left = measure_column(items, split, true), right = measure_column(items, split, false);
     // Lists, an index and what stands beside a text have short lines, but no common rows.
     const bool apart = std::ranges::none_of(items, &Item::is_signature) && stand_apart({left.all, right.all});
-    for (const Column& column : {left, right})
-        if (!(apart || column.is_text()) || column.box.width() < (apart ? 0.12f : 0.25f) * page_width)
-            return std::nullopt;
+    if (!apart && !(left.is_text(right) && right.is_text(left))) return std::nullopt;
+    if (std::min(left.box.width(), right.box.width()) < (apart ? 0.12f : 0.25f) * page_width)
+        return std::nullopt;
     const NewspaperColumns columns{left.box, right.box, apart};
     if ((!apart && !columns.are_alike()) || right.box.x0 - left.box.x1 < 0.3f * line_height)
         return std::nullopt;
