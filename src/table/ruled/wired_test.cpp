@@ -87,13 +87,6 @@ TEST(WiredTables, KeepsColumnsBelowAFilledHeadWhereRowsAreEven) {
     EXPECT_EQ(tables.front().cols, 4u);
 }
 
-TEST(WiredTables, ThePrintersScreenIsNoTable) {
-    PageDrawer page(1200, 1200);
-    for (int y = 100; y < 1100; y += 8)
-        for (int x = 100; x < 1100; x += 8) page.fill(x, y, x + 3, y + 3, testing::black);
-    EXPECT_TRUE(find_tables(page).empty());
-}
-
 TEST(WiredTables, PartsRowsAtDotsThatPartlyTouch) {
     PageDrawer page(1650, 2340);  // 200 dpi
     for (const int y : {300, 360, 660}) page.horizontal(y, 150, 1500);
@@ -500,18 +493,6 @@ TEST(WiredTables, ALetterThatReachesFromRuleToRulePartsNoColumns) {
     EXPECT_EQ(tables.front().cols, 3u);
 }
 
-TEST(WiredTables, RulesBetweenColumnsMakeATableWithoutThoseBetweenRows) {
-    PageDrawer page(1650, 2340);
-    for (const int x : {150, 300, 700, 1100, 1500}) page.vertical(x, 300, 600);
-    for (int r = 0; r < 6; ++r)
-        for (const float x : {200.f, 400.f, 800.f, 1200.f})
-            page.text(r == 0 ? "Tên" : "52", {x, 311 + 50.f * r, x + 60, 339 + 50.f * r});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables.front().rows, 6u);
-    EXPECT_EQ(tables.front().cells.size(), 24u);
-}
-
 TEST(WiredTables, SignsBelowEachOtherAreNoRule) {
     PageDrawer page(1650, 2340);
     for (int r = 0; r <= 16; ++r) page.horizontal(300 + 36 * r, 150, 750);
@@ -525,24 +506,6 @@ TEST(WiredTables, SignsBelowEachOtherAreNoRule) {
     const std::vector<Table> tables = find_tables(page);
     ASSERT_EQ(tables.size(), 1u);
     EXPECT_EQ(tables.front().cols, 6u);
-}
-
-TEST(WiredTables, TheRestOfABrokenGridIsNoTable) {
-    constexpr RuleKind broken = RuleKind::Broken;
-    const DrawnRules rules{
-        .ink = std::vector<std::uint8_t>(std::size_t{1650} * 2340),
-        .horizontal = {{400, 200, 1500, broken}, {500, 200, 1300, broken}, {600, 200, 1400, broken}},
-        .vertical = {{200, 400, 600, broken}, {500, 400, 600, broken}, {800, 400, 600, broken}},
-        .width = 1650,
-        .height = 2340};
-    PageDrawer texts(1, 1);
-    texts.text("Tên", {240, 430, 360, 465}).text("Bút", {240, 530, 360, 565});
-    texts.text("Giá", {540, 430, 660, 465}).text("500", {540, 530, 660, 565});
-    EXPECT_EQ(detect_wired_tables(rules, 0, texts.lines()).tables.size(), 1u);
-    texts.text("Số", {840, 430, 960, 465})
-        .text("12", {840, 530, 960, 565})
-        .text("Tiền", {1100, 430, 1220, 465});
-    EXPECT_TRUE(detect_wired_tables(rules, 0, texts.lines()).tables.empty());
 }
 
 TEST(WiredTables, RulesThatStandOffTheGridAroundThemAreNoSecondTable) {

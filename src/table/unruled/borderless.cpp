@@ -240,10 +240,10 @@ bool is_set_like(const TokenRow& row, const TokenRow& other) {
            });
 }
 
-// Where rules part all rows, the table ends with one: below it stand sums and those who sign, above it
-// may be one more line of the last row. Where they only stand between the rows, one more row follows.
+// Where rules part the rows, the table ends with one: below it stand sums and those who sign, above it
+// may be one more line of the last row.
 std::size_t find_end_by_rules(const BorderlessPage& page, std::span<const TokenRow> rows,
-                              std::span<const RowTraits> traits, const RowRange& block) {
+                              const RowRange& block) {
     constexpr float most_lines = 6;
     const Box last = row_box(rows[block.end - 1]);
     const std::vector<float> rules =
@@ -257,42 +257,9 @@ std::size_t find_end_by_rules(const BorderlessPage& page, std::span<const TokenR
         const std::size_t end = first_below(y);
         return end + (end > block.first && end < block.end && is_set_like(rows[end], rows[end - 1]));
     };
-    // Two rules are of the head, the third one closes the table, unless figures follow.
-    if (rules.size() > 2) {
-        const std::size_t end = end_below(rules.back());
-        if (end < block.end && 2 * (end - block.first) > block.size() &&
-            std::ranges::none_of(traits.subspan(end, block.end - end), &RowTraits::value))
-            return end;
-    }
     if (rules.size() < fewest_row_rules) return block.end;
     const auto closing = std::ranges::lower_bound(rules, last.center().y);
-    const std::size_t end = end_below(closing != rules.end() ? *closing : rules.back());
-    for (std::size_t i = 1; i < rules.size() && rules[i - 1] < last.center().y; ++i) {
-        const std::size_t top = first_below(rules[i - 1]), bottom = first_below(rules[i]);
-        const auto values = std::ranges::count_if(traits.subspan(top, bottom - top), &RowTraits::value);
-        if (top == bottom || values > 1) return block.end;
-    }
-    return end;
-}
-
-// What stands between rules of the same length belongs to the table, also rows that look like prose.
-void climb_rules(const BorderlessPage& page, std::span<const TokenRow> rows, std::size_t lowest,
-                 RowRange& block) {
-    constexpr float most_lines = 4;
-    const std::span<const TokenRow> lines = rows.subspan(block.first, block.size());
-    const std::vector<float> rules = find_row_rules(page, lines, row_box(lines.back()).y1);
-    if (rules.size() < fewest_row_rules) return;
-    const auto known = std::ranges::find(page.rules, rules.back(), &HorizontalRuleSpan::y);
-    while (block.first > lowest) {
-        const Box row = row_box(rows[block.first - 1]);
-        const bool ruled = std::ranges::any_of(page.rules, [&](const HorizontalRuleSpan& rule) {
-            return rule.y < row.center().y && rule.y > row.y0 - most_lines * row.height() &&
-                   std::abs(rule.x0 - known->x0) < row.height() &&
-                   std::abs(rule.x1 - known->x1) < row.height();
-        });
-        if (!ruled) return;
-        --block.first;
-    }
+    return end_below(closing != rules.end() ? *closing : rules.back());
 }
 
 // Above the first of the rules that part all rows there is room for the header, not for what precedes
@@ -344,14 +311,6 @@ void add_empty_rows(std::vector<TokenRow>& rows, const std::vector<float>& rules
     }
 }
 
-// The columns of an index, which are read one after the other.
-bool has_no_common_rows(std::span<const TokenRow> rows, const ColumnGrid& columns) {
-    std::vector<std::vector<Box>> texts(columns.count());
-    for (const TokenRow& row : rows)
-        for (const Token& token : row) texts[columns.column_at(token.box.center().x)].push_back(token.box);
-    return stand_apart(texts);
-}
-
 bool is_accepted(const Table& table, const BorderlessPage& page) {
     constexpr std::string_view target = "lumora_ocr::table::borderless";
     const TableVerdict verdict = validate_table_candidate(table, false, page.regions);
@@ -372,7 +331,7 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
     cut_above_rules(rows, rules, range);
     lines = rows.subspan(range.first, range.size());
     const ColumnGrid columns = find_columns(lines, page.width);
-    if (columns.count() == 0 || has_no_common_rows(lines, columns)) return std::nullopt;
+    if (columns.count() == 0) return std::nullopt;
     while (range.end < rows.size() &&
            last_line_goes_on(rows.subspan(range.first, range.size() + 1), columns, rules))
         ++range.end;
@@ -415,8 +374,7 @@ std::vector<Table> detect_borderless_tables(const BorderlessPage& page) {
         const std::size_t free_to = i + 1 < groups.size() ? groups[i + 1].first : rows.size();
         auto block = finder.shape_block(groups[i], {free_from, free_to});
         if (!block) continue;
-        block->end = find_end_by_rules(page, rows, traits, *block);
-        climb_rules(page, rows, free_from, *block);
+        block->end = find_end_by_rules(page, rows, *block);
         auto table = build_table(page, rows, *block, text_height, tables.size() + 1);
         if (!table) continue;
         tables.push_back(std::move(*table));
