@@ -36,13 +36,6 @@ class LabelColumns {
     float label_x_, text_x_, height_;
 };
 
-bool vary_in_width(std::span<const Row> rows, std::span<const std::size_t> labels,
-                   const SynthesisContext& area) {
-    const auto [least, most] =
-        std::ranges::minmax(labels, {}, [&](std::size_t row) { return rows[row].lines[1]->box.width(); });
-    return rows[most].lines[1]->box.width() - rows[least].lines[1]->box.width() > 2 * area.line_height;
-}
-
 // The text beside one label and below, at its own margin.
 std::vector<ParagraphBlock> text_paragraphs(std::span<const Row> rows, const PageFrame& page,
                                             const SynthesisContext& column) {
@@ -133,9 +126,8 @@ std::size_t take_labelled_rows(std::span<const Row> rows, std::size_t first, Lin
 
     auto [labels, end] = find_label_rows(rows, first, columns, area);
     if (labels.size() < 2 || labels.front() != first) return first;
-    // Far from the margin, only texts of different lengths that begin alike tell labels from centred columns.
-    if (text_offset > 0.42f * text_width && (labels.size() < 3 || !vary_in_width(rows, labels, area)))
-        return first;
+    // Far from the margin two rows alone may be centred columns.
+    if (text_offset > 0.42f * text_width && labels.size() < 3) return first;
     if (are_running_text(rows, labels, columns)) return first;
     labels.push_back(end);
     body.flush(pending);

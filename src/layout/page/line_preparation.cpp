@@ -219,7 +219,7 @@ std::vector<Line> prepare_body_lines(const Page& page, float page_width, float p
             is_blank(line.text) || has_flag(line, flag::stamp) ||
             table::any_region_contains_center(pictures, line.polygon) ||
             std::ranges::any_of(tables, [&](const Table* t) { return belongs_to_table(page, *t, line); }) ||
-            is_speck(line, line_height) || is_signature(line, page.lines, line_height) ||
+            is_signature(line, page.lines, line_height) ||
             is_garble_under_seal(page, line, page_width, page_height);
         if (!left_out) kept.push_back(&line);
     }

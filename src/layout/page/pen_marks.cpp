@@ -13,13 +13,6 @@ constexpr float doubtful = 0.6f;
 
 }  // namespace
 
-bool is_speck(const Line& line, float line_height) {
-    if (line.status != TextStatus::Auto || count_characters(trim(line.text)) != 1 ||
-        count_letters(line.text) != 1)
-        return false;
-    return line.score < doubtful || polygon_box(line.polygon).height() < 0.5f * line_height;
-}
-
 bool is_signature(const Line& line, std::span<const Line> lines, float line_height) {
     constexpr std::size_t most_characters = 10, fewest_letters = 4;
     const std::size_t characters = count_characters(trim(line.text));

@@ -7,9 +7,6 @@
 // What pens and dust leave in the text. Lines that somebody corrected stay as they are.
 namespace lumora::layout {
 
-// Whether a line is a single letter that was hardly read, or a speck: nothing that was printed.
-[[nodiscard]] bool is_speck(const Line& line, float line_height);
-
 // Whether a line is a signature that was read as text, such as "0 0 0 0" or "√VV^". `lines` are all of the
 // page.
 [[nodiscard]] bool is_signature(const Line& line, std::span<const Line> lines, float line_height);

@@ -29,16 +29,6 @@ TEST(PenMarks, TakesInitialsOffTheEndOfAText) {
     }
 }
 
-TEST(PenMarks, TellsSpecksFromLettersThatStandAlone) {
-    Line line = text_line("I", 1200, 800, 1203);
-    EXPECT_FALSE(is_speck(line, 50));
-    EXPECT_TRUE(is_speck(line, 120));
-    line.score = 0.4f;
-    EXPECT_TRUE(is_speck(line, 50));
-    line.text = "7";
-    EXPECT_FALSE(is_speck(line, 50));
-}
-
 TEST(PenMarks, TellsStrokesOfThePenFromLetters) {
     struct Case {
         const char* text;

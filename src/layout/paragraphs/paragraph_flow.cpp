@@ -143,23 +143,12 @@ bool ends_in_blank(std::string_view text) {
     return !blanks.empty() && blanks.back().end == text.size();
 }
 
-// "+ Dự phòng: ........ 20.000.000 đồng": an entry with its amount, complete in one line.
-bool leads_to_amount(std::string_view text) {
-    const std::vector<wording::TextRange> blanks = wording::find_blanks(text);
-    const std::string_view rest = blanks.empty() ? "" : trim(text.substr(blanks.back().end));
-    return !rest.empty() && is_ascii_digit(static_cast<unsigned char>(rest.front()));
-}
-
 // The first word of `next` had room at the end of `line`: whoever wrote it began anew. Lines
 // like "Địa chỉ: ..." and "Đại diện: ..." carry no other sign of it.
 bool stops_short(const ParagraphFlow& flow, const LineView& line, const LineView& next) {
     const ParagraphMeasures& m = flow.measures;
-    if ((ends_in_blank(line.text) || leads_to_amount(line.text)) && !next.begins_lower) return true;
+    if (ends_in_blank(line.text) && !next.begins_lower) return true;
     if (!wording::begins_anew(next.text)) return false;
-    // A centred line has room on both sides.
-    if (stands_in_the_middle(flow, line.box) && stands_in_the_middle(flow, next.box))
-        return had_room({m.left + line.box.width() + 0.05f * m.width, m.right}, next.text,
-                        letter_width(next));
     return had_room({line.box.x1 + 0.05f * m.width, m.right}, next.text, letter_width(next));
 }
 

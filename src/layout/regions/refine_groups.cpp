@@ -39,13 +39,6 @@ std::optional<float> find_gutter(const RefineInput& input, const BlockList& memb
     return gutter;
 }
 
-bool stand_side_by_side(const RefineInput& input, const BlockList& left, const BlockList& right) {
-    return std::ranges::any_of(left, [&](std::size_t l) {
-        const Box& a = box_of(input, l);
-        return std::ranges::any_of(right, [&](std::size_t r) { return share_a_row(a, box_of(input, r)); });
-    });
-}
-
 std::vector<BlockList> split_columns(const RefineInput& input, const BlockList& members) {
     if (members.size() < 2) return {members};
     const auto gutter = find_gutter(input, members);
@@ -53,7 +46,7 @@ std::vector<BlockList> split_columns(const RefineInput& input, const BlockList& 
     BlockList left, right;
     for (const std::size_t block : members)
         (box_of(input, block).center().x < *gutter ? left : right).push_back(block);
-    if (left.empty() || right.empty() || !stand_side_by_side(input, left, right)) return {members};
+    if (left.empty() || right.empty()) return {members};
     return {std::move(left), std::move(right)};
 }
 
