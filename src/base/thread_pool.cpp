@@ -6,6 +6,8 @@
 #include <tuple>
 #include <utility>
 
+#include "base/priority.h"
+
 namespace lumora {
 namespace {
 
@@ -77,6 +79,7 @@ void ThreadPool::run_item(Call& call, std::unique_lock<std::mutex>& lock) {
 }
 
 void ThreadPool::serve() {
+    work_behind_window();
     std::unique_lock lock(mutex_);
     while (!ending_) {
         if (Call* call = choose(nullptr))

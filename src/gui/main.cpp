@@ -11,6 +11,7 @@
 
 #include "automation/handoff/running_editor.h"
 #include "base/log.h"
+#include "base/priority.h"
 #include "gui/capture/desktop_capture.h"
 #include "gui/dialogs/add_dialogs.h"
 #include "gui/look/brand.h"
@@ -25,7 +26,6 @@
 #include "platform/event_log.h"
 #include "platform/files.h"
 #include "platform/memory.h"
-#include "platform/priority.h"
 #include "store/project_store.h"
 #include "updater/installation.h"
 

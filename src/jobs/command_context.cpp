@@ -5,7 +5,6 @@
 #include <system_error>
 
 #include "base/log.h"
-#include "platform/priority.h"
 
 namespace lumora {
 
@@ -35,7 +34,6 @@ Result<> CommandContext::start_thread(std::function<void()> work) {
     auto finished = std::make_shared<std::atomic<bool>>(false);
     try {
         std::jthread thread([work = std::move(work), finished] {
-            work_behind_window();
             try {
                 work();
             } catch (const std::exception& error) {

@@ -3,11 +3,13 @@
 #include <fmt/format.h>
 
 #include "base/log.h"
+#include "base/priority.h"
 
 namespace lumora {
 namespace {
 
 void run(const RunningJob& job, const JobWork& work) {
+    work_behind_window();
     Result<bool> success = false;
     try {
         success = work(job);

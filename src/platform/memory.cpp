@@ -12,7 +12,7 @@
 #include <thread>
 
 #include "base/pixel_memory.h"
-#include "platform/priority.h"
+#include "base/priority.h"
 
 namespace lumora {
 namespace {
