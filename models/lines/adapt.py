@@ -16,7 +16,7 @@ import torch
 from torch.nn import functional as F
 
 from lines.extend import begin_with, watched
-from lines.train import batches, read, stack
+from lines.train import batches, free_loss, read, stack
 from shared.runtime import Runtime
 
 
@@ -40,7 +40,7 @@ def main():
     seen = see(options.model, sorted(glob.glob(options.packets + "/*.npz"))[: options.count])
     print("%d batches seen" % len(seen), flush=True)
 
-    trained = [p for name, p in reader.named_parameters() if not name.startswith(("body.", "fold."))]
+    trained = [p for name, p in reader.named_parameters() if not name.startswith(("body.", "fold.", "dirt."))]
     before, means = ([p.detach().clone() for p in trained] for _ in range(2))
     optimizer, begin, gone, losses = torch.optim.AdamW(trained, weight_decay=0.01), time.time(), 0.0, []
     while gone < 1:
@@ -51,9 +51,8 @@ def main():
             scores = reader.tell(shapes.float())
         scores = scores.float()
         guide = F.cross_entropy(scores.flatten(0, 1), wanted.flatten(), ignore_index=-1)
-        free = F.ctc_loss(scores.log_softmax(-1).transpose(0, 1), letters, places, lengths, zero_infinity=True)
         optimizer.zero_grad()
-        (0.3 * guide + free).backward()
+        (0.3 * guide + free_loss(scores, letters, places, lengths)).backward()
         torch.nn.utils.clip_grad_norm_(trained, 1.0)
         optimizer.step()
         losses.append(float(guide.detach()))

@@ -22,7 +22,7 @@ from torch.nn import functional as F
 
 from lines.alphabet import SIGNS
 from lines.reader import Reader
-from lines.train import batches, read, stack
+from lines.train import batches, free_loss, read, stack
 from shared.runtime import Runtime
 from shared.training import keep_memory
 
@@ -105,9 +105,8 @@ def main():
             scores, more = known[n].float(), reader.signs(found.float())[:, :, 0].transpose(1, 2)
             scores = torch.cat([scores[:, :, : SIGNS + 1], scores[:, :, SIGNS + 1 :] + more], 2)
             guide = F.cross_entropy(scores.flatten(0, 1), wanted.flatten(), ignore_index=-1)
-            free = F.ctc_loss(scores.log_softmax(-1).transpose(0, 1), letters, places, lengths, zero_infinity=True)
             optimizer.zero_grad()
-            (guide + free).backward()
+            (guide + free_loss(scores, letters, places, lengths)).backward()
             torch.nn.utils.clip_grad_norm_(trained, 1.0)
             optimizer.step()
             steps, losses = steps + 1, losses + float(guide.detach())

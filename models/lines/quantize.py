@@ -76,7 +76,8 @@ def quantize(model, packets, earlier=None):
         whole = np.round(weights / scales[:, None, None, None]).astype(np.int8)
         step_in, step_out = constant(source + ".step", steps[source]), constant(target + ".step", steps[target])
         name = node.input[1]
-        nodes.append(helper.make_node("QuantizeLinear", [source, step_in, "zero"], [source + ".in"]))
+        if not any(source + ".in" in made_node.output for made_node in nodes):  # several layers may take the same
+            nodes.append(helper.make_node("QuantizeLinear", [source, step_in, "zero"], [source + ".in"]))
         inputs = [source + ".in", step_in, "zero", constant(name + ".whole", whole), constant(name + ".scales", scales)]
         inputs += [constant(name + ".zeros", np.zeros(len(whole), np.int8)), step_out, "zero"]
         inputs += [constant(name + ".bias", np.round(bias / (scales * steps[source])).astype(np.int32))]

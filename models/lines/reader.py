@@ -48,7 +48,7 @@ class Reader(nn.Module):
     `design` is the height of the pictures, then the blocks at a quarter and an eighth of it and along the line, and their width.
     """
 
-    def __init__(self, design="48,2,3,7,256", signs=True):
+    def __init__(self, design="48,2,3,7,256", signs=True, dirt=True):
         super().__init__()
         self.design = design
         self.height, quarter, eighth, along, wide = map(int, design.split(","))
@@ -76,9 +76,19 @@ class Reader(nn.Module):
             nn.ReLU(),
             nn.Conv2d(96, len(LETTERS) - SIGNS, 1),
         )
-        if signs:
-            nn.init.zeros_(self.signs[-1].weight)
-            nn.init.zeros_(self.signs[-1].bias)
+        # Tells the ink that is no text; see lines.forget.
+        self.dirt = dirt and nn.Sequential(
+            nn.Conv2d(2 * wide, 64, (1, 3), padding=(0, 1)),
+            nn.ReLU(),
+            nn.Conv2d(64, 64, (1, 5), padding=(0, 8), dilation=(1, 4)),
+            nn.ReLU(),
+            nn.Conv2d(64, 1, 1),
+        )
+        for layers in filter(None, (self.signs, self.dirt)):
+            nn.init.zeros_(layers[-1].weight)
+            nn.init.zeros_(layers[-1].bias)
+        if dirt:
+            nn.init.constant_(self.dirt[-1].bias, -9)  # nothing is, until that is learned
 
     def settle(self):
         for layer in self.modules():
@@ -95,7 +105,10 @@ class Reader(nn.Module):
         """The scores from what is seen at each place alone."""
         x = self.along(shapes)
         scores = F.linear(x[:, :, 0].transpose(1, 2), self.weights(), self.bias)  # lines, places, classes
-        if not self.signs:
-            return scores
-        more = self.signs(torch.cat([shapes, x], 1))[:, :, 0].transpose(1, 2)
-        return torch.cat([scores[:, :, : SIGNS + 1], scores[:, :, SIGNS + 1 :] + more], 2)
+        seen = torch.cat([shapes, x], 1)
+        blank, letters, signs = scores.split([1, SIGNS, len(LETTERS) - SIGNS], 2)
+        if self.dirt:
+            blank = blank + F.softplus(self.dirt(seen)[:, :, 0].transpose(1, 2))
+        if self.signs:
+            signs = signs + self.signs(seen)[:, :, 0].transpose(1, 2)
+        return torch.cat([blank, letters, signs], 2)

@@ -20,8 +20,8 @@ from shared.restoring import refill
 def restore(file, packets):
     exported = onnx.load(file)
     convolutions = sum(node.op_type == "Conv" for node in exported.graph.node)
-    has_signs = convolutions == sum(isinstance(m, torch.nn.Conv2d) for m in Reader().modules())
-    reader = Reader(signs=has_signs)
+    least = sum(isinstance(m, torch.nn.Conv2d) for m in Reader(signs=False, dirt=False).modules())
+    reader = Reader(signs=convolutions >= least + 3, dirt=convolutions >= least + 6)
     lines = read(sorted(glob.glob(packets + "/*.npz"))[0], reader.height)
     lines = sorted(lines, key=lambda line: line[0].shape[1])[128:384]  # of like width, so that few places are empty
     values = refill(reader, exported.graph, stack(lines)[0])
@@ -35,7 +35,7 @@ def restore(file, packets):
         place = LETTERS.index(letter) + 1 if n else 0
         reader.own[place], reader.bias[place] = weights[n], bias[n]
     whole = Reader()
-    whole.load_state_dict(reader.state_dict(), strict=has_signs)
+    whole.load_state_dict(reader.state_dict(), strict=False)
     return whole
 
 

@@ -114,6 +114,13 @@ def feed(folder, height, queue, rng, uses):
             queue.put(stack(batch))
 
 
+def free_loss(scores, letters, places, lengths):
+    """What the letters cost, wherever they stand. Of rows without any the guide tells enough: their every place is blank."""
+    lines = F.ctc_loss(scores.log_softmax(-1).transpose(0, 1), letters, places, lengths, reduction="none", zero_infinity=True)
+    written = lengths > 0
+    return (lines[written] / lengths[written]).sum() / written.sum().clamp(min=1)
+
+
 def decode(scores):
     """The text of one line and its least certain letter."""
     chances = scores.softmax(-1)
@@ -185,8 +192,7 @@ def work(rank, options, weights, clocks, barrier):
         guide = F.cross_entropy(scores.flatten(0, 1), wanted.flatten(), ignore_index=-1)
         loss = guide
         if step > options.guided:  # the places of the letters lead at first
-            free = F.ctc_loss(scores.log_softmax(-1).transpose(0, 1), letters, places, lengths, zero_infinity=True)
-            loss = 0.3 * guide + free
+            loss = 0.3 * guide + free_loss(scores, letters, places, lengths)
         optimizer.zero_grad()
         loss.backward()
         torch.nn.utils.clip_grad_norm_(model.parameters(), options.clip)

@@ -158,7 +158,7 @@ void sort_rows(std::vector<Row>& rows) {
 
 void keep_text_rows(Page& page, std::uint32_t width, bool cell, int zoom) {
     if (takes_step("dotted-rules")) find_dotted_rules(page);
-    drop_dirt(page, width, cell, zoom);
+    if (takes_step("dirty-rows")) drop_dirt(page, width, cell, zoom);
     settle_rows(page);
 }
 
