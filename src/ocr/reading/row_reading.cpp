@@ -275,12 +275,25 @@ bool stands_on_line(const Page& page, const Row& row) {
     return on_line >= fewest && 5 * on_line >= 3 * letters;
 }
 
+// Whether a piece of a row is more than dust beside it: small marks stand right above or below a letter.
+bool belongs_to_letters(const Blob& mark, const Page& page, const Row& row) {
+    if (3 * std::max(mark.width(), mark.height()) > row.height) return true;
+    const int middle = (mark.left + mark.right) / 2;
+    return std::ranges::any_of(row.blobs, [&](int i) {
+        const Blob& b = page.blobs[i];
+        const int apart = std::max(b.top - mark.bottom, mark.top - b.bottom);
+        return 5 * b.height() > 2 * row.height && middle >= b.left && middle <= b.right + row.height / 6 &&
+               2 * apart < row.height;
+    });
+}
+
 }  // namespace
 
 Result<RawOcrLine> read_row(const LineReader& reader, const Page& page, const Row& row) {
     const std::vector<Word> words = TRY(RowReading(reader, page, row).read());
     double top = row.bottom - 1.1 * row.height, bottom = row.bottom + 0.25 * row.height;
     for (const int i : row.blobs) {  // stacked accents reach higher
+        if (!belongs_to_letters(page.blobs[i], page, row)) continue;
         top = std::min<double>(top, page.blobs[i].top);
         bottom = std::max<double>(bottom, page.blobs[i].bottom);
     }

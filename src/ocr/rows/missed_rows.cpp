@@ -7,7 +7,6 @@
 #include "ocr/rows/blob_index.h"
 #include "ocr/rows/clean_page.h"
 #include "ocr/rows/columns.h"
-#include "ocr/rows/dust.h"
 #include "ocr/rows/row_grouping.h"
 #include "ocr/rows/text_rows.h"
 #include "preprocess/opencv_view.h"
@@ -105,7 +104,6 @@ Page find_missed_rows(const preprocess::PagePicture& picture, std::span<const Po
     page.paper = paper_level(page.grey);
     isolate(page);
     page.rows = group_rows(page.blobs, {}, page.letter);
-    erase_dust(page);
     cut_columns(page);
     std::erase_if(page.rows, [&](const Row& row) { return 2 * row.height < page.letter; });
     if (page.rows.size() > most_rows) page.rows.clear();

@@ -8,7 +8,6 @@
 #include "base/reading_steps.h"
 #include "ocr/rows/clean_page.h"
 #include "ocr/rows/columns.h"
-#include "ocr/rows/dust.h"
 #include "ocr/rows/large_print.h"
 #include "ocr/rows/leaders.h"
 #include "ocr/rows/row_grouping.h"
@@ -72,7 +71,6 @@ class RowFinder {
         if (takes_step("specks")) drop_specks();
         take_leaders();
         page_.rows = group_rows(page_.blobs, std::move(upright_), page_.letter);
-        if (takes_step("dust")) erase_dust(page_);
         cut_columns(page_);
         keep_text_rows(page_, picture_.gray.width(), is_cell_, zoom_);
         return std::move(page_);
