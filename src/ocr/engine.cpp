@@ -217,7 +217,7 @@ Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const PagePicture& pi
         std::vector<RawOcrLine> lines = TRY(read_all_rows(*reader_, rows, task));
         const ocr::Page& page = rows.page;
         if (is_page(picture)) add_rules_below(lines, page);
-        ocr::drop_dirt(lines, page, is_page(picture), among_marks_);
+        ocr::drop_dirt(lines, page, among_marks_);
         TRY(add_text_apart(lines, *reader_, page));
         if (lines.size() > most_lines) lines.resize(most_lines);
         settle_confidence(lines);
@@ -247,7 +247,7 @@ Result<std::vector<Line>> OneOcrEngine::read_missed(const PagePicture& picture,
                                                     const Task& task) const {
     PageRows rows{ocr::find_missed_rows(picture, known)};
     std::vector<RawOcrLine> lines = TRY(read_all_rows(*reader_, rows, task));
-    ocr::keep_sure_print(lines, rows.page);
+    std::erase_if(lines, [](const RawOcrLine& line) { return ocr::reads_as_dirt(line); });
     return to_lines(std::move(lines), page_index, "missed-l");
 }
 

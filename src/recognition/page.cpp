@@ -25,7 +25,6 @@
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
 #include "table/cells/cell_pictures.h"
-#include "wording/statement_text.h"
 #include "words/line_merge.h"
 
 namespace lumora::recognition {
@@ -189,24 +188,6 @@ void find_tables(PageWork& work) {
     work.warnings.emplace_back("Không thể nhận diện bảng trên trang này.");
 }
 
-// A lone dash says "none" in a column of figures. Anywhere else it is a pen stroke or dirt.
-void drop_lone_dashes(std::vector<Line>& lines) {
-    const auto beside_figure = [&](const Line& dash) {
-        const Box box = polygon_box(dash.polygon);
-        return std::ranges::any_of(lines, [&](const Line& line) {
-            const Box other = polygon_box(line.polygon);
-            const float middle = (other.y0 + other.y1) / 2;
-            return !line.text.empty() && line.text.back() >= '0' && line.text.back() <= '9' &&
-                   middle > box.y0 && middle < box.y1;
-        });
-    };
-    std::vector<Line> kept;
-    for (const Line& line : lines)
-        if (!wording::is_dash(line.text) || line.kind == LineKind::CellPrint || beside_figure(line))
-            kept.push_back(line);
-    lines = std::move(kept);
-}
-
 // Whatever step has dropped print by mistake, its text comes back here.
 Result<> add_missed_lines(PageWork& work) {
     std::vector<Polygon> known;
@@ -237,7 +218,6 @@ Result<> find_structure(PageWork& work) {
     // Without any text, straight edges belong to a picture.
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work);
     drop_colored_headings(work);  // a frame around one is no table
-    if (takes_step("lone-dashes")) drop_lone_dashes(work.lines);
     return work.task.go_on();
 }
 
