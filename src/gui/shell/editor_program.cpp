@@ -107,25 +107,30 @@ void EditorProgram::start(std::vector<std::filesystem::path> files, automation::
 
 // After a crash nobody remembers which files were open.
 void EditorProgram::tell_of_left_work(std::vector<std::filesystem::path> opened) {
-    (void)state_.services.tool_tasks.start([this, store = state_.services.context.store,
-                                            opened = std::move(opened)] {
-        auto files = find_left_work(*store);
-        std::erase_if(files, [&](const auto& file) {
-            return std::ranges::any_of(opened, [&](const auto& other) {
-                std::error_code missing;
-                return std::filesystem::equivalent(file, other, missing);
+    (void)state_.services.tool_tasks.start(
+        [this, store = state_.services.context.store, opened = std::move(opened)] {
+            auto files = find_left_work(*store);
+            std::erase_if(files, [&](const auto& file) {
+                return std::ranges::any_of(opened, [&](const auto& other) {
+                    std::error_code missing;
+                    return std::filesystem::equivalent(file, other, missing);
+                });
             });
+            return [this, files = std::move(files)] {
+                if (files.empty()) return;
+                start_window_.show_left_work(files);
+                if (start_window_.isVisible()) return;
+                QString names;
+                for (const auto& file : files) names += "\n• " + to_qstring(file.filename().string());
+                ask(main_window(), "Việc chưa lưu",
+                    "Lần trước chương trình dừng khi còn việc chưa lưu ở:" + names,
+                    {{"Mở để làm tiếp",
+                      [this, files] {
+                          for (const auto& file : files) open_files({file});
+                      }},
+                     {"Để sau", {}}});
+            };
         });
-        return [this, files = std::move(files)] {
-            if (files.empty()) return;
-            start_window_.show_left_work(files);
-            if (start_window_.isVisible()) return;
-            std::string names;
-            for (const auto& file : files) names += (names.empty() ? "" : ", ") + file.filename().string();
-            state_.services.notify(NoticeKind::Notice,
-                                   "Còn việc chưa lưu từ lần trước: " + names + ". Mở lại tệp để làm tiếp.");
-        };
-    });
 }
 
 void EditorProgram::take_request(const automation::FileRequest& request) {

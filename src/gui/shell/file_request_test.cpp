@@ -79,6 +79,17 @@ TEST_F(FileRequestTest, OpensPicturesByThemselvesUnlessTheyAreDroppedOnADocument
     expect(4, 2);
 }
 
+TEST_F(FileRequestTest, AsksAboutWorkThatACrashLeftInOtherFiles) {
+    open(write_scan("a.png", {}));
+    editor_->documents.rotate_page(0, true);
+    crash();
+    program_.start({write_scan("b.png", {})});
+    ASSERT_TRUE(QTest::qWaitFor([] { return QApplication::activeModalWidget() != nullptr; }));
+    answer(0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program_.state().documents.tabs().size() == 2; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program_.state().documents.tab()->has_unsaved_changes(); }));
+}
+
 // Who gives one document up and then stays still has its changes, and must be asked for them again.
 TEST_F(FileRequestTest, AsksAgainAfterTheClosingWasCancelled) {
     program_.start({});
