@@ -2,13 +2,18 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <fstream>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/file_write.h"
 #include "command/open_source.h"
+#include "pdf_ops/pages/edited_image_cache.h"
 #include "platform/files.h"
 #include "platform/process_name.h"
+#include "platform/shared_lock.h"
 
 namespace lumora::command {
 namespace {
@@ -17,29 +22,42 @@ namespace fs = std::filesystem;
 
 constexpr std::string_view folder_start = "source-";  // and the process that needs the copy
 
+// Has an empty file for each project that may keep a copy, so that nobody has to look into all projects.
+fs::path list_of_copies(const ProjectStore& store) {
+    return store.root() / "kept-sources";
+}
+
+fs::path lock_of_kept_files(const ProjectStore& store) {
+    return store.root() / "kept-files.lock";
+}
+
+std::vector<fs::path> files_in(const fs::path& folder) {
+    std::vector<fs::path> files;
+    std::error_code error;
+    for (fs::directory_iterator file(folder, error); !error && file != fs::directory_iterator();
+         file.increment(error))
+        files.push_back(file->path());
+    return files;
+}
+
 // Those of this program, and what others left behind.
 std::vector<fs::path> copy_folders(const ProjectStore& store, const std::string& project_id) {
-    std::vector<fs::path> folders;
     const auto project = store.project_subdir(project_id, "");
-    std::error_code error;
-    if (!project) return folders;
-    for (fs::directory_iterator files(*project, error); !error && files != fs::directory_iterator();
-         files.increment(error)) {
-        const std::string name = files->path().filename().string();
-        if (name.starts_with(folder_start) &&
-            !is_other_process(std::string_view(name).substr(folder_start.size())))
-            folders.push_back(files->path());
-    }
+    if (!project) return {};
+    std::vector<fs::path> folders = files_in(*project);
+    std::erase_if(folders, [](const fs::path& folder) {
+        const std::string name = folder.filename().string();
+        return !name.starts_with(folder_start) ||
+               is_other_process(std::string_view(name).substr(folder_start.size()));
+    });
     return folders;
 }
 
 std::optional<fs::path> find_copy(const ProjectStore& store, const Document& document) {
-    std::error_code error;
     for (const fs::path& folder : copy_folders(store, document.doc_id))
         // Copies of a file elsewhere may be called ".PDF".
-        for (fs::directory_iterator files(folder, error); !error && files != fs::directory_iterator();
-             files.increment(error))
-            if (files->path().stem() == fs::path(document.source_path).stem()) return files->path();
+        for (const fs::path& file : files_in(folder))
+            if (file.stem() == fs::path(document.source_path).stem()) return file;
     return std::nullopt;
 }
 
@@ -66,6 +84,8 @@ Result<fs::path> keep_source(const ProjectStore& store, const Document& document
         TRY(store.project_subdir(document.doc_id, std::string(folder_start) + own_process_name()));
     fs::create_directories(folder, error);
     if (error) return fail("Không thể lưu " + folder.string(), system_error(error.value()));
+    fs::create_directories(list_of_copies(store), error);
+    std::ofstream(list_of_copies(store) / document.doc_id);
     const fs::path copy = folder / source.filename();
     const auto fill = [&](const fs::path& temporary) -> Result<> {
         std::error_code failed;
@@ -96,6 +116,31 @@ std::optional<std::string> project_of_kept_source(const ProjectStore& store, con
 void forget_source(const ProjectStore& store, const std::string& project_id) {
     std::error_code ignored;
     for (const fs::path& folder : copy_folders(store, project_id)) fs::remove_all(folder, ignored);
+}
+
+std::optional<File> hold_kept_files(const ProjectStore& store) {
+    std::error_code ignored;
+    fs::create_directories(store.root(), ignored);
+    auto held = hold_together(lock_of_kept_files(store));
+    return held ? std::optional(std::move(*held)) : std::nullopt;
+}
+
+void clear_kept_files(const ProjectStore& store, const std::function<bool(const fs::path&)>& needed) {
+    const auto alone = hold_alone(lock_of_kept_files(store));
+    if (!alone) return;
+    std::error_code ignored;
+    for (const fs::path& page : files_in(pdf_ops::edited_pages_folder(store.root())))
+        if (!needed(page)) fs::remove(page, ignored);
+    for (const fs::path& entry : files_in(list_of_copies(store))) {
+        bool is_left = false;
+        for (const fs::path& folder : copy_folders(store, entry.filename().string())) {
+            if (needed(folder))
+                is_left = true;
+            else
+                fs::remove_all(folder, ignored);
+        }
+        if (!is_left) fs::remove(entry, ignored);
+    }
 }
 
 }  // namespace lumora::command

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <string>
 
 #include "base/result.h"
+#include "platform/files.h"
 #include "store/project_store.h"
 
 // Scanners, colleagues and synchronised folders write the same file name again and again. So the project of
@@ -26,5 +28,14 @@ namespace lumora::command {
 
 // Removes the copy, and those that were left by a crash.
 void forget_source(const ProjectStore& store, const std::string& project_id);
+
+// Held by whoever works with copies and cleaned pages: what nobody needs is cleared only while nobody does.
+// None: the folder knows no locks, and nobody clears it.
+[[nodiscard]] std::optional<File> hold_kept_files(const ProjectStore& store);
+
+// Removes what is left of all copies and cleaned pages, but for those that are `needed`: folders of copies,
+// and files. Does nothing while somebody holds them.
+void clear_kept_files(const ProjectStore& store,
+                      const std::function<bool(const std::filesystem::path&)>& needed);
 
 }  // namespace lumora::command

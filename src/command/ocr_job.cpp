@@ -99,6 +99,7 @@ Result<std::string> start_ocr_job(CommandContext& context, std::string_view docu
                       kept = std::move(kept)](const RunningJob& running) mutable -> Result<bool> {
                          const auto until_the_run_ends = std::move(kept);
                          TRY(request.context.store->save_document(document));
+                         const auto held = hold_kept_files(*request.context.store);
                          request.source_path = TRY(find_source(*request.context.store, document));
                          auto result = run_document_command(request, running);
                          note_page_states(*request.context.store, request.doc_id, request.pages);

@@ -16,6 +16,7 @@ DocumentFiles::DocumentFiles(EditorServices& services, Documents& documents, Tex
     : services_(services),
       documents_(documents),
       text_(text),
+      kept_files_(take_kept_files(*services.context.store)),
       recent_files_(command::recent_files_or_empty(services.context)) {}
 
 void DocumentFiles::open_files(std::vector<std::filesystem::path> paths) {

@@ -56,6 +56,7 @@ class DocumentFiles {
     Documents& documents_;
     TextEdits& text_;
 
+    std::optional<File> kept_files_;  // locked
     std::vector<std::filesystem::path> recent_files_;
     std::deque<FileRequest> requests_;
     bool reads_request_ = false;                         // the first one

@@ -24,17 +24,13 @@ Result<std::filesystem::path> journal_path(const ProjectStore& store, const std:
 Result<> write_edit(const ProjectStore& store, const std::string& project_id,
                     const std::optional<UnsavedEdit>& edit) {
     const std::filesystem::path path = TRY(journal_path(store, project_id));
-    if (!edit) {
-        std::error_code error;
-        std::filesystem::remove(path, error);
-        return error ? fail("Không thể xóa " + path.string(), system_error(error.value())) : Result<>();
-    }
-    return write_file_atomic(path, dump_json(Json{{"page_index", edit->page.index},
-                                                  {"line_id", edit->focus.line_id},
-                                                  {"table_id", edit->focus.table_id},
-                                                  {"cell_id", edit->focus.cell_id},
-                                                  {"before", edit->before},
-                                                  {"text", edit->text}}));
+    if (!edit) return keep_bytes(path, std::nullopt);
+    return keep_bytes(path, dump_json(Json{{"page_index", edit->page.index},
+                                           {"line_id", edit->focus.line_id},
+                                           {"table_id", edit->focus.table_id},
+                                           {"cell_id", edit->focus.cell_id},
+                                           {"before", edit->before},
+                                           {"text", edit->text}}));
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 
 #include "base/file_write.h"
 #include "base/version.h"
+#include "command/kept_source.h"
 #include "platform/files.h"
 #include "platform/process_name.h"
 #include "store/page_bytes.h"
@@ -69,7 +70,40 @@ std::optional<UnsavedPages> read_kept_pages(const std::filesystem::path& path) {
     }
 }
 
+// What can't be read is empty: it may name anything.
+std::vector<std::string> read_all_unsaved(const ProjectStore& store) {
+    std::vector<std::string> all;
+    std::error_code error;
+    std::filesystem::directory_iterator files(store.root() / folder_name, error);
+    for (; !error && files != std::filesystem::directory_iterator(); files.increment(error)) {
+        auto file = open_regular_file_limited(files->path(), largest);
+        auto bytes = file ? read_file(std::move(*file), largest) : std::unexpected(file.error());
+        all.push_back(std::move(bytes).value_or(""));
+    }
+    if (error && error != std::errc::no_such_file_or_directory) all.emplace_back();
+    return all;
+}
+
 }  // namespace
+
+std::optional<File> take_kept_files(const ProjectStore& store) {
+    std::optional<std::vector<std::string>> unsaved;
+    command::clear_kept_files(store, [&](const std::filesystem::path& path) {
+        if (!unsaved) unsaved = read_all_unsaved(store);
+        // Also in those of other versions of the program: a path stands there as it is.
+        const std::string name = path.lexically_relative(store.root()).string();
+        return std::ranges::any_of(
+            *unsaved, [&](const std::string& bytes) { return bytes.empty() || bytes.contains(name); });
+    });
+    return command::hold_kept_files(store);
+}
+
+Result<> keep_bytes(const std::filesystem::path& path, const std::optional<std::string>& bytes) {
+    if (bytes) return write_file_atomic(path, *bytes);
+    std::error_code error;
+    std::filesystem::remove(path, error);
+    return error ? fail("Không thể xóa " + path.string(), system_error(error.value())) : Result<>();
+}
 
 std::string new_unsaved_name() {
     static std::atomic<std::uint64_t> next = 1;
@@ -79,11 +113,7 @@ std::string new_unsaved_name() {
 Result<> write_unsaved_pages(const ProjectStore& store, const std::string& name,
                              const std::optional<UnsavedPages>& pages) {
     const std::filesystem::path path = TRY(store.project_subdir(folder_name, name));
-    if (!pages) {
-        std::error_code error;
-        std::filesystem::remove(path, error);
-        return error ? fail("Không thể xóa " + path.string(), system_error(error.value())) : Result<>();
-    }
+    if (!pages) return keep_bytes(path, std::nullopt);
     std::error_code exists;
     std::filesystem::create_directories(path.parent_path(), exists);
     const Arrangement& content = pages->content;
@@ -93,7 +123,7 @@ Result<> write_unsaved_pages(const ProjectStore& store, const std::string& name,
                         content.watermark,
                         content.page_numbers,
                         {pages->recognized_turns.begin(), pages->recognized_turns.end()}};
-    return write_file_atomic(path, to_bytes(stored));
+    return keep_bytes(path, to_bytes(stored));
 }
 
 std::vector<std::pair<std::string, UnsavedPages>> read_unsaved_pages(const ProjectStore& store,

@@ -22,6 +22,9 @@ struct UnsavedPages {
     std::map<std::uint64_t, std::uint8_t> recognized_turns;  // as the open document has them
 };
 
+// One file of what outlives a crash; none removes it.
+[[nodiscard]] Result<> keep_bytes(const std::filesystem::path& path, const std::optional<std::string>& bytes);
+
 // The name of the file for a document that is opened now: no other has it.
 [[nodiscard]] std::string new_unsaved_name();
 
@@ -33,5 +36,9 @@ struct UnsavedPages {
 // still runs, and those of another version.
 [[nodiscard]] std::vector<std::pair<std::string, UnsavedPages>> read_unsaved_pages(
     const ProjectStore& store, const std::set<std::string>& own);
+
+// Holds the copies of opened files and the cleaned pages that pages come from, for as long as an editor runs.
+// Before that it clears those which crashes and closed documents left, unless unsaved pages name them.
+[[nodiscard]] std::optional<File> take_kept_files(const ProjectStore& store);
 
 }  // namespace lumora::gui

@@ -1,6 +1,7 @@
 #include "command/kept_source.h"
 #include "gui/state/editor_fixture.h"
 #include "gui/state/left_work.h"
+#include "pdf_ops/pages/edited_image_cache.h"
 
 // What was arranged and not saved comes back after a crash, also when the files were not left in peace.
 namespace lumora::gui {
@@ -100,6 +101,42 @@ TEST_F(LeftPagesTest, NameWhatIsLost) {
     open(a_);
     EXPECT_EQ(pages(), "1a");
     EXPECT_TRUE(notices_.back().ends_with("Không còn tệp: b.png (1 trang).")) << notices_.back();
+}
+
+// Copies of opened files and cleaned pages are pages' only source.
+TEST(KeptFiles, StayWhileAnEditorRunsOrUnsavedPagesNameThem) {
+    const TestFolder folder;
+    const auto context = create_command_context(folder / "projects");
+    ProjectStore& store = *context->store;
+    const auto keep_copy = [&](const char* name, std::uint32_t height) {
+        std::ofstream(folder / name, std::ios::binary) << encode_png(*RgbImage::create(50, height)).value();
+        return command::keep_source(store, command::open_document_source(*context, folder / name).value())
+            .value();
+    };
+    const auto clean_page = [&] {
+        return pdf_ops::store_edited_page(store.root(), "a page", "beautify").value();
+    };
+    const std::filesystem::path named[] = {keep_copy("a.png", 50), clean_page()},
+                                others[] = {keep_copy("b.png", 60), clean_page()};
+    PageList pages;
+    for (const auto& path : named)
+        pages.push_back(std::make_shared<const PageSlot>(PageSlot{.slot_id = 1, .source = {path, 0, false}}));
+    const UnsavedPages unsaved{"a project", {std::make_shared<const PageList>(pages), {}, {}}, {}};
+    ASSERT_TRUE(write_unsaved_pages(store, "1-1-1", unsaved));
+    const auto count = [](const auto& files) {
+        return std::ranges::count_if(files, [](const auto& file) { return std::filesystem::exists(file); });
+    };
+    {
+        const EditorState first(*context);
+        EXPECT_EQ(count(named), 2);
+        EXPECT_EQ(count(others), 0);
+        const std::filesystem::path open_there = clean_page();
+        const EditorState second(*context);
+        EXPECT_TRUE(std::filesystem::exists(open_there));
+    }
+    ASSERT_TRUE(write_unsaved_pages(store, "1-1-1", std::nullopt));
+    const EditorState next(*context);
+    EXPECT_EQ(count(named), 0);
 }
 
 }  // namespace

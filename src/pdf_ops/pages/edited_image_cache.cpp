@@ -11,10 +11,14 @@
 
 namespace lumora::pdf_ops {
 
+std::filesystem::path edited_pages_folder(const std::filesystem::path& projects_root) {
+    return projects_root / ".orvi_edited_cache";
+}
+
 Result<std::filesystem::path> store_edited_page(const std::filesystem::path& projects_root,
                                                 std::string_view pdf, std::string_view tag) {
     static std::atomic<std::uint64_t> sequence = 0;
-    const auto folder = projects_root / ".orvi_edited_cache";
+    const auto folder = edited_pages_folder(projects_root);
     std::error_code error;
     std::filesystem::create_directories(folder, error);
     if (error) return std::unexpected(system_error(error.value()));
