@@ -64,6 +64,9 @@ TEST_F(PdfProgram, MergesWhatIsNamedInItsOrder) {
     EXPECT_EQ(run("pdf merge in -o in/b.pdf"), 1) << "would lose a source";
     EXPECT_EQ(run("pdf merge in/all.pdf in/a.pdf -o in/all.pdf"), 1);
     EXPECT_EQ(text("in/all.pdf"), "c|a|b|");
+    fs::create_symlink(folder / "in/b.pdf", folder / "link.pdf");
+    EXPECT_EQ(run("pdf merge link.pdf in/a.pdf -o of-link.pdf"), 0) << content_of(folder / "stderr");
+    EXPECT_EQ(text("of-link.pdf"), "b|a|");
 }
 
 TEST_F(PdfProgram, TellsWhatDoesNotComeAlong) {

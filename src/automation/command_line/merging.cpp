@@ -5,6 +5,7 @@
 
 #include "automation/command_line/console.h"
 #include "automation/command_line/input_files.h"
+#include "automation/command_line/paths.h"
 #include "automation/presets/inputs.h"
 #include "platform/own_results.h"
 
@@ -38,7 +39,10 @@ Result<std::vector<fs::path>> find_files_to_merge(const PdfMerge& command) {
     if (std::ranges::any_of(files, is_output))
         return fail("Tệp xuất ra trùng với tệp đầu vào: " + command.out.string());
     if (files.empty()) return fail("Không có file PDF hoặc ảnh hợp lệ nào để ghép.");
-    for (const fs::path& file : files) TRY(check_cli_input(file));
+    for (fs::path& file : files) {
+        TRY(check_cli_input(file));
+        if (fs::is_symlink(fs::symlink_status(file, ignored))) file = TRY(resolve_input(file));
+    }
     return files;
 }
 
