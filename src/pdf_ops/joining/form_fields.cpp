@@ -78,6 +78,7 @@ FormFields::Form& FormFields::form_of(SourcePdf& source) {
     const auto [entry, is_new] = forms_.try_emplace(&source);
     Form& form = entry->second;
     if (!is_new) return form;
+    sources_.push_back(&source);
     QPDFObjectHandle original = source.pdf().getRoot().getKey("/AcroForm");
     if (!original.isDictionary()) return form;
     form.appearance = original.getKey("/DA");
@@ -112,6 +113,7 @@ QPDFObjectHandle FormFields::copy_field(SourcePdf& source, Form& form, QPDFObjec
         std::string free = name;
         for (int i = 2; top_names_.try_emplace(free, &source).first->second != &source; ++i)
             free = name + '_' + std::to_string(i);
+        form.renamed |= free != name;
         if (free != name || !title.isString())
             field.replaceKey("/T", QPDFObjectHandle::newUnicodeString(free));
         top_fields_.push_back(field);
@@ -132,6 +134,22 @@ void FormFields::add(SourcePdf& source, QPDFObjectHandle original, QPDFObjectHan
     field.getKey("/Kids").appendItem(box);
 }
 
+// Readers work out sums only for the fields that a form lists for it, in this order. They would be wrong
+// where fields are missing.
+std::vector<QPDFObjectHandle> FormFields::find_calculated() {
+    std::vector<QPDFObjectHandle> calculated;
+    for (SourcePdf* source : sources_) {
+        const Form& form = forms_[source];
+        QPDFObjectHandle original = source->pdf().getRoot().getKey("/AcroForm");
+        QPDFObjectHandle order = original.isDictionary() ? original.getKey("/CO") : original;
+        if (form.renamed || !source->is_whole() || !order.isArray()) continue;
+        for (const QPDFObjectHandle& field : order.getArrayAsVector())
+            if (const auto copy = form.fields.find(field.getObjGen()); copy != form.fields.end())
+                calculated.push_back(copy->second);
+    }
+    return calculated;
+}
+
 void FormFields::finish() {
     if (top_fields_.empty()) return;
     QPDFObjectHandle form = QPDFObjectHandle::newDictionary();
@@ -139,6 +157,8 @@ void FormFields::finish() {
     QPDFObjectHandle resources = QPDFObjectHandle::newDictionary();
     resources.replaceKey("/Font", fonts_);
     form.replaceKey("/DR", resources);
+    if (const auto calculated = find_calculated(); !calculated.empty())
+        form.replaceKey("/CO", QPDFObjectHandle::newArray(calculated));
     if (needs_appearances_) form.replaceKey("/NeedAppearances", QPDFObjectHandle::newBool(true));
     output_.getRoot().replaceKey("/AcroForm", output_.makeIndirectObject(form));
 }

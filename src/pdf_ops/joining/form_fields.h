@@ -2,6 +2,7 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 #include "pdf_ops/joining/source_pdf.h"
 
@@ -26,14 +27,17 @@ class FormFields {
         std::map<QPDFObjGen, QPDFObjectHandle> fields;  // copies by their originals
         std::map<std::string, std::string> font_names;  // where they had to change
         QPDFObjectHandle appearance;                    // for fields without one of their own
+        bool renamed = false;                           // its scripts would find fields of another form
     };
 
     Form& form_of(SourcePdf& source);
     QPDFObjectHandle copy_field(SourcePdf& source, Form& form, QPDFObjectHandle original, int depth);
     void take_fonts(SourcePdf& source, Form& form, QPDFObjectHandle resources);
+    [[nodiscard]] std::vector<QPDFObjectHandle> find_calculated();
 
     QPDF& output_;
     std::map<SourcePdf*, Form> forms_;
+    std::vector<SourcePdf*> sources_;  // in the order of their first fields
     std::vector<QPDFObjectHandle> top_fields_;
     std::map<std::string, SourcePdf*> top_names_;
     QPDFObjectHandle fonts_ = QPDFObjectHandle::newDictionary();

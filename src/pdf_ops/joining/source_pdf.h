@@ -25,6 +25,7 @@ class SourcePdf {
 
     // For a source of which pages stay behind: see resources_for.
     void take_only_what_is_drawn() { pruner_.emplace(); }
+    [[nodiscard]] bool is_whole() const { return !pruner_; }
 
     // Takes its pictures off a page; what it draws else stays.
     void drop_pictures(std::size_t page);

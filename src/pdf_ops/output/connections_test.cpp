@@ -20,7 +20,7 @@ std::string connected_pdf(const std::string& value) {
         page + " /Annots [10 0 R 15 0 R] /Contents 6 0 R >>",
         test_pdf_stream("/OC /L BDC /A Do EMC"),
         test_pdf_stream("/OC /M BDC /B Do EMC"),
-        "<< /Fields [8 0 R] /DA (/Helv 9 Tf) /DR << /Font << /Helv 17 0 R >> >> >>",
+        "<< /Fields [8 0 R] /CO [10 0 R] /DA (/Helv 9 Tf) /DR << /Font << /Helv 17 0 R >> >> >>",
         "<< /T (form) /Kids [9 0 R 10 0 R] >>",
         "<< /Type /Annot /Subtype /Widget /FT /Tx /T (one) /V (open) /Parent 8 0 R /Rect [0 0 9 9] /P 3 0 R "
         ">>",
@@ -108,6 +108,20 @@ TEST(OutputConnections, FieldsOfTwoFilesStayApart) {
     }
     EXPECT_EQ(found, (std::vector<std::string>{"form.two = first value, 1 /Helv 9 Tf",
                                                "form_2.two = second value, 2 /Helv_2 9 Tf"}));
+}
+
+TEST(OutputConnections, SumsAreWorkedOutWhereAllTheirFieldsAre) {
+    const TestPdfFile one(connected_pdf("x")), two(connected_pdf("y"));
+    const auto count_sums = [](const std::vector<PageSlot>& slots) {
+        OpenPdf output = written(slots);
+        QPDFObjectHandle sums = output.pdf.getRoot().getKey("/AcroForm").getKey("/CO");
+        return sums.isArray() ? sums.getArrayNItems() : 0;
+    };
+    const PageSlot first = pdf_page(one.path, 0), second = pdf_page(one.path, 1);
+    EXPECT_EQ(count_sums({first, second}), 1);
+    EXPECT_EQ(count_sums({second}), 0);
+    // Scripts of the second form would find the fields of the first.
+    EXPECT_EQ(count_sums({first, second, pdf_page(two.path, 0), pdf_page(two.path, 1)}), 1);
 }
 
 }  // namespace
