@@ -6,6 +6,7 @@
 
 #include "base/text.h"
 #include "layout/regions/refine.h"
+#include "preprocess/stored_page_image.h"
 #include "store/image_file.h"
 #include "table/cells/cell_lines.h"
 #include "words/word_records.h"
@@ -58,9 +59,8 @@ std::string text_of_lines(const Page& page, const Table& table, const TableCell&
 preprocess::ImageSize photograph_size(const CommandContext& context, const std::string& project_id,
                                       std::uint64_t index, const Page& page) {
     if (!page.photographed_sheet) return {};
-    const auto path = context.store->page_image_path(project_id, index, PageImageKind::Raw);
-    const auto picture = path ? load_image_with_limits(*path) : Result<RgbImage>(fail(""));
-    return picture ? preprocess::ImageSize{picture->width(), picture->height()} : preprocess::ImageSize{};
+    const auto stored = preprocess::StoredPageImage::find(*context.store, project_id, index);
+    return stored ? stored->raw_size() : preprocess::ImageSize{};
 }
 
 std::vector<pdf_ops::CoveredArea> find_covered_areas(const CommandContext& context,

@@ -27,9 +27,10 @@ std::vector<Page> collect_pages(CommandContext& context, const Document& documen
 
 Result<> export_docx(CommandContext& context, std::vector<Page> pages, std::span<const PageOrigin> origins,
                      const fs::path& path, const ExportProgress& progress) {
-    std::vector<docx::StoredPicture> pictures;
+    std::vector<preprocess::StoredPageImage> pictures;
     for (const PageOrigin& origin : origins)
-        pictures.push_back({TRY(context.store->project_subdir(origin.project_id, "pages")), origin.index});
+        pictures.push_back(
+            TRY(preprocess::StoredPageImage::find(*context.store, origin.project_id, origin.index)));
     const auto paper = describe_paper(context.pdf, pages, origins);
     docx::PageImages images = docx::stored_page_images(pages, std::move(pictures));
     images.stored = [stored = std::move(images.stored), origins](std::size_t position) {

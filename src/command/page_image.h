@@ -23,11 +23,6 @@ struct PageImage {
 [[nodiscard]] Result<PageImage> load_page_image_by_kind(CommandContext& context, const Document& document,
                                                         std::uint64_t index, bool prefer_processed);
 
-// The picture on which the lines and tables of a recognised page lie, to read parts of it again:
-// the stored one, or else the raw page prepared as it was then.
-[[nodiscard]] Result<RgbImage> load_recognized_image(CommandContext& context, std::string_view project_id,
-                                                     const Page& page, const DocumentOptions& options);
-
 // The page as it came, to be recognised: the stored picture, or one made from the source.
 struct RawPageImage {
     RgbImage image;

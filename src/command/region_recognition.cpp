@@ -52,9 +52,9 @@ std::string image_key(const Document& document, const Page& page, const std::vec
 
 Result<RgbImage> read_region_image(CommandContext& context, const Document& document, const Page& page) {
     if (is_processed(page)) {
-        const fs::path folder = TRY(context.store->project_subdir(document.doc_id, "pages"));
-        if (auto image = preprocess::load_page_image_checked(page, folder, page.index))
-            return std::move(*image);
+        const auto stored =
+            TRY(preprocess::StoredPageImage::find(*context.store, document.doc_id, page.index));
+        if (auto image = stored.load_with_colours(page)) return image;
         return fail("Không tìm thấy ảnh đúng chiều của trang OCR");
     }
     const fs::path source = TRY(find_source(*context.store, document));
@@ -70,8 +70,10 @@ Result<std::shared_ptr<const RgbImage>> load_region_page_image(CommandContext& c
     if (!is_processed(page))
         files = {TRY(find_source(*context.store, document))};
     else
-        files = {TRY(context.store->page_image_path(document.doc_id, page.index, PageImageKind::Raw)),
-                 TRY(context.store->page_image_path(document.doc_id, page.index, PageImageKind::Processed))};
+        for (const auto stored =
+                 TRY(preprocess::StoredPageImage::find(*context.store, document.doc_id, page.index));
+             const auto kind : {PageImageKind::Raw, PageImageKind::Processed})
+            files.push_back(stored.path(kind));
     std::string key = image_key(document, page, files);
     const auto cache = context.region_image_cache.lock();
     if (!*cache || (*cache)->key != key)

@@ -35,7 +35,8 @@ Result<Target> open_target(CommandContext& context, std::string_view project_id,
                   TRY(context.store->load_document(project_id)).options,
                   {},
                   context.editor_task(cancel)};
-    target.image = TRY(load_recognized_image(context, project_id, target.page, target.options));
+    target.image = TRY(TRY(preprocess::StoredPageImage::find(*context.store, project_id, index))
+                           .load_cleaned(target.page, target.options));
     return target;
 }
 
@@ -166,8 +167,8 @@ Result<std::vector<Table>> rescan_page_tables_command(CommandContext& context, s
     Target target = TRY(open_target(context, project_id, page, cancel));
     preprocess::PagePicture picture = std::move(target.image);
     // The same page before its cleaning, where it is stored: rules under seals show there.
-    const auto folder = TRY(context.store->project_subdir(project_id, "pages"));
-    auto raw = preprocess::load_page_image_checked(before, folder, page);
+    auto raw =
+        TRY(preprocess::StoredPageImage::find(*context.store, project_id, page)).load_with_colours(before);
     if (raw && raw->width() == picture.gray.width() && raw->height() == picture.gray.height())
         picture.raw = std::move(*raw);
 

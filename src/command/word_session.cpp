@@ -94,7 +94,7 @@ Result<ArrangedPdf> arrange_pdf(CommandContext& context, const PageDocument& arr
 struct WordPages {
     std::vector<Page> pages;
     std::vector<document::PageGeometry> sheets;
-    std::vector<docx::StoredPicture> pictures;
+    std::vector<preprocess::StoredPageImage> pictures;
 };
 
 Result<WordPages> collect_pages(CommandContext& context, const Document& document,
@@ -111,12 +111,12 @@ Result<WordPages> collect_pages(CommandContext& context, const Document& documen
             found = sources.find(slot.source, i);
         sheet.image_page = !found || !fits_rotation(found->page, slot);
         sheet.follows_previous = i > 0 && follows(slot, arranged.slots[i - 1]);
-        docx::StoredPicture picture;
+        preprocess::StoredPageImage picture;
         if (!sheet.image_page) {
             sheet.scanned = slot.fit_mode == PageFitMode::KeepOriginal && slot.source.is_pdf_page &&
                             text_pages.is_scan(slot.source);
-            picture = {TRY(context.store->project_subdir(found->project_id, "pages")),
-                       slot.source.page_index};
+            picture = TRY(
+                preprocess::StoredPageImage::find(*context.store, found->project_id, slot.source.page_index));
         }
         result.pages.push_back(sheet.image_page ? Page{.index = i, .status = PageStatus::Done}
                                                 : std::move(found->page));

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <filesystem>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "base/image.h"
 #include "base/result.h"
@@ -58,5 +60,8 @@ namespace lumora {
 
 // The resolution that encode_png wrote; 0 when there is none.
 [[nodiscard]] float read_png_dpi(const std::filesystem::path& path);
+
+// Width and height as the head of a PNG file names them; 0 when it is none.
+[[nodiscard]] std::pair<std::uint32_t, std::uint32_t> read_png_size(const std::filesystem::path& path);
 
 }  // namespace lumora

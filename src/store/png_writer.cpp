@@ -246,14 +246,35 @@ Result<std::string> encode_png(const RgbImage& image, float dpi) {
     return png;
 }
 
-float read_png_dpi(const std::filesystem::path& path) {
-    std::string start(resolution_place + 17, '\0');
-    std::ifstream(path, std::ios::binary).read(start.data(), static_cast<std::streamsize>(start.size()));
-    if (!start.starts_with(png_signature) || start.substr(resolution_place + 4, 4) != "pHYs") return 0;
+namespace {
+
+// The first bytes of a PNG file; empty: it is none.
+std::string read_head(const std::filesystem::path& path) {
+    std::string head(resolution_place + 17, '\0');
+    std::ifstream(path, std::ios::binary).read(head.data(), static_cast<std::streamsize>(head.size()));
+    return head.starts_with(png_signature) ? head : std::string();
+}
+
+std::uint32_t number_at(std::string_view head, std::size_t place) {
     std::uint32_t value = 0;
-    for (std::size_t i = 0; i < 4; ++i)
-        value = value << 8 | static_cast<std::uint8_t>(start[resolution_place + 8 + i]);
-    return static_cast<float>(value) / inches_per_metre;
+    for (const char byte : head.substr(place, 4)) value = value << 8 | static_cast<std::uint8_t>(byte);
+    return value;
+}
+
+}  // namespace
+
+float read_png_dpi(const std::filesystem::path& path) {
+    const std::string head = read_head(path);
+    if (head.empty() || head.substr(resolution_place + 4, 4) != "pHYs") return 0;
+    return static_cast<float>(number_at(head, resolution_place + 8)) / inches_per_metre;
+}
+
+std::pair<std::uint32_t, std::uint32_t> read_png_size(const std::filesystem::path& path) {
+    const std::string head = read_head(path);
+    if (head.empty()) return {};
+    constexpr std::size_t width_place =
+        16;  // behind the signature, and the length and name of the first part
+    return {number_at(head, width_place), number_at(head, width_place + 4)};
 }
 
 }  // namespace lumora

@@ -5,8 +5,6 @@
 #include "base/file_write.h"
 #include "export/docx/format/package.h"
 #include "platform/files.h"
-#include "preprocess/stored_page_image.h"
-#include "store/project_store.h"
 
 namespace lumora::docx {
 
@@ -30,9 +28,9 @@ Result<> write_docx_file(std::vector<Page> pages, std::span<const document::Page
         Durability::Synced, &messages);
 }
 
-PageImages stored_page_images(std::span<const Page> pages, std::vector<StoredPicture> places) {
+PageImages stored_page_images(std::span<const Page> pages, std::vector<preprocess::StoredPageImage> places) {
     struct Picture {
-        StoredPicture place;
+        preprocess::StoredPageImage place;
         Page page;  // its geometry alone
     };
     auto pictures = std::make_shared<std::vector<Picture>>();
@@ -47,16 +45,10 @@ PageImages stored_page_images(std::span<const Page> pages, std::vector<StoredPic
     PageImages images;
     images.stored = [pictures](std::size_t position) {
         const auto& [place, page] = (*pictures)[position];
-        return preprocess::load_page_image_checked(page, place.folder, place.number);
+        auto image = place.load_with_colours(page);
+        return image ? std::optional(*std::move(image)) : std::nullopt;
     };
-    images.has_stored = [pictures](std::size_t position) {
-        std::error_code ignored;
-        const auto exists = [&](PageImageKind kind) {
-            const auto& [folder, number] = (*pictures)[position].place;
-            return fs::exists(folder / page_image_name(number, kind), ignored);
-        };
-        return exists(PageImageKind::Raw) || exists(PageImageKind::Processed);
-    };
+    images.has_stored = [pictures](std::size_t position) { return (*pictures)[position].place.exists(); };
     return images;
 }
 

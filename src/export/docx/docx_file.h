@@ -6,6 +6,7 @@
 
 #include "base/result.h"
 #include "export/docx/builder.h"
+#include "preprocess/stored_page_image.h"
 
 namespace lumora::docx {
 
@@ -15,14 +16,8 @@ namespace lumora::docx {
                                        const PageImages& images, const std::filesystem::path& path,
                                        const ExportProgress& progress = {});
 
-// Where the pictures of a page are kept: a project's folder of pages, and the page's number
-// in its file names.
-struct StoredPicture {
-    std::filesystem::path folder;
-    std::uint64_t number = 0;
-};
-
 // `places` has one for each page.
-[[nodiscard]] PageImages stored_page_images(std::span<const Page> pages, std::vector<StoredPicture> places);
+[[nodiscard]] PageImages stored_page_images(std::span<const Page> pages,
+                                            std::vector<preprocess::StoredPageImage> places);
 
 }  // namespace lumora::docx

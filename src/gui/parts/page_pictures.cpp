@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "base/wide_loops.h"
+#include "command/covered_text.h"
 #include "command/kept_source.h"
 #include "command/page_image.h"
 #include "gui/parts/parts.h"
@@ -33,13 +34,6 @@ void hand_over(std::weak_ptr<char> alive, std::function<void()> then) {
             if (!alive.expired()) then();
         },
         Qt::QueuedConnection);
-}
-
-preprocess::ImageSize photograph_size(const CommandContext& context, const PageRef& page) {
-    const auto path = context.store->page_image_path(page.project_id, page.index, PageImageKind::Raw);
-    const QSize size = path ? QImageReader(QString::fromStdString(path->string())).size() : QSize();
-    if (!size.isValid()) return {};
-    return {static_cast<std::uint32_t>(size.width()), static_cast<std::uint32_t>(size.height())};
 }
 
 // The paper as this picture shows it. Recognition turns pages upright that stay on their side in the PDF.
@@ -86,7 +80,8 @@ ReadPage read_page(CommandContext& context, const PageLook& look) {
     if (picture->is_processed)
         if (const auto record = context.store->load_page(look.page.project_id, look.page.index)) {
             orientation = record->orientation;
-            if (record->photographed_sheet) facts.photograph = photograph_size(context, look.page);
+            facts.photograph =
+                command::photograph_size(context, look.page.project_id, look.page.index, *record);
         }
 
     RgbImage page = apply_normalized_crop(std::move(picture->image), look.crop);
