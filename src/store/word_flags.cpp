@@ -34,12 +34,6 @@ bool parse_number(std::optional<std::string_view> text, Number& value) {
     return true;
 }
 
-bool take_prefix(std::string_view& text, std::string_view prefix) {
-    if (!text.starts_with(prefix)) return false;
-    text.remove_prefix(prefix.size());
-    return true;
-}
-
 float unit(float value) {
     return std::isfinite(value) ? std::clamp(value, 0.0f, 1.0f) : 0.0f;
 }
@@ -72,6 +66,12 @@ std::optional<std::uint64_t> parse_word_count_flag(std::string_view flag) {
 }
 
 }  // namespace
+
+bool take_prefix(std::string_view& text, std::string_view prefix) {
+    if (!text.starts_with(prefix)) return false;
+    text.remove_prefix(prefix.size());
+    return true;
+}
 
 std::optional<WordStyle> parse_word_style_flag(std::string_view flag) {
     const std::size_t first = flag.find(':');

@@ -32,6 +32,9 @@ struct WordStyle {
     bool operator==(const WordStyle&) const = default;
 };
 
+// Takes it off the front of `text`; false when it does not stand there.
+bool take_prefix(std::string_view& text, std::string_view prefix);
+
 [[nodiscard]] std::optional<WordStyle> parse_word_style_flag(std::string_view flag);
 [[nodiscard]] std::optional<WordSpan> parse_word_span_flag(std::string_view flag);
 [[nodiscard]] std::string format_word_span_flag(const WordSpan& span);

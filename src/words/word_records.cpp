@@ -6,15 +6,10 @@
 #include <utility>
 
 #include "store/json.h"
+#include "store/word_flags.h"
 
 namespace lumora {
 namespace {
-
-bool take_prefix(std::string_view& text, std::string_view prefix) {
-    if (!text.starts_with(prefix)) return false;
-    text.remove_prefix(prefix.size());
-    return true;
-}
 
 float with_decimals(float value, double scale) {
     return std::isfinite(value) ? static_cast<float>(std::nearbyint(value * scale) / scale) : 0.0f;

@@ -51,14 +51,6 @@ bool in_pieces(const Row& row, const SynthesisContext& area) {
            std::ranges::adjacent_find(row.lines, on_each_other) == row.lines.end();
 }
 
-void add_row(const Row& row, const BodyContext& body) {
-    ParagraphBlock paragraph =
-        row_paragraph(row.lines, body.text_area, row_indent(row.lines, body.text_area));
-    paragraph.space_after = 100;
-    const float top = paragraph.box.y0;
-    body.add_paragraph(std::move(paragraph), top);
-}
-
 void add_remark(const Row& row, const BodyContext& body) {
     ParagraphBlock paragraph = line_paragraph(row.lines);
     if (is_centered(paragraph.box.center().x, body.page.width)) paragraph.alignment = Alignment::Center;
@@ -122,7 +114,7 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
             add_remark(rows[i], body);
         } else if (is_row_to_fill_in(rows[i]) || (!in_column && in_pieces(rows[i], body.text_area))) {
             body.flush(pending);
-            add_row(rows[i], body);
+            body.add_row(rows[i]);
         } else {
             pending.insert(pending.end(), rows[i].lines.begin(), rows[i].lines.end());
         }

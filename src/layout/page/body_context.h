@@ -20,6 +20,14 @@ struct BodyContext {
         blocks.push_back(ParagraphEntry{std::move(paragraph), top});
     }
 
+    // What stands side by side in a row, parted by tabs.
+    void add_row(const Row& row) const {
+        ParagraphBlock paragraph = row_paragraph(row.lines, text_area, row_indent(row.lines, text_area));
+        paragraph.space_after = 100;
+        const float top = paragraph.box.y0;
+        add_paragraph(std::move(paragraph), top);
+    }
+
     // Turns the lines that wait into paragraphs and empties the list. A paragraph that begins
     // higher than one before it, as in a second column, still follows it; a lone line, such as a
     // note in the margin, stands at its own height.

@@ -142,11 +142,7 @@ std::size_t take_column_block(std::span<const Row> rows, std::size_t first, Line
             continue;
         }
         body.flush(pending);
-        ParagraphBlock paragraph =
-            row_paragraph(row.lines, body.text_area, row_indent(row.lines, body.text_area));
-        paragraph.space_after = 100;
-        const float top = paragraph.box.y0;
-        body.add_paragraph(std::move(paragraph), top);
+        body.add_row(row);
     }
     return stretch.next;
 }
