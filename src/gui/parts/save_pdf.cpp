@@ -1,5 +1,6 @@
 #include "gui/parts/save_pdf.h"
 
+#include <QApplication>
 #include <algorithm>
 #include <set>
 
@@ -20,17 +21,19 @@ void tell_of_signatures(QWidget& window, EditorServices& services, Documents& do
     std::set<std::filesystem::path> files;
     for (const SlotPointer& page : documents.tab()->pages())
         if (page->source.is_pdf_page) files.insert(page->source.path);
-    const auto go_on = [&window, &documents, then, choice = documents.choice()](bool is_signed) {
-        if (!documents.show_choice(choice)) return;
-        if (!is_signed) return then();
-        ask(window, "PDF có chữ ký số",
-            "Chữ ký số chỉ có giá trị trong tệp gốc. Bản lưu mới vẫn hiện hình chữ ký và con dấu, "
-            "nhưng không còn chữ ký số.\n\nTệp gốc được giữ nguyên.",
-            {{"Lưu bản mới", then}, {"Hủy", {}}});
+    // Another document may come to the front meanwhile.
+    const auto go_on = [&documents, then, choice = documents.choice()] {
+        if (documents.show_choice(choice)) then();
     };
-    const auto started = services.tool_tasks.start([files, go_on] {
-        const bool is_signed = std::ranges::any_of(files, pdf_ops::has_digital_signature);
-        return [is_signed, go_on] { go_on(is_signed); };
+    const auto started = services.tool_tasks.start([&window, files, go_on]() -> BackgroundTasks::Finish {
+        if (std::ranges::none_of(files, pdf_ops::has_digital_signature)) return go_on;
+        return [&window, go_on] {
+            if (QApplication::activeModalWidget()) return;  // the keys were pressed twice
+            ask(window, "PDF có chữ ký số",
+                "Chữ ký số chỉ có giá trị trong tệp gốc. Bản lưu mới vẫn hiện hình chữ ký và con dấu, "
+                "nhưng không còn chữ ký số.\n\nTệp gốc được giữ nguyên.",
+                {{"Lưu bản mới", go_on}, {"Hủy", {}}});
+        };
     });
     if (!started) then();
 }
