@@ -208,7 +208,7 @@ class LabelSearch {
             return false;
         if (category == Category::BirthDate) return count_digits(text) >= 2;
         if (category == Category::FullName) return count_digits(text) == 0 && count_words(text) <= 7;
-        return true;
+        return names_something(text);
     }
 
     static bool looks_right(const SearchedLine& line, Category category) {

@@ -43,11 +43,13 @@ class NearbySearch {
 
     // "Lê An, 0912 345 678, thẻ 123456789"
     void find_in_fields() const {
-        for (std::size_t at = 0; const auto number = patterns().undivided_number.find(text(), at);) {
-            const auto start = static_cast<std::size_t>(number->front().data() - text().data());
-            at = start + number->front().size();
-            take(Category::BankAccount, {start, at});
-        }
+        for (TextRange open : split(taken()))
+            while (const auto number = patterns().undivided_number.find(text(), open.start)) {
+                const auto start = static_cast<std::size_t>(number->front().data() - text().data());
+                if (start >= open.end) break;
+                open.start = start + number->front().size();
+                take(Category::BankAccount, {start, open.start});
+            }
         for (const TextRange field : split(separators()))
             if (is_persons_name(part(field))) take(Category::FullName, field);
     }

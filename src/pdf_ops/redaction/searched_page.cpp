@@ -42,12 +42,13 @@ SearchedPage::SearchedPage(std::uint64_t page, std::vector<DetectionItem> items)
     for (DetectionItem& item : items) lines.push_back({std::move(item), {}, false});
 }
 
-void SearchedPage::take(SearchedLine& unit, SensitiveCategory category, TextRange range) {
+bool SearchedPage::take(SearchedLine& unit, SensitiveCategory category, TextRange range) {
     if (std::ranges::any_of(unit.taken,
                             [&](TextRange t) { return range.start < t.end && t.start < range.end; }))
-        return;
+        return false;
     unit.taken.push_back(range);
     add(unit, category, range, without_neighbors(unit, map_range_to_rect(unit.item, range.start, range.end)));
+    return true;
 }
 
 // Without the lines right above and below.

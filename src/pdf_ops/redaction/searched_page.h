@@ -33,8 +33,8 @@ struct SearchedPage {
         values.emplace_back(category, text.substr(value.start, value.end - value.start));
     }
 
-    // Does nothing when a part of the range is covered already.
-    void take(SearchedLine& line, SensitiveCategory category, TextRange range);
+    // Does nothing and says so when a part of the range is covered already.
+    bool take(SearchedLine& line, SensitiveCategory category, TextRange range);
 
     // "Địa chỉ: 12 Lý Thường Kiệt, ĐT: 0912345678": the phone number is covered already, the
     // address is not.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -80,8 +81,7 @@ class Search {
         }
         for (const NumberRule* rule : patterns().in_order)
             for (const TextRange range : find_numbers(text, *rule)) {
-                page_.take(unit, rule->category, range);
-                page_.remember(rule->category, text, range);
+                if (page_.take(unit, rule->category, range)) page_.remember(rule->category, text, range);
             }
     }
 
@@ -97,7 +97,8 @@ class Search {
         page_.take(lower, Category::Email, {0, lower.item.text.size()});
     }
 
-    // Those that run over two lines of a sentence. Numbers below each other are many.
+    // Those that run over two lines of a sentence, and those whose label stands on the line above. Numbers
+    // below each other are many.
     void find_broken_values(const Passage& passage) {
         const auto crosses_lines = [&](TextRange range) {
             for (std::size_t i = 1; i < passage.lines.size(); ++i)
@@ -105,14 +106,21 @@ class Search {
                     return count_letters(passage.lines[i - 1].line->item.text) >= 5;
             return false;
         };
+        const auto begins_in_sentence = [&](TextRange range) {
+            const auto next = std::ranges::upper_bound(passage.lines, range.start, {}, &Passage::Part::start);
+            return count_letters(std::prev(next)->line->item.text) >= 5;
+        };
         for (std::size_t i = 1; i < passage.lines.size(); ++i)
             find_broken_email(*passage.lines[i - 1].line, *passage.lines[i].line);
-        for (const NumberRule* rule : patterns().in_order)
+        for (const NumberRule* rule : patterns().in_order) {
+            const bool is_labelled =
+                std::ranges::find(patterns().with_label, rule) != std::end(patterns().with_label);
             for (const TextRange range : find_numbers(passage.item.text, *rule))
-                if (crosses_lines(range)) {
+                if (crosses_lines(range) || (is_labelled && begins_in_sentence(range))) {
                     passage.take(page_, rule->category, range);
                     page_.remember(rule->category, passage.item.text, range);
                 }
+        }
     }
 
     // The unit that a number's label may stand in: the nearest to its left, or the head of its column.
@@ -160,9 +168,9 @@ class Search {
             for (const NumberRule* rule : patterns().with_label)
                 for (const TextRange range : find_numbers(both, *rule))
                     if (range.start >= before.size()) {
-                        page_.take(unit, rule->category,
-                                   {range.start - before.size(), range.end - before.size()});
-                        page_.remember(rule->category, both, range);
+                        const TextRange own{range.start - before.size(), range.end - before.size()};
+                        if (page_.take(unit, rule->category, own))
+                            page_.remember(rule->category, both, range);
                     }
         }
     }

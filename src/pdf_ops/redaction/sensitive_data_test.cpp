@@ -134,7 +134,8 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
         {"names that nothing announces",
          {line("Hàng xóm Lê Thị Bình giao chìa khóa cho Võ An rồi về."),
           line("BẢNG LƯƠNG NHÂN VIÊN", 0.1f, 0.2f), line("45 Nguyễn Văn Linh, phường Láng Hạ", 0.1f, 0.3f),
-          line("Trường Tiểu học Nguyễn Văn Tám ở Cao Phong", 0.1f, 0.4f)},
+          line("Trường Tiểu học Nguyễn Văn Tám ở Cao Phong", 0.1f, 0.4f),
+          line("UBND tinh LAM DONG, số 28 Đại lộ Lê Lợi", 0.1f, 0.5f)},
          {"Họ và tên: Lê Thị Bình", "Họ và tên: Võ An"}},
         {"what stands near the data of a person",
          {line("Lê An"), line("Khu phố 3, Tân Định, Huế", 0.1f, 0.13f), line("12/06/1993", 0.1f, 0.16f),
@@ -244,6 +245,10 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
         return texts;
     };
     using Texts = std::vector<std::string>;
+    KnownData phones;
+    (void)detect_sensitive_regions_in_ocr_lines(0, std::vector{line("(+84) 913019900")}, nullptr, &phones);
+    EXPECT_TRUE(find_known_data(0, std::vector{line("913019900")}, phones).empty())
+        << "no other number of its own";
     EXPECT_EQ(known_in("LÊ VĂN AN"), Texts{"LÊ VĂN AN"});
     EXPECT_EQ(known_in("chuyển vào 0071001234567 của Lê Văn An."), (Texts{"0071001234567", "Lê Văn An"}));
     EXPECT_EQ(known_in("Lê Văn An Bình ở đường Lê Văn An"), Texts{}) << "another person, a street";
