@@ -29,19 +29,6 @@ constexpr double one_vote = 3;
 constexpr float settled = 0.992f;     // confidence of a letter in a usual pair of words
 constexpr float fair_chance = 0.91f;  // from which it is nearly always right there
 
-// A capital after a small letter of the same word is none; nor is a whole word of such letters that
-// goes on from small ones.
-void lower_stray_capitals(std::span<Letter> word, bool goes_on) {
-    const auto is_marked = [](const Letter& l) { return l.character > 127; };
-    const bool begins_small = is_lowercase(word.front().character) && std::ranges::any_of(word, is_marked);
-    const bool all_alike =
-        goes_on && std::ranges::all_of(word, [](const Letter& l) { return looks_like_small(l.character); });
-    if (!begins_small && !all_alike) return;
-    for (Letter& letter : word) {
-        if (looks_like_small(letter.character)) make_small(letter);
-    }
-}
-
 // A dot below a letter can be lost in a line under it; other marks show.
 bool has_clear_mark(char32_t letter) {
     std::string text;
@@ -248,14 +235,6 @@ bool is_bare(std::span<const Letter> letters) {
            std::ranges::none_of(letters, [&](const Letter& l) { return is_letter(l) && l.character > 127; });
 }
 
-// "thế kỷ XX", "quận Ô Môn": what ink shows as a capital is one there.
-bool is_number_or_name(std::span<const Letter> word, char32_t next) {
-    const auto is_vowel = [](const Letter& l) {
-        return base_letter(l.character) == U'O' || base_letter(l.character) == U'U';
-    };
-    return std::ranges::none_of(word, is_vowel) || (word.size() == 1 && is_uppercase(next));
-}
-
 // Lowered figures belong to the letter or bracket before them, as in H₂O; elsewhere they are low ordinary
 // ones.
 void lift_lone_figures(std::vector<Letter>& letters) {
@@ -329,12 +308,6 @@ void settle_by_sense(std::vector<Letter>& letters) {
         const std::string text = text_of(words[n]);
         const bool usual = (!before.empty() && usage().knows(before, text)) ||
                            (!after.empty() && usage().knows(text, after));
-        const bool after_small =
-            n > 0 && words[n].follows && is_lowercase(letters[words[n - 1].end - 1].character);
-        const char32_t next =
-            n + 1 < words.size() && words[n + 1].follows ? letters[words[n + 1].begin].character : U' ';
-        if (takes_step("stray-capitals"))
-            lower_stray_capitals(word, usual && after_small && !is_number_or_name(word, next));
         if (usual)
             for (Letter& letter : word)
                 if (letter.confidence > fair_chance) letter.confidence = std::max(letter.confidence, settled);
