@@ -13,7 +13,7 @@ namespace {
 // Lengths of text are in heights of a capital letter of the row they concern.
 constexpr double column_gap = 1.5;     // a wider blank parts columns
 constexpr double justified_gap = 1.8;  // but only when it also is this many times the row's usual blank
-constexpr double aligned_gap = 0.8;    // enough where a neighbouring row is cut at the same place
+constexpr double aligned_gap = 0.8;    // enough where the rows above and below leave it free
 constexpr double wider_gap = 1.5;      // and this many times the page's usual blank, which a till prints wide
 constexpr double leader_gap = 3;       // between a leader and the page number it leads to
 
@@ -52,58 +52,57 @@ bool beside_leader(const Row& row, const std::vector<Blob>& blobs, const Gap& ga
     });
 }
 
-// The rows of a page by their baselines and by where they begin: a page full of dots has as many rows as
-// pieces of ink, and each of their gaps is compared with the rows around.
+// The rows of a page by their baselines. A page full of dots has as many as pieces of ink, and each of their
+// gaps is compared with the rows around.
 class OrderedRows {
   public:
     explicit OrderedRows(const std::vector<Row>& rows) {
-        for (const Row& row : rows) by_bottom_.push_back(&row), lefts_.push_back(row.left);
+        for (const Row& row : rows) by_bottom_.push_back(&row);
         std::ranges::sort(by_bottom_, {}, &Row::bottom);
-        std::ranges::sort(lefts_);
     }
 
-    // Those whose baselines lie from `top` to `bottom`.
-    [[nodiscard]] std::span<const Row* const> between(int top, int bottom) const {
+    // Those whose baselines lie between two heights, in either order.
+    [[nodiscard]] std::span<const Row* const> between(int one, int other) const {
+        const auto [top, bottom] = std::minmax(one, other);
         const auto first = std::ranges::lower_bound(by_bottom_, top, {}, &Row::bottom);
         return {first, std::ranges::upper_bound(first, by_bottom_.end(), bottom, {}, &Row::bottom)};
     }
 
-    // How many begin less than `reach` from x.
-    [[nodiscard]] std::ptrdiff_t count_beginning(int x, double reach) const {
-        return std::ranges::lower_bound(lefts_, x + reach) - std::ranges::upper_bound(lefts_, x - reach);
-    }
-
   private:
     std::vector<const Row*> by_bottom_;
-    std::vector<int> lefts_;
 };
 
-// On how many sides, above and below, the next row is cut where this gap stands.
-int count_aligned(const Row& row, const Gap& gap, const OrderedRows& all_rows) {
-    constexpr double reach = 3.5, same_line = 0.9;
-    const int around = static_cast<int>((reach + same_line) * row.height) + 1;
-    const auto rows = all_rows.between(row.bottom - around, row.bottom + around);
+// How many of the rows right above and below leave this gap free as well. One that is cut there tells more
+// than one whose words merely stand so.
+int count_aligned(const Row& row, const Gap& gap, const OrderedRows& rows, const std::vector<Blob>& blobs) {
+    constexpr int most_rows = 3, cut = 3;  // each way; what a cut row counts for
+    const int reach = static_cast<int>(3.5 * row.height), same_line = static_cast<int>(0.9 * row.height);
     const int middle = (gap.start + gap.end) / 2;
-    int sides = 0;
-    for (const int way : {-1, 1}) {
-        int next = static_cast<int>(reach * row.height);
-        for (const Row* other : rows)
-            if (const int away = way * (other->bottom - row.bottom);
-                away > row.height && away < next && other->right > row.left && other->left < row.right)
-                next = away;
-        int left = 0, right = std::numeric_limits<int>::max();
-        bool crossed = false;
-        for (const Row* other : rows) {
-            if (std::abs(way * (other->bottom - row.bottom) - next) > same_line * row.height) continue;
-            crossed = crossed || (other->left < middle && other->right > middle);
-            if (other->right <= middle) left = std::max(left, other->right);
-            if (other->left >= middle) right = std::min(right, other->left);
+    int aligned = 0;
+    for (const int way : {-1, 1})
+        for (int i = 0, last = 0; i < most_rows; ++i) {
+            int next = last + reach;
+            for (const Row* other : rows.between(row.bottom + way * last, row.bottom + way * next))
+                if (const int away = way * (other->bottom - row.bottom);
+                    away > last + row.height && away < next && other->right > row.left &&
+                    other->left < row.right)
+                    next = away;
+            int left = 0, right = std::numeric_limits<int>::max();
+            bool goes_on = false;
+            for (const Row* other :
+                 rows.between(row.bottom + way * (next - same_line), row.bottom + way * (next + same_line))) {
+                goes_on = goes_on || (other->left < middle && other->right > middle);
+                for (const int blob : other->blobs) {
+                    if (blobs[blob].left < middle) left = std::max(left, blobs[blob].right);
+                    if (blobs[blob].right > middle) right = std::min(right, blobs[blob].left);
+                }
+            }
+            const int overlap = std::min(right, gap.end) - std::max(left, gap.start);
+            if (left == 0 || right == std::numeric_limits<int>::max() || overlap <= 0.7 * gap.width()) break;
+            aligned += goes_on ? 1 : cut;
+            last = next;
         }
-        const int overlap = std::min(right, gap.end) - std::max(left, gap.start);
-        if (!crossed && left > 0 && right < std::numeric_limits<int>::max() && overlap > 0.7 * gap.width())
-            ++sides;
-    }
-    return sides;
+    return aligned;
 }
 
 // The places that part the columns of the turned heads above a row.
@@ -161,25 +160,12 @@ void cut_columns(Page& page) {
         return gap.width() > (beside_leader(row, blobs, gap) ? leader_gap * row.height : least);
     });
     const double least_aligned = std::max(aligned_gap, wider_gap * find_usual_blank(page));
-    const auto cut_aligned = [&](auto may_cut) {
-        const std::vector<Row> before = std::move(page.rows);
-        const OrderedRows ordered(before);
-        page.rows = cut_rows(before, blobs, [&](const Row& row, const Gap& gap, int usual) {
-            return gap.width() > least_aligned * row.height && !beside_leader(row, blobs, gap) &&
-                   may_cut(row, gap, ordered) &&
-                   count_aligned(row, gap, ordered) > (gap.width() < 1.15 * usual);
-        });
-        return page.rows.size() > before.size();
-    };
-    cut_aligned([](const Row&, const Gap&, const OrderedRows&) { return true; });
-    // The rows cut by now show where their neighbours are to be cut, if many begin there: the words
-    // of two or three justified lines can stand below each other by chance.
-    const auto begins_column = [](const Row& row, const Gap& gap, const OrderedRows& rows) {
-        constexpr std::ptrdiff_t fewest = 6;
-        return rows.count_beginning(gap.end, 0.3 * row.height) >= fewest;
-    };
-    while (cut_aligned(begins_column)) {
-    }
+    const std::vector<Row> before = std::move(page.rows);
+    const OrderedRows ordered(before);
+    page.rows = cut_rows(before, blobs, [&](const Row& row, const Gap& gap, int usual) {
+        return gap.width() > least_aligned * row.height && !beside_leader(row, blobs, gap) &&
+               count_aligned(row, gap, ordered, blobs) >= (gap.width() < 1.15 * usual ? 4 : 3);
+    });
 }
 
 }  // namespace lumora::ocr

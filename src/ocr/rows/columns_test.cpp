@@ -36,6 +36,11 @@ std::size_t count_pieces(std::initializer_list<std::string_view> lines, int blan
 
 TEST(Columns, PartAtWiderBlanksThanThoseBetweenWords) {
     EXPECT_EQ(count_pieces({"mot                   12", "mot hai ba   1234"}, 6), 4u);
+    // None of the gaps between two texts is wide, but they stand below each other.
+    EXPECT_EQ(count_pieces({"mot hai bay    one two", "bon nam sau    six ten", "tam hai mot    red new",
+                            "sau bay nam    old day"},
+                           6),
+              8u);
     // On a till receipt each blank is as wide as a letter, and stands above others.
     EXPECT_EQ(
         count_pieces({"ga hap la chanh", "5 x      283000", "goi cuon tom thit", "2 x      349000"}, 16), 6u);
