@@ -278,12 +278,14 @@ bool stands_on_line(const Page& page, const Row& row) {
 // Whether a piece of a row is more than dust beside it: small marks stand right above or below a letter.
 bool belongs_to_letters(const Blob& mark, const Page& page, const Row& row) {
     if (3 * std::max(mark.width(), mark.height()) > row.height) return true;
-    const int middle = (mark.left + mark.right) / 2;
-    return std::ranges::any_of(row.blobs, [&](int i) {
+    const int middle = (mark.left + mark.right) / 2, beside = row.height / 6;
+    const auto left_of = [&](int i) { return page.blobs[i].left; };
+    const auto first = std::ranges::lower_bound(row.blobs, middle - row.widest - beside, {}, left_of);
+    const auto end = std::ranges::upper_bound(row.blobs, middle, {}, left_of);
+    return std::any_of(first, end, [&](int i) {
         const Blob& b = page.blobs[i];
         const int apart = std::max(b.top - mark.bottom, mark.top - b.bottom);
-        return 5 * b.height() > 2 * row.height && middle >= b.left && middle <= b.right + row.height / 6 &&
-               2 * apart < row.height;
+        return 5 * b.height() > 2 * row.height && middle <= b.right + beside && 2 * apart < row.height;
     });
 }
 
