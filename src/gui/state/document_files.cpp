@@ -9,6 +9,7 @@
 #include "base/natural_order.h"
 #include "command/kept_source.h"
 #include "command/open_source.h"
+#include "gui/state/text_edits.h"
 
 namespace lumora::gui {
 

@@ -7,6 +7,7 @@
 
 #include "command/open_source.h"
 #include "gui/state/documents.h"
+#include "gui/state/text_edits.h"
 
 namespace lumora::gui {
 namespace {

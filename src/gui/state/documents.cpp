@@ -7,6 +7,7 @@
 
 #include "command/kept_source.h"
 #include "command/open_source.h"
+#include "gui/state/text_edits.h"
 
 namespace lumora::gui {
 
@@ -88,6 +89,14 @@ bool Documents::has_text_layer() const {
         text_layer_ = {tab()->content.pages, found};
     }
     return text_layer_.second;
+}
+
+bool Documents::commit_pending_text_edit() {
+    return text_.commit_pending_text_edit();
+}
+
+void Documents::show_current_page() {
+    page_.show(page_ref(current_page()));
 }
 
 void Documents::show_tab(std::size_t index) {

@@ -13,10 +13,14 @@
 #include <vector>
 
 #include "gui/state/document_tab.h"
+#include "gui/state/editor_services.h"
 #include "gui/state/page_sources.h"
-#include "gui/state/text_edits.h"
 
 namespace lumora::gui {
+
+class EditJournal;
+class ShownPage;
+class TextEdits;
 
 // The open documents, which page of them is shown, how their pages are arranged, and the history of each.
 // What changes the shown page or the page list first saves the text that is open, and refuses when that
@@ -43,7 +47,7 @@ class Documents {
     [[nodiscard]] PageDocument copy_document() const;
 
     // As each action here begins. False: it could not be saved and stays open.
-    bool commit_pending_text_edit() { return text_.commit_pending_text_edit(); }
+    bool commit_pending_text_edit();
 
     void switch_to_tab(std::size_t index);
     // False when it can't be shown now, which a notice says.
@@ -153,7 +157,7 @@ class Documents {
     [[nodiscard]] DocumentTab* tab_for_change();
     void add_tab(const SourceFile& source);
     void show_tab(std::size_t index);
-    void show_current_page() { page_.show(page_ref(current_page())); }
+    void show_current_page();
 
     // The one way to change the page list: records a step, and the user stays at the same pages unless
     // `change` gives other ones to select.

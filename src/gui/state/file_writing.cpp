@@ -10,6 +10,7 @@
 #include "command/kept_source.h"
 #include "gui/state/followed_task.h"
 #include "gui/state/result_notes.h"
+#include "gui/state/text_edits.h"
 #include "pdf_ops/output/output_pdf.h"
 
 namespace lumora::gui {

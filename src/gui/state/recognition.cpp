@@ -9,6 +9,8 @@
 #include <set>
 #include <utility>
 
+#include "gui/state/text_edits.h"
+
 namespace lumora::gui {
 
 PageActivity Recognition::page_activity(std::size_t position) const {

@@ -8,6 +8,7 @@
 
 #include "command/rereading.h"
 #include "gui/state/record_edits.h"
+#include "gui/state/text_edits.h"
 #include "words/word_records.h"
 
 namespace lumora::gui {
