@@ -3,6 +3,8 @@ import cv2
 import numpy as np
 from PIL import Image, ImageDraw, ImageFont
 
+from photographing import WAYS, photographed
+
 FONT = "/usr/share/fonts/truetype/croscore/Arimo-Bold.ttf"
 RED, BLUE = (38, 30, 205), (165, 60, 30)  # as OpenCV orders them
 
@@ -179,6 +181,8 @@ def photo(rng, noise, image):
 def aged(name, rng, image):
     """The page as `name` leaves it, and the ending of its file."""
     noise = np.random.default_rng(rng.getrandbits(32))
+    if name in WAYS:
+        return photographed(name, rng, noise, image), ".jpg"
     if name == "screen":
         return image, ".png"
     if name in ("scan300", "scan200"):

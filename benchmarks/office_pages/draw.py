@@ -1,7 +1,7 @@
 #!/usr/bin/python3
 """Draws a set of aged office papers with their truth; the set's name decides everything.
 
-    draw.py NAME FOLDER [--pages 74] [--rare] [--kind KIND]
+    draw.py NAME FOLDER [--pages 74] [--rare] [--photographs] [--kind KIND]
 """
 import argparse
 import concurrent.futures
@@ -135,7 +135,8 @@ def draw(names, seed, out):
             image, ending = ageing.aged(age, rng, image)
             cv2.imwrite(str(out / f"{name}.{age}{ending}"), image,
                         [cv2.IMWRITE_JPEG_QUALITY, rng.randint(55, 85)] if ending == ".jpg" else [])
-            truth = {"sheet": sheet, "lines": printed_lines(lines), "tables": paper.tables, "signers": paper.signers}
+            truth = {"sheet": sheet, "lines": printed_lines(lines), "texts": paper.texts, "tables": paper.tables,
+                     "signers": paper.signers}
             (out / f"{name}.{age}.json").write_text(json.dumps(truth, ensure_ascii=False, indent=1))
 
 
@@ -145,6 +146,7 @@ def main():
     options.add_argument("folder", type=Path)
     options.add_argument("--pages", type=int, help="as a rule two of each kind")
     options.add_argument("--rare", action="store_true", help="what offices meet now and then")
+    options.add_argument("--photographs", action="store_true", help="taken by hand, in all ways by turns")
     options.add_argument("--kind", help="only this kind, in all ageings by turns")
     options.add_argument("--threads", type=int, default=3)
     options = options.parse_args()
@@ -157,7 +159,8 @@ def main():
     for index in range(options.pages or 2 * len(kinds)):
         turn, place = divmod(index, len(kinds))
         ages = ageing.HARSH if (place + turn) % 2 else mild
-        names[f"{index:02}.{kinds[place]}"] = ages[index // 2 % len(ages)]
+        age = ageing.WAYS[index % len(ageing.WAYS)] if options.photographs else ages[index // 2 % len(ages)]
+        names[f"{index:02}.{kinds[place]}"] = age
     parts = [dict(list(names.items())[start::options.threads]) for start in range(options.threads)]
     with concurrent.futures.ProcessPoolExecutor(options.threads) as pool:
         list(pool.map(draw, parts, [options.name] * len(parts), [out] * len(parts)))

@@ -85,6 +85,13 @@ def read_lines(printed, text):
     return [(printed[index], *found[index]) for index in sorted(found)], " ".join(text.replace(USED, " ").split())
 
 
+def torn(texts, text):
+    """How many letters the paragraphs have, and how many are missing where each should stand as a whole."""
+    solid = lambda one: "".join(plain(one).split())
+    text, whole = solid(text.replace("\n", " ")), [one for one in map(solid, texts) if re.search(r"\w", one)]
+    return sum(map(len, whole)), sum(0 if one in text else min(len(one), nearest(one, text)[0]) for one in whole)
+
+
 def lost(line, edits):
     return len(re.findall(r"\w", line)) >= 3 and 2 * edits > len(line)
 
@@ -196,6 +203,7 @@ def judged(picture, result, seconds):
     boxes = [line["box"] for line in truth["lines"] if re.search(r"\w", plain(line["text"]))]
     page = json.loads(file.with_suffix(".json").read_text())["pages"][0] if file.exists() else None
     silent = lambda box: not (page and told(box, page, truth["sheet"]))
+    printed, missing = torn(truth.get("texts", []), text)
     tables, faults, pages = [], ["no Word file"], 0
     if file.with_suffix(".docx").exists():
         tables, sheets = word_tables(file.with_suffix(".docx")), pdf_words(file.with_suffix(".pdf"))
@@ -203,6 +211,7 @@ def judged(picture, result, seconds):
     cells = [(sum(bool(text) for row in table for text in row),
               max([right_cells(table, one) for one in tables if one], default=0)) for table in truth["tables"]]
     return dict(page=picture.stem, ageing=picture.stem.split(".")[2], seconds=seconds, lines=len(lines),
+                printed=printed, torn=missing,
                 letters=sum(len(line) for line, _, _ in lines), wrong=sum(edits for _, edits, _ in lines),
                 lost=[(line, found, silent(box)) for (line, edits, found), box in zip(lines, boxes) if lost(line, edits)],
                 changed=[(line, found) for line, edits, found in lines if edits and not lost(line, edits)], rest=rest,
@@ -226,12 +235,13 @@ def table_of_ageings(pages):
     groups = collections.defaultdict(list)
     for page in pages:
         groups[page["ageing"]].append(page)
-    rows = [f"{'':9} pages  wrong %  lines lost  silently   cells right      one page  signed  slowest"]
+    rows = [f"{'':9} pages  wrong %  torn %  lines lost  silently   cells right      one page  signed  slowest"]
     for name, group in [*sorted(groups.items()), ("all", pages)]:
         add = lambda key: sum(page[key] for page in group)
         signed = [page for page in group if page["signed"]]
         lost_lines, alone = [one for page in group for one in page["lost"]], sum(page["sheets"] == 1 for page in group)
-        rows.append(f"{name:9} {len(group):5}  {100 * add('wrong') / max(1, add('letters')):7.2f}  {len(lost_lines):3} of {add('lines'):4}  "
+        rows.append(f"{name:9} {len(group):5}  {100 * add('wrong') / max(1, add('letters')):7.2f}  "
+                    f"{100 * add('torn') / max(1, add('printed')):6.2f}  {len(lost_lines):3} of {add('lines'):4}  "
                     f"{sum(silent for _, _, silent in lost_lines):8}  "
                     f"{add('right'):5} of {add('cells'):5} {100 * add('right') / max(1, add('cells')):5.1f}%  {alone:3}  "
                     f"{sum(not page['signing'] for page in signed):3} of {len(signed):2}  {max(page['seconds'] for page in group):5.1f} s")
@@ -242,6 +252,7 @@ def report(pages):
     parts = []
     for page in sorted(pages, key=lambda page: (-len(page["lost"]), -page["wrong"])):
         parts.append(f"{page['page']}: {page['wrong']} of {page['letters']} letters wrong, "
+                     f"{page['torn']} torn, "
                      f"{page['right']} of {page['cells']} cells, {page['sheets']} sheets, {page['seconds']:.1f} s")
         parts += [f"    {'SILENT' if silent else 'LOST':7} {line}   ~ {found}" for line, found, silent in page["lost"]]
         parts += [f"    wrong   {line}\n            {found}" for line, found in page["changed"]]

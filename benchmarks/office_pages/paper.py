@@ -1,4 +1,4 @@
-"""A sheet typeset as a Word file, which remembers its tables and who signs it."""
+"""A sheet typeset as a Word file, which remembers its paragraphs, its tables and who signs it."""
 import io
 import re
 
@@ -41,7 +41,7 @@ class Paper:
     def __init__(self, rng, room):
         """`room` below 1 asks for a shorter text, since the last try ran over the page."""
         self.rng, self.room = rng, room
-        self.tables, self.signers = [], []
+        self.texts, self.tables, self.signers = [], [], []
         self.ground, self.ink = (255, 255, 255), (0, 0, 0)  # of the whole sheet, as red, green, blue
         self.document = Document()
         section = self.document.sections[0]
@@ -89,6 +89,7 @@ class Paper:
     def write(self, paragraph, text, align="left", size=0, bold=False, italic=False, under=False, indent=0, left=0,
               before=None, after=None, color=None):
         """Sets `text` with **bold** and _italic_ parts; a tab ends a line of dots at the right margin."""
+        self.texts.append(re.sub(r"\*\*|\b_|_\b", "", text))
         form = paragraph.paragraph_format
         paragraph.alignment = ALIGN[align]
         form.first_line_indent, form.left_indent = Cm(indent), Cm(left)
