@@ -92,7 +92,7 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|sóc|khóm|tổ(?:\s*dân\s*phố)?|khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|phòng|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|tdp|kp|kđt)\.?\s*(?=[\p{Lu}\d])|P\.\s?\d|\d{1,4}(?:/\d+)*\p{L}?\s+(?=\p{Lu}\p{Ll})))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|sóc|khóm|tổ(?:\s*dân\s*phố)?|khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|phòng|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|tdp|kp|kđt)\.?\s*(?=[\p{Lu}\d])|P\.\s?\d|\d{1,4}(?:/\d+)*\p{L}?\s+(?=\p{Lu}\p{Ll}|\d{1,2}\s+tháng\s+\d)))"};
     Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/]|\s[–-]\s|\.(?=\s|$))\s*)"};
     Pattern first_field{R"(^(?:\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–]|\s-\s|$))"};
     // Behind a name it is a number of that person.
