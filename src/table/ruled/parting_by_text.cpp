@@ -71,13 +71,14 @@ Likeness compare(const Row& upper, const Row& lower) {
     return like;
 }
 
-// Whether each of two rows has what the other has, and they are numbered or have figures in several columns,
-// or one is the head of the other: one rule between two rows was lost.
+// Whether each of two rows has what the other has, and they are numbered, have figures in several columns or
+// text in many, or one is the head of the other: one rule between two rows was lost.
 bool are_two_rows(const Row& a, const Row& b) {
+    constexpr std::size_t many = 6;
     const Likeness like = compare(a, b);
     const bool numbered = a.figures.front() && b.figures.front();
     return 2 * like.different <= like.filled && a.broken + b.broken == 0 &&
-           (like.figures >= 2 || numbered || like.headed);
+           (like.figures >= 2 || numbered || like.headed || like.filled >= many);
 }
 
 // Whether the texts stand in rows: beside each other in two columns of figures, or in the first and most
@@ -188,7 +189,12 @@ void find_rows_apart(WiredGrid& grid, std::span<const Line> lines) {
         if (above && own) {
             const Likeness like = compare(*above, *own);
             if (like.headed) grid.head_ends.push_back(grid.rows[r]);
-            if (like.figures >= 2) grid.rows_apart.push_back(grid.rows[r]);
+            if (like.figures >= 2) {
+                grid.rows_apart.push_back(grid.rows[r]);
+                for (std::size_t c = 0; c < columns.count(); ++c)
+                    if (above->figures[c] && own->figures[c])
+                        grid.figures_apart.emplace_back(grid.rows[r], static_cast<int>(c));
+            }
         }
         above = std::move(own);
     }

@@ -33,6 +33,22 @@ class InkScan {
     int last_ = -1;
 };
 
+// Whether dots go from end to end. Words have wider gaps between them.
+template <typename Ink>
+bool has_dots(int from, int to, int widest_gap, Ink ink) {
+    constexpr int fewest = 6;
+    int dots = 0, last = from;
+    for (int i = from; i <= to; ++i) {
+        if (!ink(i)) {
+            if (i - last > widest_gap) return false;
+            continue;
+        }
+        dots += last < i - 1 || dots == 0;
+        last = i;
+    }
+    return dots >= fewest;
+}
+
 class CellBuilder {
   public:
     CellBuilder(const WiredGrid& grid, const WiredRules& page, std::span<const Line> lines)
@@ -45,8 +61,8 @@ class CellBuilder {
           cols_(static_cast<int>(grid.columns.size()) - 1),
           taken_(std::size_t(rows_) * cols_) {
         const auto is_long_solid = [](const RuleSegment& v) { return v.is_drawn() && v.length() >= 120; };
-        if (std::ranges::count_if(vertical_, is_long_solid) >= 2)
-            std::erase_if(vertical_, [](const RuleSegment& v) { return !v.is_drawn(); });
+        only_solid_ = std::ranges::count_if(vertical_, is_long_solid) >= 2;
+        if (only_solid_) std::erase_if(vertical_, [](const RuleSegment& v) { return !v.is_drawn(); });
         std::ranges::copy_if(grid.rows_apart, std::back_inserter(worn_rows_),
                              [&](int y) { return is_worn_row(y); });
         for (int c = 0; c < cols_; ++c) worn_columns_.push_back(c > 0 && is_worn_column(c));
@@ -102,8 +118,12 @@ class CellBuilder {
     }
 
     [[nodiscard]] bool row_rule_drawn(int y, int c) const {
-        return row_rule_shows(y, c) ||
-               (std::ranges::find(worn_rows_, y) != worn_rows_.end() && parts_lines(y, c));
+        if (row_rule_shows(y, c)) return true;
+        const auto has = [](const auto& list, const auto& value) {
+            return std::ranges::find(list, value) != list.end();
+        };
+        // No cell holds two figures one below the other.
+        return (has(worn_rows_, y) || has(grid_.figures_apart, std::pair(y, c))) && parts_lines(y, c);
     }
 
     [[nodiscard]] bool row_rule_shows(int y, int c) const {
@@ -151,9 +171,21 @@ class CellBuilder {
 
     [[nodiscard]] bool is_dotted_across(int y, int x0, int x1) const {
         for (int v = std::max(y - rule_reach, 0); v <= std::min(y + rule_reach, page_.height - 1); ++v)
-            if (has_lone_dots(page_, v, x0, x1)) return true;
+            if (has_dots(x0, x1, widest_dot_gap(), [&](int x) { return ink(x, v); }) ||
+                has_lone_dots(page_, v, x0, x1))
+                return true;
         return false;
     }
+
+    [[nodiscard]] bool is_dotted_down(int x, int top, int bottom) const {
+        for (int u = std::max(x - 5, 0); u <= std::min(x + 5, page_.width - 1); ++u)
+            if (has_dots(top + 4, bottom - 4, widest_dot_gap(), [&](int y) { return ink(u, y); }))
+                return true;
+        return false;
+    }
+
+    // Less than the blank between two words.
+    [[nodiscard]] int widest_dot_gap() const { return std::max(page_.width, page_.height) / 350; }
 
     // Whether there is text where the rule would be: in a merged cell its letters look like a broken one.
     [[nodiscard]] bool text_runs_along(int y, int left, int right) const {
@@ -221,7 +253,10 @@ class CellBuilder {
     [[nodiscard]] bool column_rule_shows(int x, int top, int bottom) const {
         const bool found = covered(vertical_, x, 7, top, bottom) * 100 >= (bottom - top) * 72;
         // A letter on the line can close the gap that a merged cell leaves in it.
-        if (text_runs_across(x, top, bottom)) return found && has_stroke(x, top, bottom, 0.9f);
+        if (is_dotted_down(x, top, bottom)) return true;
+        if (text_runs_across(x, top, bottom))
+            return found &&
+                   (!only_solid_ || has_stroke(x, top, bottom, 0.9f) || goes_on_beside_text(x, top, bottom));
         return found || has_stroke(x, top, bottom, 0.78f);
     }
 
@@ -251,6 +286,24 @@ class CellBuilder {
             missing += !column_rule_shows(x, top, bottom);
         }
         return missing >= fewest && 4 * missing >= parted;
+    }
+
+    // Whether a dashed rule between two columns shows above and below the text that was read across it.
+    [[nodiscard]] bool goes_on_beside_text(int x, int top, int bottom) const {
+        constexpr int row_rule = 3, reach = 2, fewest = 4;
+        int blank = 0, inked = 0;
+        for (int y = top + row_rule; y <= bottom - row_rule; ++y) {
+            const auto at = static_cast<float>(y), column = static_cast<float>(x);
+            if (std::ranges::any_of(text_, [&](const Box& box) {
+                    return box.y0 <= at && at <= box.y1 && box.x0 <= column && column <= box.x1;
+                }))
+                continue;
+            bool any = false;
+            for (int u = std::max(x - reach, 0); u <= std::min(x + reach, page_.width - 1); ++u)
+                any |= ink(u, y) != 0;
+            ++(any ? inked : blank);
+        }
+        return inked >= fewest && inked >= blank;
     }
 
     // Whether ink runs down over this share of the height.
@@ -301,6 +354,7 @@ class CellBuilder {
     std::vector<Box> text_;
     std::vector<RuleSegment> vertical_;  // those that can part two columns
     std::vector<int> worn_rows_;         // rules that part two lines of text, though not drawn there
+    bool only_solid_ = false;
     int rows_, cols_;
     std::vector<bool> worn_columns_;  // whose left rule is worn
     std::vector<bool> taken_;

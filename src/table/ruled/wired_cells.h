@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "store/records.h"
@@ -18,7 +19,8 @@ struct WiredGrid {
     std::vector<RuleSegment> vertical;
     std::vector<int> sure_rows;   // of rows, those that part all cells: dots, or figures beside each other
     std::vector<int> rows_apart;  // of rows, those between rows of figures
-    std::vector<int> head_ends;   // of rows, those between the names of columns and figures
+    std::vector<std::pair<int, int>> figures_apart;  // of rows_apart, with each column of figures
+    std::vector<int> head_ends;  // of rows, those between the names of columns and figures
 };
 
 struct WiredCells {

@@ -465,6 +465,23 @@ TEST(WiredTables, TextsPartTwoRowsThatLostTheRuleBetweenThem) {
     }
 }
 
+// The copy lost a rule below one number only.
+TEST(WiredTables, NoCellHoldsTwoFiguresOneBelowTheOther) {
+    PageDrawer page(1650, 2340);
+    for (const int y : {300, 350, 450}) page.horizontal(y, 150, 1500);
+    page.horizontal(400, 300, 1500);
+    for (const int x : {150, 300, 900, 1500}) page.vertical(x, 300, 450);
+    for (int r = 0; r < 3; ++r) {
+        const float top = 311 + 50.f * r;
+        page.text(std::to_string(r + 8), {210, top, 225, top + 28})
+            .text("Giấy in", {320, top, 420, top + 28})
+            .text("4.200", {1390, top, 1480, top + 28});
+    }
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cells.size(), 9u);
+}
+
 TEST(WiredTables, ALetterThatReachesFromRuleToRulePartsNoColumns) {
     PageDrawer page(1650, 2340);
     for (int r = 0; r <= 8; ++r) page.horizontal(300 + 32 * r, 150, 1500);
