@@ -70,7 +70,7 @@ MainWindow& EditorProgram::main_window() {
     if (!main_window_) {
         main_window_ = std::make_unique<MainWindow>(state_, pictures_, add_commands_);
         main_window_->on_open = [this] { choose_files(*main_window_); };
-        main_window_->on_files = [this](auto files) { apply_file_action(FileAction::Open, files, true); };
+        main_window_->on_files = [this](auto files) { apply_file_action(FileAction::Open, files); };
         main_window_->on_insert = [this](std::optional<std::size_t> position) {
             const std::uint64_t before = position && *position < state_.documents.page_count()
                                              ? state_.documents.tab()->pages()[*position]->slot_id
@@ -237,8 +237,7 @@ void EditorProgram::restart_for_update() {
 }
 
 void EditorProgram::apply_file_action(automation::FileAction action,
-                                      const std::vector<std::filesystem::path>& paths,
-                                      bool is_dropped_on_document) {
+                                      const std::vector<std::filesystem::path>& paths) {
     auto files = automation::expand_input_paths(paths);
     std::error_code error;
     if (paths.size() == 1 && !std::filesystem::exists(paths.front(), error))
@@ -247,15 +246,11 @@ void EditorProgram::apply_file_action(automation::FileAction action,
         return state_.services.notify(NoticeKind::Notice,
                                       "Không có file PDF hoặc ảnh hợp lệ (PNG, JPG, TIFF).");
     if (action == FileAction::Open) {
-        // PDFs are documents. Pictures that come together are pages of one: of that on which they were let
-        // go, or of a new one.
-        if (std::ranges::any_of(files, command::is_pdf_source)) {
-            for (const auto& file : files) open_files({file});
-        } else if (is_dropped_on_document) {
-            state_.files.insert_pages_from_files(std::move(files));
-        } else {
-            open_files(std::move(files));
-        }
+        const auto is_pdf = [](const auto& file) { return command::is_pdf_source(file); };
+        // Pictures are pages of the open document, PDFs are documents.
+        if (state_.documents.tab() && std::ranges::none_of(files, is_pdf))
+            return state_.files.insert_pages_from_files(std::move(files));
+        for (const auto& file : files) open_files({file});
         return;
     }
     state_.files.insert_pages_from_files(std::move(files), {}, [this, action] {

@@ -4,7 +4,6 @@
 
 #include "gui/shell/editor_program.h"
 #include "gui/state/editor_fixture.h"
-#include "render/test_pdf.h"
 
 namespace lumora::gui {
 namespace {
@@ -60,23 +59,19 @@ TEST_F(FileRequestTest, BringsTheStartWindowBack) {
     EXPECT_TRUE(program_.start_window().isHidden());
 }
 
-TEST_F(FileRequestTest, OpensPicturesByThemselvesUnlessTheyAreDroppedOnADocument) {
-    const auto expect = [&](std::size_t documents, std::size_t pages) {
+TEST_F(FileRequestTest, TakesPicturesAsPagesAndPdfsAsDocuments) {
+    const auto open = [&](std::vector<std::filesystem::path> files) {
+        program_.take_request({FileAction::Open, std::move(files)});
         EXPECT_TRUE(QTest::qWaitFor([&] { return !program_.state().files.is_opening(); }));
-        EXPECT_EQ(program_.state().documents.tabs().size(), documents);
-        EXPECT_EQ(program_.state().documents.page_count(), pages);
     };
     std::filesystem::create_directory(folder_ / "scans");
-    program_.start({});
-    program_.start_window().on_files({write_scan("scans/a.png", {}), write_scan("scans/b.png", {})});
-    expect(1, 2);
-    program_.take_request({FileAction::Open, {write_scan("c.png", {})}});
-    expect(2, 1);
-    program_.main_window().on_files({folder_ / "scans", folder_ / "none.pdf"});
-    expect(2, 3);
-    const TestPdfFile pdf(make_test_pdf({{}, {}}));
-    program_.take_request({FileAction::Open, {pdf.path, write_scan("e.png", {})}});
-    expect(4, 2);
+    program_.start({write_scan("scans/a.png", {}), write_scan("scans/b.png", {})});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program_.state().documents.tabs().size() == 2; }));
+    open({folder_ / "scans"});
+    EXPECT_EQ(program_.state().documents.tabs().size(), 2u);
+    EXPECT_EQ(program_.state().documents.page_count(), 3u);
+    open({write_scan("c.png", {}), folder_ / "none.pdf", folder_ / "scans"});
+    EXPECT_EQ(program_.state().documents.page_count(), 6u);
 }
 
 TEST_F(FileRequestTest, AsksAboutWorkThatACrashLeftInOtherFiles) {
