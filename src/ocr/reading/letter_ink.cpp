@@ -61,8 +61,11 @@ void read_slashes(std::vector<Letter>& letters, const Page& page, const Row& row
         if (const Blob& b = page.blobs[i]; !b.dots && 10 * b.height() > 7 * row.height)
             leans.push_back(lean_of(page.ink, b));
     if (leans.size() < 2 || percentile(leans, 0.5) > upright) return;
-    for (Letter& letter : letters) {
-        if (!alike.contains(letter.character)) continue;
+    for (std::size_t n = 1; n + 1 < letters.size(); ++n) {
+        Letter& letter = letters[n];
+        // Within words and numbers it is a letter of italics more often: "quản lý".
+        const bool alone = letters[n - 1].character == U' ' && letters[n + 1].character == U' ';
+        if (!alone || !alike.contains(letter.character)) continue;
         const float x = left + letter.x;
         const bool slash = std::ranges::any_of(row.blobs, [&](int i) {
             const Blob& b = page.blobs[i];

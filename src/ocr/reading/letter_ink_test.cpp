@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <opencv2/imgproc.hpp>
 
 #include "preprocess/opencv_view.h"
@@ -10,6 +11,7 @@ namespace lumora::ocr {
 namespace {
 
 // A row of straight strokes, 40 pixels high; `leans` tells how far each head lies to the right of its foot.
+// `text` is what they were read as, with blanks between some.
 std::u32string read_strokes(std::initializer_list<int> leans, std::u32string text) {
     Page page;
     page.ink = GrayImage::create(300, 60).value();
@@ -23,20 +25,22 @@ std::u32string read_strokes(std::initializer_list<int> leans, std::u32string tex
     }
     page.blobs = find_blobs(page.ink);
     Row row{.left = 10, .right = x, .top = 10, .bottom = 50, .height = 40, .widest = 20};
+    for (std::size_t i = 0; i < page.blobs.size(); ++i) row.blobs.push_back(static_cast<int>(i));
     std::vector<Letter> letters;
-    for (std::size_t i = 0; i < page.blobs.size(); ++i) {
-        row.blobs.push_back(static_cast<int>(i));
-        const Blob& b = page.blobs[i];
-        letters.push_back({text[i], static_cast<float>(b.left + b.right) / 2, 0.9f});
+    auto next = page.blobs.begin();
+    for (const char32_t c : text) {
+        const Blob& b = c == U' ' ? *next : *next++;
+        letters.push_back({c, c == U' ' ? b.left - 5.0f : static_cast<float>(b.left + b.right) / 2, 0.9f});
     }
     read_slashes(letters, page, row, 0);
-    for (std::size_t i = 0; i < letters.size(); ++i) text[i] = letters[i].character;
+    std::ranges::transform(letters, text.begin(), &Letter::character);
     return text;
 }
 
 TEST(LetterInk, TellsSlashesFromUprightStrokesAndItalics) {
-    EXPECT_EQ(read_strokes({0, 0, 10, 0, 0}, U"HlIIl"), U"Hl/Il");
-    EXPECT_EQ(read_strokes({10, 10, 10, 10, 10}, U"HlIIl"), U"HlIIl");
+    EXPECT_EQ(read_strokes({0, 0, 10, 0, 0}, U"Hl I Il"), U"Hl / Il");
+    EXPECT_EQ(read_strokes({10, 10, 10, 10, 10}, U"Hl I Il"), U"Hl I Il");
+    EXPECT_EQ(read_strokes({0, 0, 10, 0, 0}, U"Hl IIl"), U"Hl IIl");  // "quản lý" in italics
 }
 
 }  // namespace
