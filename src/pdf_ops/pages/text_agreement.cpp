@@ -12,10 +12,11 @@
 namespace lumora::pdf_ops {
 namespace {
 
-// Fonts that tell wrong letters give signs within words, "H• v• t‘n", and consonants alone, "Nguy n".
+// Fonts that tell wrong letters give signs within words, "H• v• t‘n", letters that Vietnamese lacks, "Hoï
+// vaø", and consonants alone, "Nguy n".
 bool are_words_sound(std::span<const OcrDetectionLine> text) {
     static const Pattern sign{
-        R"([^\p{Latin}\p{Nd}\s!-~–—…“”‘’•·●○□☐☑√×÷°²³µ±≤≥§©®™₫€]|\p{L}[^\p{L}\p{Nd}\s.,:;/()'’"”&_@+–-]+\p{L})"};
+        R"([^À-ÃÈ-ÊÌÍÒ-ÕÙÚÝà-ãè-êìíò-õùúýĂăĐđĨĩŨũƠơƯưẠ-ỹ\p{Nd}\s!-~–—…“”‘’•·●○□☐☑√×÷°²³µ±≤≥§©®™₫€]|\p{L}[^\p{L}\p{Nd}\s.,:;/()'’"”&_@+–-]+\p{L})"};
     static const Pattern syllable{
         R"(^(?:ngh?|gh|gi|kh|nh|ph|th|tr|ch|qu|[bcdghklmnprstvx])?[aeiouy]{1,3}(?:ch|ng|nh|[cmnpt])?$)"};
     constexpr std::size_t least_words = 20, most_unknown = 10;  // percent

@@ -53,6 +53,8 @@ TEST(TextAgreement, TellsWhenAPageNeedsNoReading) {
          false},
         {"signs for letters", [](DrawnPage& page) { page.write("H• v• t‘n: Nguy’n V“n An", 50, 300); },
          false},
+        {"letters of an older encoding",
+         [](DrawnPage& page) { page.write("Hoï vaø teân: Nguyeãn Vaên An", 50, 300); }, false},
         {"a letter that stands elsewhere in the text",
          [](DrawnPage& page) {
              page.write("Nguy", 50, 300);
