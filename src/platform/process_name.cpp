@@ -18,7 +18,9 @@ std::string process_name(int number) {
     // The name in brackets may hold blanks; the time is the twentieth field after it.
     std::istringstream fields(status.substr(std::min(status.rfind(')'), status.size() - 1) + 1));
     std::string field;
-    for (int i = 0; i < 20; ++i) fields >> field;
+    fields >> field;
+    if (field == "Z") return {};  // it has ended, and who started it has not asked how
+    for (int i = 1; i < 20; ++i) fields >> field;
     return fmt::format("{}-{}", number, field);
 }
 

@@ -105,7 +105,10 @@ void ToolDialog::show_message(const std::string& text, const char* look) {
     // A long one takes more lines than there is room for.
     layout()->activate();
     if (!isVisible() || !layout()->hasHeightForWidth()) return;
-    if (const int needed = layout()->totalHeightForWidth(width()); needed > height())
+    const bool is_scrolled = make_room();
+    const int room = usable_screen(*this).height();
+    const int needed = is_scrolled ? room : std::min(layout()->totalHeightForWidth(width()), room);
+    if (needed > height())
         setGeometry(keep_on_screen(*this, {x(), y() - (needed - height()) / 2, width(), needed}));
 }
 

@@ -145,8 +145,10 @@ void Documents::open_left(LeftPages left) {
     for (SourceFile& other : left.others) sources_.add(std::move(other));
     DocumentTab& tab = *tab_for_change();
     Arrangement& content = left.pages.content;
-    own_unsaved_names_.insert(left.name);
-    tab.unsaved_name = std::move(left.name);
+    if (!rename_unsaved_pages(*services_.context.store, left.name, tab.unsaved_name)) {
+        own_unsaved_names_.insert(left.name);
+        tab.unsaved_name = std::move(left.name);
+    }
     tab.recognized_turns = std::move(left.pages.recognized_turns);
     for (const SlotPointer& page : *content.pages) {
         tab.next_slot_id = std::max(tab.next_slot_id, page->slot_id + 1);

@@ -126,6 +126,14 @@ Result<> write_unsaved_pages(const ProjectStore& store, const std::string& name,
     return keep_bytes(path, to_bytes(stored));
 }
 
+bool rename_unsaved_pages(const ProjectStore& store, const std::string& from, const std::string& to) {
+    const auto old_path = store.project_subdir(folder_name, from);
+    const auto new_path = store.project_subdir(folder_name, to);
+    std::error_code error = std::make_error_code(std::errc::invalid_argument);
+    if (old_path && new_path) std::filesystem::rename(*old_path, *new_path, error);
+    return !error;
+}
+
 std::vector<std::pair<std::string, UnsavedPages>> read_unsaved_pages(const ProjectStore& store,
                                                                      const std::set<std::string>& own) {
     std::vector<std::pair<std::string, UnsavedPages>> all;

@@ -32,6 +32,10 @@ struct UnsavedPages {
 [[nodiscard]] Result<> write_unsaved_pages(const ProjectStore& store, const std::string& name,
                                            const std::optional<UnsavedPages>& pages);
 
+// An editor that starts later finds them under the name of this one, and leaves them alone.
+[[nodiscard]] bool rename_unsaved_pages(const ProjectStore& store, const std::string& from,
+                                        const std::string& to);
+
 // All that were left behind, by the names of their files, but for `own` ones, those of another program that
 // still runs, and those of another version.
 [[nodiscard]] std::vector<std::pair<std::string, UnsavedPages>> read_unsaved_pages(

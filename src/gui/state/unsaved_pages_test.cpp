@@ -77,6 +77,21 @@ TEST_F(LeftPagesTest, AreKeptApartForCopiesOfAFile) {
     EXPECT_EQ(editor_->documents.tabs().size(), 2u);
 }
 
+// Else one that starts beside it would take them over, and could throw them away.
+TEST_F(LeftPagesTest, BelongToTheEditorThatBroughtThemBack) {
+    open(a_);
+    editor_->documents.rotate_page(0, true);
+    crash();
+    const auto folder = context_->store->root() / "unsaved-pages", ended = folder / "999999999-1-1";
+    std::filesystem::rename(std::filesystem::directory_iterator(folder)->path(), ended);
+    open(a_);
+    EXPECT_EQ(pages(), "1a");
+    EXPECT_FALSE(std::filesystem::exists(ended));
+    crash();
+    open(a_);
+    EXPECT_EQ(pages(), "1a");
+}
+
 TEST_F(LeftPagesTest, AreFoundBeforeAFileIsOpened) {
     open(a_);
     editor_->documents.rotate_page(0, true);
