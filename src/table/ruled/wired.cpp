@@ -14,6 +14,7 @@
 #include "table/record/validation.h"
 #include "table/ruled/box_rows.h"
 #include "table/ruled/grid_lines.h"
+#include "table/ruled/lone_dots.h"
 #include "table/ruled/parting_by_text.h"
 #include "table/ruled/rule_filters.h"
 #include "table/ruled/wired_cells.h"
@@ -145,13 +146,7 @@ bool is_inked_across(const WiredRules& page, int y, const Extent& frame) {
     const int start = std::max(frame.left, 0), blocks = (std::min(frame.right, page.width) - start) / block;
     int blank = 0;
     for (int left = start; left < start + blocks * block && blank * 20 <= blocks; left += block)
-        blank += ![&] {
-            for (int v = std::max(y - reach, 0); v <= std::min(y + reach, page.height - 1); ++v) {
-                const auto row = page.ink.begin() + std::ptrdiff_t{v} * page.width + left;
-                if (std::find(row, row + block, 1) != row + block) return true;
-            }
-            return false;
-        }();
+        blank += !has_ink(page, left, block, std::max(y - reach, 0), std::min(y + reach, page.height - 1));
     return blocks >= 20 && blank * 20 <= blocks;
 }
 
