@@ -201,6 +201,20 @@ bool add_salutation_parts(const Line& line, std::span<const Line> lines, std::ve
     return true;
 }
 
+// Puts text level that still runs up or down a little, so that what was printed on one row shares its height.
+void put_level(std::vector<Line>& lines, float page_width) {
+    constexpr float least_slope = 0.005f;
+    std::vector<float> slopes;  // of wide lines: those of short ones are uncertain
+    for (const Line& line : lines) {
+        const Point left = line.polygon[0], right = line.polygon[1];
+        if (right.x - left.x > 0.3f * page_width) slopes.push_back((right.y - left.y) / (right.x - left.x));
+    }
+    const float slope = slopes.size() < 2 ? 0 : percentile(std::move(slopes), 0.5);
+    if (std::fabs(slope) < least_slope) return;
+    for (Line& line : lines)
+        for (Point& corner : line.polygon) corner.y -= slope * (corner.x - page_width / 2);
+}
+
 }  // namespace
 
 float usual_line_height(std::span<const Line> lines) {
@@ -227,6 +241,7 @@ std::vector<Line> prepare_body_lines(const Page& page, float page_width, float p
 
     std::vector<Line> lines;
     for (const Line* line : kept) drop_initials(lines.emplace_back(*line));
+    put_level(lines, page_width);
     join_row_pieces(lines);
 
     std::vector<Line> result;
