@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "preprocess/blobs.h"
+#include "preprocess/masks.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/page_sketch.h"
 
@@ -25,7 +26,7 @@ constexpr float colored_mark = 0.015f;  // a seal, a signature in blue
 constexpr int least_letters = 4;         // that stand in one row
 constexpr double content_contrast = 38;  // grey levels; print showing through is fainter
 constexpr double faint_contrast = 9;
-constexpr int color_strength = 60;
+constexpr int clear_color = 60;
 constexpr int pale_strength = 24;  // of a filled area
 constexpr int darkest_paper = 130;
 
@@ -139,16 +140,6 @@ bool is_dark(const cv::Mat& gray) {
     return 2 * cv::countNonZero(gray < darkest_paper) > gray.rows * gray.cols;
 }
 
-// How far each pixel is from grey.
-cv::Mat color_strengths(const cv::Mat& color) {
-    cv::Mat channels[3], strongest, weakest, strength;
-    cv::split(color, channels);
-    cv::max(cv::max(channels[0], channels[1]), channels[2], strongest);
-    cv::min(cv::min(channels[0], channels[1]), channels[2], weakest);
-    cv::subtract(strongest, weakest, strength);
-    return strength;
-}
-
 // Whether part of the page was filled with a colour, however pale. Yellowed paper and stains have no such
 // shape.
 bool has_filled_area(const cv::Mat& strength, float side) {
@@ -169,7 +160,7 @@ GrayImage find_colored(const cv::Mat& strength, const cv::Mat& gray) {
     const double paper_strength = cv::mean(strength)[0], paper = cv::mean(gray)[0];
     GrayImage colored = std::move(*GrayImage::create_unset(gray.cols, gray.rows));
     cv::Mat out = mat_view(colored);
-    cv::bitwise_and(strength > paper_strength + color_strength, gray < paper - 15, out);
+    cv::bitwise_and(strength > paper_strength + clear_color, gray < paper - 15, out);
     return colored;
 }
 
@@ -208,7 +199,7 @@ BlankPageAnalysis analyze_blank_page(const PageSketch& sketch, float ink_thresho
     }
     bool filled = false;
     if (!text) {
-        const cv::Mat strength = color_strengths(mat_view(sketch.color)(inside));
+        const cv::Mat strength = color_strength(mat_view(sketch.color)(inside));
         filled = has_filled_area(strength, side);
         const GrayImage colored = find_colored(strength, mat_view(sketch.gray)(inside));
         for (const Mark& mark : find_marks(colored, {0, 0, inside.width, inside.height}))

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <opencv2/imgproc.hpp>
 
+#include "preprocess/masks.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/rules/ink_runs.h"
 
 namespace lumora::ocr {
 namespace {
 
-using preprocess::mat_view;
+using preprocess::closed, preprocess::mat_view, preprocess::opened, preprocess::widened;
 
 constexpr double rule_length = 3.5;  // usual letters; a shorter stroke may belong to a heading
 
@@ -74,10 +74,7 @@ void add_short_sides(GrayImage& upright, const GrayImage& ink, const GrayImage& 
 // A slanted rule has steps: wide, flat ink above and below its rows.
 cv::Mat find_steps(const cv::Mat& ink, int letter) {
     constexpr int highest = 2;
-    cv::Mat wide, high;
-    cv::morphologyEx(ink, wide, cv::MORPH_OPEN, cv::Mat::ones(1, std::max(5, letter / 2 | 1), CV_8U));
-    cv::morphologyEx(ink, high, cv::MORPH_OPEN, cv::Mat::ones(highest + 1, 1, CV_8U));
-    return wide & ~high;
+    return opened(ink, {std::max(5, letter / 2 | 1), 1}) & ~opened(ink, {1, highest + 1});
 }
 
 }  // namespace
@@ -125,15 +122,12 @@ Rules erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper, const 
     const auto erase = [&](const Blob& b, const cv::Mat& own, bool spare_strokes, bool from_grey) {
         const cv::Rect frame =
             cv::Rect(b.left - 1, b.top - crossing, b.width() + 2, b.height() + 2 * crossing) & page;
-        cv::Mat drawn = own(frame).clone(), rim, whole;
+        cv::Mat whole = cv::Mat::zeros(frame.size(), CV_8U);
         if (spare_strokes) {
             const cv::Mat beside = ink_pixels(frame) & ~rules(frame);
-            cv::morphologyEx(beside & ~find_steps(beside, letter), whole, cv::MORPH_CLOSE,
-                             cv::Mat::ones(crossing, 1, CV_8U));
-            drawn &= ~whole;
+            whole = own(frame) & closed(beside & ~find_steps(beside, letter), {1, crossing});
         }
-        cv::dilate(drawn, rim, cv::Mat::ones(3, 3, CV_8U));
-        if (spare_strokes) rim &= ~(whole & own(frame));
+        const cv::Mat drawn = own(frame) & ~whole, rim = widened(drawn, 3) & ~whole;
         ink_pixels(frame).setTo(0, drawn);
         if (from_grey) grey_pixels(frame).setTo(paper, rim);
     };

@@ -65,11 +65,6 @@ std::vector<Neighbours> find_neighbours(const Blobs& letters, double reach) {
     return found;
 }
 
-Blob united(const Blob& a, const Blob& b) {
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-            std::max(a.bottom, b.bottom), a.area + b.area};
-}
-
 // Pieces of ink that stand close below each other, but not beside others.
 struct Column {
     Blob frame;
