@@ -86,19 +86,17 @@ void RulePlaces::add(const PixelRect& area) {
 
 RulePlaces find_rule_places(const preprocess::PagePicture& picture, const Projection& back, int letter) {
     const Projection there = back.inverse();
-    const auto place = [&](double x0, double y0, double x1, double y1) {
-        const Point a = there.apply(x0, y0), b = there.apply(x1, y1);
-        const int left = static_cast<int>(std::min(a.x, b.x)), top = static_cast<int>(std::min(a.y, b.y));
-        const int right = static_cast<int>(std::max(a.x, b.x)), bottom = static_cast<int>(std::max(a.y, b.y));
-        return PixelRect{left - letter, top - letter, right - left + 2 * letter, bottom - top + 2 * letter};
+    const auto place = [&](const Blob& rule) {
+        const Blob b = there.apply(rule);
+        return PixelRect{b.left - letter, b.top - letter, b.width() + 2 * letter, b.height() + 2 * letter};
     };
     RulePlaces places;
     const preprocess::DrawnRules& rules = picture.rules();
     for (const preprocess::RuleSegment& rule : rules.horizontal)
         if (rule.kind != preprocess::RuleKind::ShadeEdge)
-            places.level.push_back(place(rule.start, rule.pos, rule.end, rule.pos));
+            places.level.push_back(place({rule.start, rule.pos, rule.end, rule.pos}));
     for (const preprocess::RuleSegment& rule : rules.vertical)
-        places.upright.push_back(place(rule.pos, rule.start, rule.pos, rule.end));
+        places.upright.push_back(place({rule.pos, rule.start, rule.pos, rule.end}));
     return places;
 }
 
