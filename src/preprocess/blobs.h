@@ -1,6 +1,5 @@
 #pragma once
 
-#include <span>
 #include <vector>
 
 #include "base/image.h"
@@ -21,12 +20,6 @@ struct Blob {
     [[nodiscard]] int width() const { return right - left; }
     [[nodiscard]] int height() const { return bottom - top; }
 };
-
-// Two pieces as one.
-[[nodiscard]] Blob united(const Blob& a, const Blob& b);
-
-// All of them as one; never none.
-[[nodiscard]] Blob joined(std::span<const Blob> pieces);
 
 // Pieces of the pixels that are not 0; pixels that touch at a corner belong together.
 [[nodiscard]] std::vector<Blob> find_blobs(const GrayImage& ink);

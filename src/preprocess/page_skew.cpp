@@ -141,7 +141,8 @@ float estimate_skew_angle(std::span<const PixelRect> letters) {
 }
 
 float estimate_skew_angle(const RgbImage& image) {
-    return estimate_skew_angle(PagePrint(sketch_page(image).gray).letters);
+    const PageSketch sketch = sketch_page(image);
+    return estimate_skew_angle(find_letters(find_ink(sketch.gray, text_contrast(sketch.gray))));
 }
 
 // Groups of letters tell it, each at its own height: text may fill only a part of the page.

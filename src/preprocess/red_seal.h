@@ -1,22 +1,24 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
+#include <span>
 #include <vector>
 
 #include "base/geometry.h"
 #include "base/image.h"
-#include "preprocess/masks.h"
+
+namespace cv {
+class Mat;
+}
 
 namespace lumora::preprocess {
 
 struct PageSketch;
 
-// The red ink of a page, and what of it may be stamps: no large red titles.
-struct RedMarks {
-    cv::Mat ink;
-    MaskParts marks;  // with their gaps closed
-};
-[[nodiscard]] RedMarks find_red_marks(const cv::Mat& page);
+// Whether one of the marks in a picture of the page's red ink is a part of a large red title, and no stamp.
+[[nodiscard]] bool belongs_to_red_title(const cv::Mat& red, std::span<const PixelRect> marks,
+                                        std::size_t mark);
 
 // A red stamp on a page: where it lies, in pixels of the sketch, and how to see through it.
 struct RedSeal {

@@ -29,8 +29,7 @@ Result<RgbImage> StoredPageImage::load(PageImageKind kind) const {
 }
 
 float StoredPageImage::dpi() const {
-    const float dpi = read_png_dpi(raw_);  // the processed picture was made from it, at its resolution
-    return dpi > 0 ? dpi : read_png_dpi(processed_);
+    return read_png_dpi(raw_);  // the processed picture was made from it, at its resolution
 }
 
 ImageSize StoredPageImage::raw_size() const {

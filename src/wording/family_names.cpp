@@ -6,6 +6,24 @@
 #include "base/text.h"
 
 namespace lumora::wording {
+namespace {
+
+class NameList {
+  public:
+    // In small letters, each between spaces.
+    explicit NameList(std::string_view names) : names_(names), letters_(without_marks(names)) {}
+
+    [[nodiscard]] bool contains(std::string_view word, bool lacks_marks) const {
+        const std::string small = ' ' + to_lower(word) + ' ';
+        return (lacks_marks ? std::string_view(letters_) : names_).contains(small);
+    }
+
+  private:
+    std::string_view names_;
+    std::string letters_;
+};
+
+}  // namespace
 
 std::optional<std::string_view> find_family_name(std::string_view word) {
     static constexpr std::string_view names[] = {"Bùi",    "Châu", "Dương", "Đặng",  "Đinh",  "Đoàn",  "Đỗ",
@@ -18,54 +36,52 @@ std::optional<std::string_view> find_family_name(std::string_view word) {
     return found == std::end(names) ? std::nullopt : std::optional(*found);
 }
 
-bool is_family_name(std::string_view word) {
-    static constexpr std::string_view names[] = {
-        "âu",    "bạch",  "bành",   "bùi",   "cam",    "cao",    "châu",  "chu",  "cù",   "cung",  "doãn",
-        "dương", "đàm",   "đào",    "đặng",  "đậu",    "điền",   "diệp",  "đinh", "đoàn", "đỗ",    "đổng",
-        "đồng",  "giang", "giàng",  "giáp",  "hà",     "hàn",    "hoàng", "hồ",   "hứa",  "huỳnh", "kha",
-        "khổng", "khuất", "kiều",   "kim",   "la",     "lã",     "lại",   "lâm",  "lê",   "liêu",  "lò",
-        "lô",    "lữ",    "lục",    "lương", "lường",  "lưu",    "lý",    "lí",   "ma",   "mã",    "mạc",
-        "mai",   "mẫn",   "nghiêm", "ngô",   "nguyễn", "ninh",   "nông",  "phạm", "phan", "phí",   "phùng",
-        "quách", "quan",  "sùng",   "tạ",    "tăng",   "tằng",   "thạch", "thái", "thân", "tiêu",  "tô",
-        "tôn",   "tống",  "trần",   "triệu", "trịnh",  "trương", "từ",    "ứng",  "vàng", "văn",   "vi",
-        "viên",  "y",     "h'",     "k'",    "võ",     "vũ",     "vương", "vừ"};
+bool is_family_name(std::string_view word, bool lacks_marks) {
+    static const NameList names(
+        " âu bạch bàn bàng bành bế biện bùi cái cam cao cáp cầm cấn châu chảo chế chiêm chu chử chúc "
+        "chung cù cung danh diêm diệp doãn dư dương đái đàm đàng đào đặng đậu đèo điền điêu đinh đoàn "
+        "đoạn đỗ đổng đồng đới giang giàng giáp hà hạ hàn hạng hầu hoàng hoắc hồ hứa huỳnh kha khâu "
+        "khiếu khổng khuất khúc khương khưu kiều kim kpă ksor la lã lạc lại lăng lâm lầu lê liêu liễu lò "
+        "lô lỗ lộ lù lục lư lữ lương lường lưu lý lí ma mã mạc mạch mai mao mấu mẫn mè mông mùa nay nghê "
+        "nghiêm ngô ngọ ngụy nguyễn nhan nhâm nhữ niê ninh nông ong phạm phan phàn phàng phí phó phù "
+        "phùng quách quan quàng rcom rmah rơ sái sầm siu sùng sử tạ tán tào tăng tằng tẩn thạch thái "
+        "thang thào thẩm thân thiều thiệu thòng tiêu tiết tòng tô tôn tống trà trác tráng trầm trần "
+        "triệu trịnh trình trương trượng từ tưởng ung uông ưng ứng vàng văn vi vì viên võ vòng vũ vương "
+        "vừ vưu xa y h' k' ");
     // Easily told from other words, whatever was read of their marks.
     static constexpr std::string_view surely[] = {"bui", "chau",   "dinh", "hoang", "huynh", "le",
                                                   "ngo", "nguyen", "pham", "quach", "tran",  "trinh"};
-    const std::string small = to_lower(word), letters = without_marks(word);
-    const auto is_in = [](const auto& list, std::string_view name) {
-        return std::ranges::find(list, name) != std::end(list);
-    };
-    if (is_in(names, small) || is_in(surely, letters)) return true;
-    return small == letters &&
-           std::ranges::any_of(names, [&](std::string_view name) { return without_marks(name) == letters; });
+    return names.contains(word, lacks_marks) ||
+           std::ranges::find(surely, without_marks(word)) != std::end(surely);
 }
 
-bool is_given_name(std::string_view word) {
-    static constexpr std::string_view names =
-        " a an anh ái ánh ân ẩn ba bá bách bằng bảo bạch bé biên bình bích bông bửu ca cát cầm cần cẩm cảnh "
-        "chi chiêu chiến chinh chí chính chung chuyên chương công cúc cương cường danh đài dân dần đăng "
-        "đằng đại đạo đạt di diên điềm điền diễm diễn diệp điệp diệu đình đỉnh định dịu đoan doanh đô đông "
-        "du dung duy duyên duyệt dũng dư dưỡng đức gấm gia giang giao giỏi hà hành hào hán hân hằng hải "
-        "hảo hạ hạnh hạo hậu hiên hiền hiếu hiển hiện hiệp hiệu hinh hoa hoan hoà hoài hoàn hoá hoạt hòa "
-        "hóa hồng hợi hợp huân huấn huế huệ huy huyên huyền hùng hưng hương hường hướng hữu hy kha "
-        "khang khá khánh khắc khả khải khiêm khiết khoa khoát khôi khởi khuê khuyên khương kiên kiệt kính "
-        "kỳ kỷ lai lam lan lành lân lãm lãnh lăng lạc lập lễ lệ liêm liên liễu linh lịch loan long lợi lộc "
-        "luân luận luyến lượng lực lụa ly mẫu mão mạnh mận mậu mến mi miên minh mơ mùi my mỹ nam năm năng "
-        "nga ngà ngân ngạn nghi nghiệp nghĩa nghị ngoan ngôn ngọ ngọc nguyên nguyện nguyệt nhài nhàn nhâm "
-        "nhân nhất nhẫn nhã nhạn nhật nhi nhiên nhu nhung như nhường nhựt niệm nở nương nữ oanh phát phấn "
-        "phi phong phú phúc phương phước phượng phụng quang quân quảng quế quí quốc quyên quyền quyến "
-        "quyết quỳnh quý sa sang sáng sâm sen sim sinh sĩ soạn song sơn sương sửu sỹ tài tá tâm tân tây "
-        "tần tấn tất thanh thao thành thăng thắm thắng thảo thạnh thạo thêm thêu thế thi thiên thiết thiện "
-        "thìn thị thịnh thoa thoại thông thơ thơi thơm thọ thu thuần thuận thuyên thuyền thuỳ thuý thuỷ "
-        "thùy thúy thủy thư thương thường thưởng thược thức thụ thục tiên tiến tiệp tin tình tích tín tĩnh "
-        "tịnh toàn toán toản toại tố tơ trang trà trác trâm trân trầm triều triết triển trinh trình trí "
-        "trị trọng trung trúc trường trực tuân tuấn tuất tuệ tuyên tuyền tuyến tuyết tuyển tùng tú túy tư "
-        "tường tưởng tứ tý tỵ uy uyên uyển út ước vân vấn vận vi viết việt vinh vĩ vĩnh vịnh vọng vui "
-        "vượng vy vỹ xinh xoan xuân xuyên xuyến xương y yên yến ý ";
-    static const std::string without = without_marks(names);
-    const std::string small = to_lower(word), wanted = ' ' + small + ' ';
-    return names.contains(wanted) || (small == without_marks(word) && without.contains(wanted));
+bool is_given_name(std::string_view word, bool lacks_marks) {
+    static const NameList names(
+        " a ái an ân ẩn anh ánh ba bá bạc bách bạch bằng bảo bảy bé bền bích biên bình bông bưởi bửu ca "
+        "cầm cẩm cần cảnh cát chắc chăm châu chi chí chiến chiêu chinh chính chung chương chuyên công "
+        "cúc cương cường dân dần danh di diễm diên diễn diệp diệu dịu doanh du dư duệ dung dũng dưỡng "
+        "duy duyên duyệt đắc đài đại đăm đán đăng đằng đào đạo đạt đệ điềm điền điệp đình đỉnh định đô "
+        "đoan đởm đông đức đực gấm gia giang giao giỏi hà hạ hải hán hân hằng hành hạnh hào hạo hảo hậu "
+        "hến hiên hiền hiển hiện hiệp hiệt hiếu hiệu hinh hoa hoà hoá hòa hóa hoài hoan hoàn hoàng hoằng "
+        "hoạt hợi hồng hợp huân huấn huế huệ hùng hưng hương hướng hường hữu huy huyên huyền huyễn hy "
+        "kha khá khả khắc khải khang khanh khánh khiêm khiết khoa khoát khoẻ khỏe khôi khởi khuê khuể "
+        "khương khuyên kiên kiệt kiều kim kính kỳ kỷ lạc lai lam lâm lãm lan lân lăng lành lãnh lập lê "
+        "lễ lệ lịch liêm liên liễu linh loan lộc lợi long lữ lụa luân luận lực lượm lương lượng lưu lựu "
+        "luyến ly mạc mai mẫn mận mạnh mão mẫu mậu mến mi miên miện minh mơ mộng mùi mừng mười my mỵ mỹ "
+        "na nam năm năng nga ngà ngân ngạn nghi nghị nghĩa nghiêm nghiệp ngọ ngoan ngoãn ngọc ngời ngôn "
+        "nguyên nguyện nguyệt nhã nhài nhâm nhàn nhân nhạn nhẫn nhất nhật nhặt nhi nhiên nhu như nhuận "
+        "nhung nhường nhựt niệm nở nụ nữ nương oanh phấn phát phi phong phú phúc phụng phước phương "
+        "phượng quân quang quảng quát quế quí quốc quới quý quyên quyến quyền quyết quỳnh rạng sa sâm "
+        "sang sáng sen sĩ sim sinh soạn sơn song sủng sương sửu sỹ tá tài tâm tân tấn tần tánh tất tây "
+        "tề tèo tẹo thạc thạch thái thấm thắm thân thẩn thăng thắng thanh thành thạnh thao thạo thảo thế "
+        "thêm thêu thi thị thiên thiện thiết thiệu thìn thịnh thơ thọ thoa thoại thơi thơm thông thu thư "
+        "thụ thuần thuận thục thức thước thược thương thường thưởng thuý thuỳ thuỵ thuỷ thùy thúy thụy "
+        "thủy thuyên thuyền tí tích tiệm tiên tiến tiệp tin tín tình tĩnh tịnh tơ tố toại toàn toán toản "
+        "tôn trà trác trạch trâm trầm trân trang trạng trí trị triển triết triều trinh trình trọng trụ "
+        "trúc trực trung trường tú tư tứ tuân tuấn tuất tuệ tùng tường tưởng tựu tuý túy tuyên tuyến "
+        "tuyền tuyển tuyết tý tỵ ước út uy uyên uyển vân văn vấn vận vàng vi vĩ viết việt vinh vĩnh vịnh "
+        "vọng vui vững vượng vy vỹ xinh xoan xuân xương xuyên xuyến y ý yên yến ");
+    return names.contains(word, lacks_marks);
 }
 
 }  // namespace lumora::wording

@@ -61,34 +61,36 @@ bool is_in_capitals(std::string_view text, std::size_t start) {
            Letters::Capitals;
 }
 
-// "BẢNG LƯƠNG CÔNG NHÂN"
-bool follows_capitals(std::string_view text, std::size_t start) {
-    const std::string_view before = last_word(text.substr(0, start));
-    constexpr std::string_view before_names[] = {"ÔNG", "BÀ", "ANH", "CHỊ", "TÊN"};
-    return read_syllable(before) == Letters::Capitals &&
-           std::ranges::find(before_names, before) == std::end(before_names);
+// "... giao cho Lê An làm ...", "Chủ trì: Lê An"
+bool is_person_announced(std::string_view text, std::size_t start) {
+    constexpr std::string_view before_people =
+        " cho của với là bởi do gặp gọi hệ lạc tên mời nhờ ông bà anh chị em thầy cô chú bác dì cậu cụ cháu "
+        "con "
+        "vợ chồng mẹ cha bố bạn khách sĩ sư trưởng viên đốc tịch ký hộ ";
+    const std::string_view before = text.substr(0, start);
+    return trim(before).ends_with(':') || before_people.contains(' ' + to_lower(last_word(before)) + ' ');
 }
 
-// "... giao cho Lê An làm ...", but not "... ở Cao Phong ..."
-bool stands_in_sentence(std::string_view text, std::size_t start) {
-    constexpr std::string_view of_towns =
-        " kim đồng cao thái hà lâm mai văn quan ninh châu vi ma la hồ lý y ";
-    constexpr std::string_view before_towns = " tại ở về đến từ qua đi tới và ";
-    const auto is_in = [](std::string_view words, std::string_view word) {
-        return words.contains(' ' + to_lower(word) + ' ');
-    };
-    const std::string_view before = last_word(text.substr(0, start));
-    const std::string_view family = text.substr(start, text.find_first_of(between_words, start) - start);
-    return count_letters(before) > 1 && to_lower(before) == before && !is_in(before_towns, before) &&
-           (before == "là" || !is_in(of_towns, family));
+// "Trà" in "Hương Trà Kỳ Sơn", "LƯƠNG" in "BẢNG LƯƠNG CÔNG NHÂN"
+bool follows_capital(std::string_view text, std::size_t start) {
+    const std::string_view before = text.substr(0, start), last = last_word(before);
+    return before.ends_with(' ') && read_syllable(last) >= Letters::Capitals && !is_address_of_person(last);
+}
+
+// "TRAN VAN AN", but not "Ban Giám hiệu"
+bool lacks_marks(std::string_view name) {
+    const std::string_view two = name.substr(0, name.find(' ', name.find(' ') + 1));
+    return without_marks(two) == to_lower(two);
 }
 
 // "Lê Văn An Giám đốc", "Hồ Sơ": up to the first word that nobody is called.
 TextRange without_other_words(std::string_view text, TextRange name) {
     std::size_t end = name.start;
+    const bool is_plain = lacks_marks(text.substr(name.start, name.end - name.start));
     bool is_any = false;  // behind "Văn", "Thị" and "A"
     for (const std::string_view word : split_words(text.substr(name.start, name.end - name.start))) {
-        if (end > name.start && !is_any && !wording::is_given_name(word) && !wording::is_family_name(word))
+        if (end > name.start && !is_any && !wording::is_given_name(word, is_plain) &&
+            !wording::is_family_name(word, is_plain))
             break;
         const std::string small = to_lower(word);
         is_any = end > name.start && (small == "văn" || small == "thị" || small == "a");
@@ -110,7 +112,8 @@ TextRange read_persons_name(std::string_view text, std::size_t start, std::size_
         const std::string_view word = text.substr(at, stop - at);
         Letters letters = read_syllable(word);
         if (words == 0 && is_misread_family_name(word)) letters = Letters::Mixed;
-        if (words == 2 && style == Letters::Mixed && is_misread_given_name(word, text.substr(stop)))
+        if (words == 2 && style == Letters::Mixed && has_family_name(text.substr(name.start)) &&
+            is_misread_given_name(word, text.substr(stop)))
             letters = Letters::Mixed;
         if (letters == Letters::None || is_address_of_person(word)) break;
         if (letters != Letters::Capital) {
@@ -133,25 +136,25 @@ std::vector<TextRange> find_persons(std::string_view text) {
         const std::size_t start = at;
         if (!is_alphabetic(next_character(text, at))) continue;
         at = std::min(text.find_first_of(between_words, start), text.size());
-        const std::string_view first = text.substr(start, at - start);
+        const std::string_view first = text.substr(start, at - start), next = trim(text.substr(at));
+        const bool is_announced = is_person_announced(text, start);
         const bool has_family = has_family_name(text.substr(start));
-        const bool is_announced =
-            stands_in_sentence(text, start) || trim(text.substr(0, start)).ends_with(':');
-        const bool is_misread = is_announced && !wording::is_family_name(first) &&
-                                wording::is_family_name(without_marks(first)) &&
-                                !patterns().place_before.matches(std::string(first) + ' ');  // "Đường"
-        const std::string_view next = trim(text.substr(at));
-        if ((!has_family && !is_misread) || (to_lower(first) == first && has_family_name(next)))
+        if (!is_announced && (!has_family || follows_capital(text, start))) continue;
+        // What a family name was misread as, or none that is known: "với Quán Tường Phượng".
+        if (!has_family && (is_in_capitals(text, start) || has_family_name(next) ||
+                            patterns().famous.matches(text.substr(start))))
+            continue;
+        if (to_lower(first) == first && (!has_family || has_family_name(next)))
             continue;  // "quản lý Lê Bình"
         const TextRange run = read_persons_name(text, start, text.size());
         TextRange name = without_other_words(text, run);
-        if (is_in_capitals(text, start) && (name.end < run.end || follows_capitals(text, start))) continue;
-        const auto has_words = [&](TextRange range, std::size_t fewest) {
-            return count_words(text.substr(range.start, range.end - range.start)) >= fewest;
+        if (is_in_capitals(text, start) && name.end < run.end) continue;
+        const auto words = [&](TextRange range) {
+            return count_words(text.substr(range.start, range.end - range.start));
         };
-        const bool is_in_sentence = stands_in_sentence(text, start);  // else two words are often a town
-        if (is_in_sentence && !has_words(name, 2) && has_words(run, 3)) name = run;  // "Đinh Cà Rá"
-        if (!has_words(name, is_in_sentence && !is_misread ? 2 : 3)) continue;
+        if (is_announced && has_family && words(name) < 2 && words(run) > 2) name = run;  // "Đinh Cà Rá"
+        // Two words are often a town, and a family name may be misread.
+        if (words(name) < (is_announced && has_family ? 2u : 3u)) continue;
         if (!names_place(text, name)) found.push_back(name);
         at = name.end;
     }
@@ -176,8 +179,8 @@ bool is_persons_name(std::string_view text) {
 }
 
 bool has_family_name(std::string_view name) {
-    return wording::is_family_name(name.substr(0, name.find_first_of(between_words))) &&
-           !patterns().famous.matches(name);
+    const std::string_view first = name.substr(0, name.find_first_of(between_words));
+    return wording::is_family_name(first, lacks_marks(name)) && !patterns().famous.matches(name);
 }
 
 }  // namespace lumora::pdf_ops

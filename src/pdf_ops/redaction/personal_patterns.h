@@ -92,7 +92,7 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|sóc|khóm|tổ(?:\s*dân\s*phố)?|khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|phòng|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|tdp|kp|kđt)\.?\s*(?=[\p{Lu}\d])|P\.\s?\d|\d{1,4}(?:/\d+)*\p{L}?\s+(?=\p{Lu}\p{Ll}|\d{1,2}\s+tháng\s+\d)))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|phòng|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt)\.?\s*(?=[\p{Lu}\d])|P\.\s?\d|[A-Z]{0,2}\d{1,4}(?:/\d+)*\p{L}?\s+(?=\p{Lu}\p{Ll}|\d{1,2}\s+tháng\s+\d|lô\s|cư\s*xá|đường\s|phố\s)))"};
     Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/]|\s[–-]\s|\.(?=\s|$))\s*)"};
     Pattern first_field{R"(^(?:\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–]|\s-\s|$))"};
     // Behind a name it is a number of that person.
@@ -105,7 +105,7 @@ struct PersonalPatterns {
     Pattern birth_date{
         R"(\b(?:sinh(?:\s*(?:ngay|nam)|(?=\s*[:.]?\s*\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|$))|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern address{
-        R"(\b(?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*sinh|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=\s*:)|dc(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|que(?=\s*:)|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
+        R"(\b(?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*sinh|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=\s*:)|dc(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que(?=\s*:)|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // The rest of a label up to its colon, for text with its marks: "Họ tên (viết chữ in hoa):", "HỌ TÊN
     // NGƯỜI KHAI:".
     Pattern rest_of_label{R"(^(?:\s*\([^()]*\)|\s*/\s*[\p{L} .']{2,40}?|\s+\p{Ll}+){0,8}\s*(?::|$))"};
@@ -168,7 +168,7 @@ struct PersonalPatterns {
     // Between the rows of a list: "Khối văn phòng".
     Pattern group_of_people{
         R"(^(?:[ivx\d]+[.)]\s*)?(?:khoi|phong|ban|nhom|bo\s*phan|don\s*vi|thon|xa|phuong|lop|doi|chi\s*(?:nhanh|bo)|truong\s*(?:thpt|thcs|tieu|mam|dai|cao))\b)"};
-    Pattern other_date{R"(\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra)\b)"};
+    Pattern other_date{R"(^ngay$|\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra)\b)"};
     Pattern person_number{R"(^\d(?:[\s\-]?\d){8,15}$)"};  // in a list of people
     Pattern amount{R"(^[1-9]\d{0,2}(?:[.,]\d{3})+$)"};
     Pattern number_head{R"(^(?:s?tt|so\s*(?:tt|thu\s*tu))$)"};

@@ -20,9 +20,6 @@ enum class SensitiveCategory : std::uint8_t {
 // As the editor lists it: "CCCD / CMND".
 [[nodiscard]] const char* category_label(SensitiveCategory category);
 
-// As the editor lists it: "CCCD / CMND".
-[[nodiscard]] const char* category_label(SensitiveCategory category);
-
 // "CCCD / CMND: 001085012345"
 [[nodiscard]] std::string describe_finding(SensitiveCategory category, std::string_view text);
 

@@ -32,11 +32,12 @@ struct OcrDetectionLine {
 // A table of people that may go on at the top of the next page, where its heads are not printed again.
 struct OpenList {
     struct Head {
-        std::string folded;
         Box bounds;
+        std::vector<SensitiveCategory> categories;  // of what stands in its column
+        bool counts_rows = false;
     };
-    std::vector<Head> heads;        // from left to right; empty: no such table
-    std::uint64_t last_number = 0;  // in the column that counts the rows
+    std::vector<Head> heads;  // from left to right; empty: no such table
+    std::uint64_t last_number = 0;
 };
 
 // Finds e-mail addresses, numbers of phones, identity papers, taxpayers and accounts, and names, birth
