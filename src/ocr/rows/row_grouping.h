@@ -16,8 +16,8 @@ constexpr int highest_letter = 6;  // in usual letters; higher ink is a picture
 // Puts a row's pieces in order and sets its edges, baseline and height by them.
 void measure(Row& row, const std::vector<Blob>& blobs);
 
-// Whether a round or square piece is the bullet of a row whose text begins some way to the right of it, at
-// `text`.
+// Whether a round or square piece, or a dash, is the bullet of a row whose text begins some way to the right
+// of it, at `text`.
 [[nodiscard]] bool is_bullet(const Blob& piece, const Row& row, int text);
 
 }  // namespace lumora::ocr
