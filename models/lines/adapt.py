@@ -40,7 +40,7 @@ def main():
     seen = see(options.model, sorted(glob.glob(options.packets + "/*.npz"))[: options.count])
     print("%d batches seen" % len(seen), flush=True)
 
-    trained = [p for name, p in reader.named_parameters() if not name.startswith(("body.", "fold.", "dirt."))]
+    names, trained = zip(*(part for part in reader.named_parameters() if not part[0].startswith(("body.", "fold.", "dirt."))))
     before, means = ([p.detach().clone() for p in trained] for _ in range(2))
     optimizer, begin, gone, losses = torch.optim.AdamW(trained, weight_decay=0.01), time.time(), 0.0, []
     while gone < 1:
@@ -59,15 +59,12 @@ def main():
         with torch.no_grad():
             for parameter, mean in zip(trained, means):
                 mean.lerp_(parameter, max(0.01, 1 / len(losses)))
-        if len(losses) % 200 == 0:
-            print("%5.1f min  step %6d  guide %.4f" % (gone * options.minutes, len(losses), sum(losses[-200:]) / 200), flush=True)
-
-    with torch.no_grad():
-        for parameter, old, mean in zip(trained, before, means):
-            parameter.copy_(old.lerp(mean, options.share))
-    weights = reader.state_dict()
-    torch.save(dict(state, model=weights, mean=weights), options.out + ".part")
-    os.replace(options.out + ".part", options.out)
+        if len(losses) % 1000 == 0 or gone >= 1:
+            print("%5.1f min  step %6d  guide %.4f" % (gone * options.minutes, len(losses), sum(losses[-1000:]) / 1000), flush=True)
+            blended = (old.lerp(mean, options.share) for old, mean in zip(before, means))
+            weights = dict(reader.state_dict(), **dict(zip(names, blended)))
+            torch.save(dict(state, model=weights, mean=weights), options.out + ".part")
+            os.replace(options.out + ".part", options.out)
 
 
 if __name__ == "__main__":
