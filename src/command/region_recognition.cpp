@@ -50,6 +50,11 @@ std::string image_key(const Document& document, const Page& page, const std::vec
     return key;
 }
 
+// At which a page is drawn that has no picture yet; 0 for pictures.
+float drawn_dpi(const Document& document) {
+    return is_pdf_source(document.source_path) ? clamp_to(document.options.dpi, 36.0f, 600.0f) : 0;
+}
+
 Result<RgbImage> read_region_image(CommandContext& context, const Document& document, const Page& page) {
     if (is_processed(page)) {
         const auto stored =
@@ -59,8 +64,7 @@ Result<RgbImage> read_region_image(CommandContext& context, const Document& docu
     }
     const fs::path source = TRY(find_source(*context.store, document));
     if (!is_pdf_source(source)) return load_image_with_limits(source, page.index);
-    const float dpi = clamp_to(document.options.dpi, 36.0f, 600.0f);
-    return context.pdf.render_pdf_page(source, static_cast<std::uint32_t>(page.index), dpi);
+    return context.pdf.render_pdf_page(source, static_cast<std::uint32_t>(page.index), drawn_dpi(document));
 }
 
 // The lock is held while the picture is read: a warm-up and a recognition read it once.
@@ -226,7 +230,7 @@ Result<Page> finish_region_recognition(CommandContext& context, const Document& 
         if (now != result.before) return fail("Trang đã thay đổi trong lúc nhận dạng. Hãy khoanh lại vùng.");
         if (result.processed_image)
             TRY(context.store->save_page_image(document.doc_id, index, PageImageKind::Processed,
-                                               *result.processed_image));
+                                               *result.processed_image, drawn_dpi(document)));
         stored = std::move(result.after);
         return {};
     };

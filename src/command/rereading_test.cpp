@@ -6,6 +6,7 @@
 
 #include "command/ocr_job.h"
 #include "command/open_source.h"
+#include "command/page_image.h"
 #include "command/region_recognition.h"
 #include "render/test_pdf.h"
 #include "store/line_flags.h"
@@ -127,6 +128,7 @@ TEST_F(RereadingTest, RecognizesRegionsOfAPageThatWasNeverRead) {
     ASSERT_EQ(page().lines.size(), 2u);
     EXPECT_EQ(page().lines[1].text, "the following amounts");
     EXPECT_EQ(page().width, 2480u);
+    EXPECT_NEAR(load_page_image_by_kind(*context_, document_, 0, true)->dpi, 300, 0.1f);
     const Box first = polygon_box(page().lines[0].polygon);
     const auto height = static_cast<float>(page().height);
     auto again = recognize({0.1f, (first.y0 - 8) / height, 0.9f, (first.y1 + 8) / height}, read_text).value();

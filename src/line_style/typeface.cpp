@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/levels.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "preprocess/opencv_view.h"
@@ -58,17 +59,9 @@ std::optional<float> evenness(const RgbImage& image, const Box& box) {
     cv::cvtColor(preprocess::mat_view(image)(cv::Rect(rect.x, rect.y, width, rect.height)), ink,
                  cv::COLOR_RGB2GRAY);
     cv::resize(ink, ink, {}, scale, scale, cv::INTER_CUBIC);
-    std::array<std::size_t, 256> levels{};
-    for (int y = 0; y < ink.rows; ++y)
-        for (const uchar value : std::span(ink.ptr(y), static_cast<std::size_t>(ink.cols))) ++levels[value];
-    const auto level = [&](std::size_t percent) {
-        const std::size_t place = (ink.total() - 1) * percent / 100;
-        int found = 0;
-        for (std::size_t below = levels[0]; below <= place;)
-            below += levels[static_cast<std::size_t>(++found)];
-        return found;
-    };
-    cv::threshold(ink, ink, (level(95) + level(1)) / 2.0, 255, cv::THRESH_BINARY_INV);
+    LevelCounts levels;
+    levels.add(std::span(ink.data, ink.total()));
+    cv::threshold(ink, ink, (levels.at(0.95) + levels.at(0.01)) / 2.0, 255, cv::THRESH_BINARY_INV);
     const std::vector<float> stems = stretches(ink);
     const std::vector<float> strokes = stretches(ink.t());
     if (stems.size() < fewest || strokes.size() < fewest) return std::nullopt;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <opencv2/imgproc.hpp>
 
+#include "base/levels.h"
 #include "base/text.h"
 #include "preprocess/letter_network.h"
 #include "preprocess/opencv_view.h"
@@ -33,24 +34,16 @@ struct ScaledRow {
 // Grey levels as ink, by those of the line itself. Light text on a dark ground counts as well.
 // `blanks` are columns without letters.
 std::optional<cv::Mat> find_line_ink(const cv::Mat& gray, const std::vector<cv::Range>& blanks) {
-    std::array<int, 256> levels{};
-    int all = 0;
-    const auto count_levels = [&](cv::Range columns, int step) {
-        for (int y = 0; y < gray.rows; ++y)
-            for (int x = columns.start; x < columns.end; ++x)
-                levels[gray.at<uchar>(y, x)] += step, all += step;
-    };
-    count_levels({0, gray.cols}, 1);
-    for (const cv::Range& blank : blanks) count_levels(blank, -1);
-    const auto level_at = [&](int percent) {
-        int level = 0;
-        for (int below = levels[0]; 100 * below < percent * all && level < 255;) below += levels[++level];
-        return level;
-    };
-    const int low = level_at(2), high_level = level_at(98);
+    LevelCounts levels;
+    for (int y = 0; y < gray.rows; ++y) {
+        const std::span<const uchar> row(gray.ptr(y), static_cast<std::size_t>(gray.cols));
+        levels.add(row);
+        for (const cv::Range& blank : blanks) levels.add(row.subspan(blank.start, blank.size()), -1);
+    }
+    const int low = levels.at(0.02), high_level = levels.at(0.98);
     if (high_level - low < 50) return std::nullopt;
-    const bool dark_on_light = 2 * level_at(50) > low + high_level;
-    const int paper = level_at(dark_on_light ? 80 : 20), full = dark_on_light ? low : high_level;
+    const bool dark_on_light = 2 * levels.at(0.5) > low + high_level;
+    const int paper = levels.at(dark_on_light ? 0.8 : 0.2), full = dark_on_light ? low : high_level;
     if (paper == full) return std::nullopt;
     cv::Mat table(1, 256, CV_8U), ink;
     for (int level = 0; level < 256; ++level) {

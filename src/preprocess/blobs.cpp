@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
+#include <numeric>
 #include <span>
 
 namespace lumora::preprocess {
@@ -31,6 +32,15 @@ void find_runs(std::span<const std::uint8_t> row, std::vector<Run>& runs) {
 
 }  // namespace
 
+Blob united(const Blob& a, const Blob& b) {
+    return {std::min(a.left, b.left),     std::min(a.top, b.top), std::max(a.right, b.right),
+            std::max(a.bottom, b.bottom), a.area + b.area,        a.top <= b.top ? a.seed : b.seed};
+}
+
+Blob joined(std::span<const Blob> pieces) {
+    return std::accumulate(pieces.begin() + 1, pieces.end(), pieces.front(), united);
+}
+
 std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area) {
     std::vector<Blob> blobs;
     std::vector<int> parent;
@@ -49,11 +59,7 @@ std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area) {
                 if (run.blob < 0) {
                     run.blob = other;
                 } else if (const int own = root(run.blob); own != other) {
-                    Blob &a = blobs[own], &b = blobs[other];
-                    if (b.top < a.top) a.seed = b.seed;
-                    a.left = std::min(a.left, b.left), a.right = std::max(a.right, b.right);
-                    a.top = std::min(a.top, b.top), a.bottom = std::max(a.bottom, b.bottom);
-                    a.area += b.area;
+                    blobs[own] = united(blobs[own], blobs[other]);
                     parent[other] = own;
                 }
             }

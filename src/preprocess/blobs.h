@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "base/image.h"
@@ -20,6 +21,12 @@ struct Blob {
     [[nodiscard]] int width() const { return right - left; }
     [[nodiscard]] int height() const { return bottom - top; }
 };
+
+// Two pieces as one.
+[[nodiscard]] Blob united(const Blob& a, const Blob& b);
+
+// All of them as one; never none.
+[[nodiscard]] Blob joined(std::span<const Blob> pieces);
 
 // Pieces of the pixels that are not 0; pixels that touch at a corner belong together.
 [[nodiscard]] std::vector<Blob> find_blobs(const GrayImage& ink);

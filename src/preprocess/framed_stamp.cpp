@@ -9,6 +9,7 @@
 
 #include "base/numbers.h"
 #include "preprocess/blobs.h"
+#include "preprocess/masks.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/page_sketch.h"
 
@@ -19,21 +20,7 @@ namespace {
 int thickness_of(const cv::Mat& lines) {
     cv::Mat depth;
     cv::distanceTransform(lines, depth, cv::DIST_C, 3);
-    std::vector<float> depths;
-    for (int y = 0; y < lines.rows; ++y)
-        for (int x = 0; x < lines.cols; ++x)
-            if (lines.at<uchar>(y, x)) depths.push_back(depth.at<float>(y, x));
-    return 2 * cvRound(percentile(std::move(depths), 0.95));
-}
-
-// How much a pixel's colour differs from grey.
-cv::Mat colour_strength(const cv::Mat& rgb) {
-    cv::Mat strength(rgb.size(), CV_8U);
-    std::transform(rgb.begin<cv::Vec3b>(), rgb.end<cv::Vec3b>(), strength.begin<uchar>(), [](const auto& p) {
-        const auto [low, high] = std::minmax({p[0], p[1], p[2]});
-        return static_cast<uchar>(high - low);
-    });
-    return strength;
+    return 2 * cvRound(percentile(values_in<float>(depth, lines), 0.95));
 }
 
 // The level picture of a stamp and some of the page around it.
@@ -43,7 +30,7 @@ class StampInk {
     StampInk(const GrayImage& picture, const cv::Mat& color, const Box& frame, double turn, float millimetre)
         : ink_(find_ink(picture, 0.6 * text_contrast(picture))), frame_(frame), turn_(turn), mm_(millimetre) {
         find_lines();
-        if (!color.empty()) find_coloured_ink(colour_strength(color));
+        if (!color.empty()) find_coloured_ink(color_strength(color));
         part_letters();
     }
 
@@ -52,11 +39,7 @@ class StampInk {
 
     // With its blurred rim.
     [[nodiscard]] cv::Mat of_stamp() const {
-        const int blur = pixels(0.35f) | 1;
-        cv::Mat stamp, kept;
-        cv::dilate(lines_ | of_stamp_, stamp, cv::Mat::ones(blur, blur, CV_8U));
-        cv::dilate(of_page_, kept, cv::Mat::ones(3, 3, CV_8U));
-        return stamp & ~kept;
+        return widened(lines_ | of_stamp_, pixels(0.35f) | 1) & ~widened(of_page_, 3);
     }
 
   private:
@@ -70,39 +53,28 @@ class StampInk {
         const cv::Mat ink = mat_view(ink_);
         const cv::Point first(cvRound(frame_.x0), cvRound(frame_.y0)),
             last(cvRound(frame_.x1), cvRound(frame_.y1));
-        const cv::Rect around = cv::Rect(first, last) + cv::Point(-pixels(3), -pixels(3)) +
-                                cv::Size(pixels(6), pixels(6));  // the page has rules of its own
-        cv::Mat level, upright, high, wide;
-        cv::morphologyEx(ink, level, cv::MORPH_OPEN, cv::Mat::ones(1, pixels(7), CV_8U));
-        cv::morphologyEx(ink, upright, cv::MORPH_OPEN, cv::Mat::ones(pixels(7), 1, CV_8U));
+        cv::Mat level = opened(ink, {pixels(7), 1}), upright = opened(ink, {1, pixels(7)});
         const int thickness = std::clamp(thickness_of(level | upright), 2, pixels(1.2f));
         for (const int y : {first.y, last.y})
             cv::line(level, {first.x, y}, {last.x, y}, cv::Scalar(255), thickness + pixels(0.3f));
         for (const int x : {first.x, last.x})
             cv::line(upright, {x, first.y}, {x, last.y}, cv::Scalar(255), thickness + pixels(0.3f));
         const int crossing = thickness * 3 / 2 + 2;
-        cv::morphologyEx(ink, high, cv::MORPH_OPEN, cv::Mat::ones(crossing, 1, CV_8U));
-        cv::morphologyEx(ink, wide, cv::MORPH_OPEN, cv::Mat::ones(1, crossing, CV_8U));
+        const cv::Mat high = opened(ink, {1, crossing}), wide = opened(ink, {crossing, 1});
         const cv::Mat corners = level & upright;
+        const cv::Mat lines = ink & ((level & ~high) | (upright & ~wide) | corners);
         lines_ = cv::Mat::zeros(ink.size(), CV_8U);
-        const cv::Rect part = around & cv::Rect({}, ink.size());
-        cv::Mat lines = ink & ((level & ~high) | (upright & ~wide) | corners);
-        lines(part).copyTo(lines_(part));
+        const cv::Rect around = with_margin({first, last}, pixels(3), ink);  // the page has rules of its own
+        lines(around).copyTo(lines_(around));
     }
 
     // In a stamp of red or blue ink, whatever is red or blue is the stamp's.
     void find_coloured_ink(const cv::Mat& strength) {
         constexpr int coloured = 40;
-        std::vector<uchar> of_lines;
-        for (int y = 0; y < lines_.rows; ++y)
-            for (int x = 0; x < lines_.cols; ++x)
-                if (lines_.at<uchar>(y, x)) of_lines.push_back(strength.at<uchar>(y, x));
-        const int usual = percentile(std::move(of_lines), 0.5);
+        const int usual = percentile(values_in<uchar>(strength, lines_), 0.5);
         if (usual < coloured) return;
         coloured_ = strength > usual / 2;
-        cv::Mat beside;  // the rim of its strokes is paler
-        cv::dilate(coloured_, beside, cv::Mat::ones(5, 5, CV_8U));
-        coloured_ |= beside & (strength > usual / 4);
+        coloured_ |= widened(coloured_, 5) & (strength > usual / 4);  // the rim of its strokes is paler
         coloured_ &= mat_view(ink_);
         lines_ &= coloured_;
     }

@@ -3,8 +3,12 @@
 #include <algorithm>
 
 #include "preprocess/blobs.h"
+#include "preprocess/page_sketch.h"
 
 namespace lumora::preprocess {
+
+PagePrint::PagePrint(const GrayImage& sketch)
+    : ink(find_ink(sketch, text_contrast(sketch))), letters(find_letters(ink)) {}
 
 std::vector<PixelRect> find_letters(const GrayImage& ink) {
     std::vector<PixelRect> letters;

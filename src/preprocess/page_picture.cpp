@@ -16,11 +16,10 @@ namespace {
 // can damage rules.
 InkMaskImage find_rule_ink(const PagePicture& page) {
     if (page.raw.empty() && !page.has_color) return build_ink_mask(page.gray);
-    const RgbImage& raw = page.uncleaned();
-    const auto cleaned = replace_red_pixels_from_processed(raw, page.color);
-    const RgbImage& clean = cleaned ? *cleaned : raw;
-    const auto blackened = blacken_red_rules(clean, raw);
-    return build_red_ink_mask(blackened ? *blackened : clean);
+    const auto blackened = blacken_red_rules(page.uncleaned());
+    const RgbImage& ruled = blackened ? *blackened : page.uncleaned();
+    const auto cleaned = replace_red_pixels_from_processed(ruled, page.color);
+    return build_red_ink_mask(cleaned ? *cleaned : ruled);
 }
 
 }  // namespace

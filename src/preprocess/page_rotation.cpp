@@ -94,9 +94,8 @@ int detect_page_rotation(const GrayImage& ink, std::span<const PixelRect> letter
 
 int detect_page_rotation(const RgbImage& image) {
     if (image.width() < 100 || image.height() < 100) return 0;
-    const PageSketch sketch = sketch_page(image);
-    const GrayImage ink = find_ink(sketch.gray, text_contrast(sketch.gray));
-    return detect_page_rotation(ink, find_letters(ink));
+    const PagePrint print(sketch_page(image).gray);
+    return detect_page_rotation(print.ink, print.letters);
 }
 
 int infer_rotation_from_line_directions(std::span<const Line> lines) {

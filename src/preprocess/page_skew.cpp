@@ -141,8 +141,7 @@ float estimate_skew_angle(std::span<const PixelRect> letters) {
 }
 
 float estimate_skew_angle(const RgbImage& image) {
-    const PageSketch sketch = sketch_page(image);
-    return estimate_skew_angle(find_letters(find_ink(sketch.gray, text_contrast(sketch.gray))));
+    return estimate_skew_angle(PagePrint(sketch_page(image).gray).letters);
 }
 
 // Groups of letters tell it, each at its own height: text may fill only a part of the page.

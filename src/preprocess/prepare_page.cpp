@@ -56,43 +56,12 @@ bool remove_red_seals(MendedPicture& picture, PageSketch& sketch) {
     return !seals.empty();
 }
 
-// The letters' boxes after a clockwise turn of the page.
-std::vector<PixelRect> turned(std::vector<PixelRect> letters, int degrees, const PageSketch& sketch) {
-    for (PixelRect& box : letters) {
-        const int right = sketch.width() - box.x - box.width, below = sketch.height() - box.y - box.height;
-        switch (degrees) {
-            case 90:
-                box = {below, box.x, box.height, box.width};
-                break;
-            case 180:
-                box = {right, below, box.width, box.height};
-                break;
-            case 270:
-                box = {box.y, right, box.height, box.width};
-                break;
-            default:
-                break;
-        }
-    }
-    return letters;
-}
-
 // The slant that is left when a page was straightened by `skew`, if its letters tell.
 std::optional<Slant> remaining_slant(const std::vector<PixelRect>& letters, int page_height, float skew) {
     if (letters.size() < letters_that_tell_slant) return std::nullopt;
     Slant slant = find_fan(letters, page_height).value_or(Slant{skew, 0});
     slant.skew -= skew;
     return slant;
-}
-
-// The raw picture in the geometry of the cleaned one. Streaks are mended here too, as they would pass for
-// rules.
-RgbImage straighten_uncleaned(const RgbImage& raw, const Streaks& streaks, int orientation, float skew) {
-    if (streaks.upright.empty() && streaks.level.empty())
-        return apply_page_rotation_and_skew(raw, orientation, skew);
-    RgbImage mended = raw.clone();
-    mend_streaks(mended, streaks);
-    return apply_page_rotation_and_skew(mended, orientation, skew);
 }
 
 struct MendedPixels {
@@ -104,7 +73,7 @@ struct MendedPixels {
 MendedPixels mend_pixels(MendedPicture& mended, bool destripe) {
     MendedPixels pixels{.gray = to_gray(mended.get())};
     const auto mend = [&](const Streaks& found) {
-        if (found.upright.empty() && found.level.empty()) return;
+        if (found.empty()) return;
         mend_streaks(mended.change(), found);
         pixels.gray = to_gray(mended.get());
         std::ranges::copy(found.upright, std::back_inserter(pixels.streaks.upright));
@@ -130,17 +99,16 @@ struct WayUp {
 WayUp find_way_up(const PageSketch& sketch, const DocumentOptions& options, std::optional<int> rotation,
                   bool seek_skew) {
     WayUp way;
-    const GrayImage ink = find_ink(sketch.gray, text_contrast(sketch.gray));
-    std::vector<PixelRect> letters = find_letters(ink);
+    PagePrint print(sketch.gray);
     if (rotation)
         way.orientation = (*rotation % 360 + 360) % 360;
     else if (options.auto_orientation)
-        way.orientation = detect_page_rotation(ink, letters);
+        way.orientation = detect_page_rotation(print.ink, print.letters);
     if (!seek_skew) return way;
-    letters = turned(std::move(letters), way.orientation, sketch);
-    way.auto_skew = estimate_skew_angle(letters);
-    way.slant = remaining_slant(letters, way.orientation % 180 == 0 ? sketch.height() : sketch.width(),
-                                way.auto_skew);
+    if (way.orientation != 0)
+        print = PagePrint(apply_page_rotation_and_skew(sketch.gray, way.orientation, 0));
+    way.auto_skew = estimate_skew_angle(print.letters);
+    way.slant = remaining_slant(print.letters, static_cast<int>(print.ink.height()), way.auto_skew);
     return way;
 }
 
@@ -181,8 +149,11 @@ Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options
         page.picture = PagePicture(apply_page_rotation_and_skew(pixels.gray, page.orientation, skew));
     }
     keep_step_picture(page.picture.color, "straightened");
-    if (page.seal_removed || options.adaptive_binarize)
-        page.picture.raw = straighten_uncleaned(raw, pixels.streaks, page.orientation, skew);
+    if (page.seal_removed || options.adaptive_binarize) {
+        MendedPicture uncleaned(raw);  // but for streaks, which would pass for rules
+        if (!pixels.streaks.empty()) mend_streaks(uncleaned.change(), pixels.streaks);
+        page.picture.raw = uncleaned.turn(page.orientation, skew);
+    }
     page.picture.slant = way.slant;
     page.picture.has_streaks = !options.destripe;
     return page;

@@ -65,18 +65,12 @@ RedSeal measure_seal(const cv::Mat& page, const cv::Mat& red, const std::vector<
     for (const cv::Point& p : hull)
         seal.outline.push_back(
             {static_cast<float>((p.x + box.x) * shrink), static_cast<float>((p.y + box.y) * shrink)});
-    std::vector<uchar> stamp, paper[3];
-    for (int y = box.y; y < box.br().y; ++y)
-        for (int x = box.x; x < box.br().x; ++x) {
-            const auto& pixel = page.at<cv::Vec3b>(y, x);
-            if (red.at<uchar>(y, x)) {
-                stamp.push_back(pixel[0]);
-            } else {
-                for (int c = 0; c < 3; ++c) paper[c].push_back(pixel[c]);
-            }
-        }
-    for (std::size_t c = 0; c < 3; ++c) seal.paper[c] = std::max<float>(percentile(paper[c], 0.8), 1);
-    seal.stamp = std::min<float>(percentile(stamp, 0.1), seal.paper[0] - 1);
+    cv::Mat channels[3];
+    cv::split(page(box), channels);
+    const cv::Mat stamp = red(box), paper = ~stamp;
+    for (std::size_t c = 0; c < 3; ++c)
+        seal.paper[c] = std::max<float>(percentile(values_in<uchar>(channels[c], paper), 0.8), 1);
+    seal.stamp = std::min<float>(percentile(values_in<uchar>(channels[0], stamp), 0.1), seal.paper[0] - 1);
     seal.black = 0.25f * seal.stamp;
     return seal;
 }
@@ -85,9 +79,7 @@ RedSeal measure_seal(const cv::Mat& page, const cv::Mat& red, const std::vector<
 bool has_thick_strokes(const cv::Mat& ink, int page) {
     const int side = std::max(3, page / 140), inked = cv::countNonZero(ink);
     if (10 * inked > 6 * ink.rows * ink.cols) return false;
-    cv::Mat thick;
-    cv::morphologyEx(ink, thick, cv::MORPH_OPEN, cv::Mat::ones(side, side, CV_8U));
-    return 2 * cv::countNonZero(thick) > inked;
+    return 2 * cv::countNonZero(opened(ink, side)) > inked;
 }
 
 // Whether ink lies at a corner of its frame, where a round stamp has none.
@@ -100,45 +92,48 @@ bool reaches_corners(const cv::Mat& ink) {
     return cv::countNonZero(ends) > 0;
 }
 
-}  // namespace
-
-bool belongs_to_red_title(const cv::Mat& red, std::span<const PixelRect> marks, std::size_t mark) {
-    const PixelRect& own = marks[mark];
+bool belongs_to_title(const cv::Rect& own, const cv::Mat& red, const std::vector<MaskPart>& marks) {
     const int page = std::max(red.rows, red.cols);
-    const cv::Mat ink = red(cv::Rect(own.x, own.y, own.width, own.height));
+    const cv::Mat ink = red(own);
     const bool thick = has_thick_strokes(ink, page);
     if (thick && reaches_corners(ink)) return true;
     if (14 * own.height > page && !thick) return false;  // seals can stand side by side too
-    return std::ranges::any_of(marks, [&](const PixelRect& other) {
+    return std::ranges::any_of(marks, [&](const MaskPart& mark) {
+        const cv::Rect& other = mark.box;
         const int low = std::min(own.height, other.height), high = std::max(own.height, other.height);
-        const int shared = std::min(own.y + own.height, other.y + other.height) - std::max(own.y, other.y);
-        const int gap = std::max(own.x, other.x) - std::min(own.x + own.width, other.x + other.width);
+        const int shared = std::min(own.br().y, other.br().y) - std::max(own.y, other.y);
+        const int gap = std::max(own.x, other.x) - std::min(own.br().x, other.br().x);
         const bool alike = thick ? 2 * low > high : 3 * low > 2 * high;  // capitals can bear two marks
-        return &other != &own && alike && 4 * shared > 3 * low && gap >= -low / 5 && gap < high;
+        return other != own && alike && 4 * shared > 3 * low && gap >= -low / 5 && gap < high;
     });
+}
+
+}  // namespace
+
+RedMarks find_red_marks(const cv::Mat& page) {
+    RedMarks red{mark_pixels(page, [](const cv::Vec3b& p) { return is_red_ink(p[0], p[1], p[2]); }), {}};
+    if (cv::countNonZero(red.ink) == 0) return red;
+    cv::Mat joined;
+    cv::morphologyEx(red.ink, joined, cv::MORPH_CLOSE, cv::getStructuringElement(cv::MORPH_ELLIPSE, {9, 9}));
+    red.marks = find_parts(joined);
+    const std::vector<MaskPart> all = red.marks.all;
+    std::erase_if(red.marks.all,
+                  [&](const MaskPart& mark) { return belongs_to_title(mark.box, red.ink, all); });
+    return red;
 }
 
 std::vector<RedSeal> find_red_seals(const PageSketch& sketch) {
     if (sketch.width() < shrink || sketch.height() < shrink || is_gray(sketch.color)) return {};
-    cv::Mat page, joined, labels, stats, centers;
+    cv::Mat page;
     cv::resize(mat_view(sketch.color), page, {sketch.width() / shrink, sketch.height() / shrink}, 0, 0,
                cv::INTER_AREA);
-    cv::Mat red(page.size(), CV_8U);
-    std::transform(page.begin<cv::Vec3b>(), page.end<cv::Vec3b>(), red.begin<uchar>(),
-                   [](const cv::Vec3b& pixel) { return is_red_ink(pixel[0], pixel[1], pixel[2]) ? 255 : 0; });
-    if (cv::countNonZero(red) == 0) return {};
-    cv::morphologyEx(red, joined, cv::MORPH_CLOSE, cv::getStructuringElement(cv::MORPH_ELLIPSE, {9, 9}));
+    const RedMarks red = find_red_marks(page);
     std::vector<RedSeal> seals;
-    const int count = cv::connectedComponentsWithStats(joined, labels, stats, centers);
-    const std::vector<PixelRect> marks = component_boxes(stats);
-    for (int i = 1; i < count; ++i) {
-        if (belongs_to_red_title(red, marks, static_cast<std::size_t>(i - 1))) continue;
-        const int* s = stats.ptr<int>(i);
-        const cv::Rect box(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH],
-                           s[cv::CC_STAT_HEIGHT]);
-        const std::vector<cv::Point> hull = hull_of(labels(box) == i);
-        if (is_seal(box, cv::countNonZero(red(box)), hull, page.size()) && lies_on_paper(page(box)))
-            seals.push_back(measure_seal(page, red, hull, box));
+    for (const MaskPart& mark : red.marks.all) {
+        const std::vector<cv::Point> hull = hull_of(red.marks.mask_of(mark));
+        if (is_seal(mark.box, cv::countNonZero(red.ink(mark.box)), hull, page.size()) &&
+            lies_on_paper(page(mark.box)))
+            seals.push_back(measure_seal(page, red.ink, hull, mark.box));
     }
     return seals;
 }

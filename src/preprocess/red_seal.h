@@ -1,24 +1,22 @@
 #pragma once
 
 #include <array>
-#include <cstddef>
-#include <span>
 #include <vector>
 
 #include "base/geometry.h"
 #include "base/image.h"
-
-namespace cv {
-class Mat;
-}
+#include "preprocess/masks.h"
 
 namespace lumora::preprocess {
 
 struct PageSketch;
 
-// Whether one of the marks in a picture of the page's red ink is a part of a large red title, and no stamp.
-[[nodiscard]] bool belongs_to_red_title(const cv::Mat& red, std::span<const PixelRect> marks,
-                                        std::size_t mark);
+// The red ink of a page, and what of it may be stamps: no large red titles.
+struct RedMarks {
+    cv::Mat ink;
+    MaskParts marks;  // with their gaps closed
+};
+[[nodiscard]] RedMarks find_red_marks(const cv::Mat& page);
 
 // A red stamp on a page: where it lies, in pixels of the sketch, and how to see through it.
 struct RedSeal {

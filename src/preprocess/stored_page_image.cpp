@@ -29,7 +29,8 @@ Result<RgbImage> StoredPageImage::load(PageImageKind kind) const {
 }
 
 float StoredPageImage::dpi() const {
-    return read_png_dpi(raw_);  // the processed picture was made from it, at its resolution
+    const float dpi = read_png_dpi(raw_);  // the processed picture was made from it, at its resolution
+    return dpi > 0 ? dpi : read_png_dpi(processed_);
 }
 
 ImageSize StoredPageImage::raw_size() const {

@@ -23,6 +23,7 @@ struct Streak {
 struct Streaks {
     std::vector<Streak> upright;  // from top to bottom
     std::vector<Streak> level;
+    [[nodiscard]] bool empty() const { return upright.empty() && level.empty(); }
 };
 
 // Lines that dirt on a scanner's glass draws: they run on past the text and the tables to both

@@ -82,6 +82,21 @@ RgbImage to_rgb(const GrayImage& image) {
     return color;
 }
 
+RgbImage resize_rgb_image(const RgbImage& image, std::uint32_t width, std::uint32_t height,
+                          ResizeFilter filter) {
+    auto resized = RgbImage::create_unset(width, height);
+    if (image.empty() || !resized) return {};
+    const cv::Mat from = mat_view(image);
+    cv::Mat shrunk, out = mat_view(*resized);
+    cv::resize(from, shrunk, {std::min(from.cols, out.cols), std::min(from.rows, out.rows)}, 0, 0,
+               cv::INTER_AREA);
+    cv::resize(shrunk, out, out.size(), 0, 0,
+               filter == ResizeFilter::Bilinear     ? cv::INTER_LINEAR
+               : filter == ResizeFilter::CatmullRom ? cv::INTER_CUBIC
+                                                    : cv::INTER_LANCZOS4);
+    return std::move(*resized);
+}
+
 RgbImage rotate_image_by_right_angle(const RgbImage& image, int degrees) {
     return turned_by_right_angle(image, degrees);
 }

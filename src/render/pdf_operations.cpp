@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <iterator>
+#include <numbers>
 #include <numeric>
 #include <set>
 #include <span>
@@ -59,6 +60,7 @@ class Reading {
 
   private:
     std::vector<PdfCharacter> characters(PdfiumPage& page) const;
+    int upright_rotation(PdfiumPage& page, PdfiumTextPage& text) const;
     bool has_text(PdfiumPage& page) const;
     std::array<float, 4> place_on_page(PdfiumPage& page, const Box& box) const;
     std::vector<PdfPageSpans> collect_words(PdfiumPage& page) const;
@@ -142,9 +144,32 @@ Result<PdfClassification> Reading::classify() const {
     return result;
 }
 
+// The rotation that shows most letters of the page upright.
+int Reading::upright_rotation(PdfiumPage& page, PdfiumTextPage& text) const {
+    std::array<int, 4> letters{};
+    for (int i = 0; i < pdfium_.FPDFText_CountChars(&text); ++i) {
+        const float angle = pdfium_.FPDFText_GetCharAngle(&text, i);
+        if (angle < 0 || is_white_space(pdfium_.FPDFText_GetUnicode(&text, i))) continue;
+        const int quarters = static_cast<int>(std::round(angle / (std::numbers::pi_v<float> / 2)));
+        ++letters[static_cast<std::size_t>(4 - quarters % 4) % 4];
+    }
+    const int shown = pdfium_.FPDFPage_GetRotation(&page);
+    const auto most = std::ranges::max_element(letters);
+    return *most > letters[static_cast<std::size_t>(shown)] ? static_cast<int>(most - letters.begin())
+                                                            : shown;
+}
+
 std::vector<PdfCharacter> Reading::characters(PdfiumPage& page) const {
-    const Handle<PdfiumTextPage> text(pdfium_.FPDFText_LoadPage(&page), pdfium_.FPDFText_ClosePage);
+    Handle<PdfiumTextPage> text(pdfium_.FPDFText_LoadPage(&page), pdfium_.FPDFText_ClosePage);
     if (!text) return {};
+    // On a page that is shown upside down or sideways PDFium lists letters and words backwards.
+    const int shown = pdfium_.FPDFPage_GetRotation(&page);
+    if (const int upright = upright_rotation(page, *text); upright != shown) {
+        pdfium_.FPDFPage_SetRotation(&page, upright);
+        text.reset(pdfium_.FPDFText_LoadPage(&page));
+        pdfium_.FPDFPage_SetRotation(&page, shown);
+        if (!text) return {};
+    }
     std::vector<PdfCharacter> characters(
         static_cast<std::size_t>(std::max(0, pdfium_.FPDFText_CountChars(text.get()))));
     for (std::size_t i = 0; i < characters.size(); ++i) {

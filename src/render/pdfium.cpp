@@ -61,11 +61,14 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDFPageObj_GetBounds);
     BIND(FPDFFormObj_CountObjects);
     BIND(FPDFFormObj_GetObject);
+    BIND(FPDFPage_GetRotation);
+    BIND(FPDFPage_SetRotation);
     BIND(FPDFText_LoadPage);
     BIND(FPDFText_ClosePage);
     BIND(FPDFText_CountChars);
     BIND(FPDFText_GetUnicode);
     BIND(FPDFText_GetCharBox);
+    BIND(FPDFText_GetCharAngle);
 #undef BIND
     if (missing) return fail(failure, Error(missing));
     pdfium.FPDF_InitLibrary();

@@ -111,12 +111,17 @@ struct Pdfium {
     int (*FPDFFormObj_CountObjects)(PdfiumObject*);  // of a group; its members are objects too
     PdfiumObject* (*FPDFFormObj_GetObject)(PdfiumObject*, unsigned long index);
 
+    int (*FPDFPage_GetRotation)(PdfiumPage*);  // quarter turns to the right
+    void (*FPDFPage_SetRotation)(PdfiumPage*, int quarters);
+
+    // The text is ordered as the page stands when it is loaded.
     PdfiumTextPage* (*FPDFText_LoadPage)(PdfiumPage*);
     void (*FPDFText_ClosePage)(PdfiumTextPage*);
     int (*FPDFText_CountChars)(PdfiumTextPage*);
     unsigned int (*FPDFText_GetUnicode)(PdfiumTextPage*, int index);
     int (*FPDFText_GetCharBox)(PdfiumTextPage*, int index, double* left, double* right, double* bottom,
                                double* top);
+    float (*FPDFText_GetCharAngle)(PdfiumTextPage*, int index);  // to the right, 0 to 2 pi; -1: unknown
 };
 
 // Verifies, loads and initialises libpdfium.so beside the executable.

@@ -177,7 +177,8 @@ Result<std::string> build_table_word_html(const Table& table) {
     const Grid grid = TRY(place_cells(table));
     std::vector<char> number_column(grid.cols);
     for (std::uint64_t col = 0; col < grid.cols; ++col) number_column[col] = is_number_column(table, col);
-    return "<table border=\"1\" cellspacing=\"0\" cellpadding=\"8\" style=\"border-collapse: collapse; "
+    return "<table width=\"100%\" border=\"1\" cellspacing=\"0\" cellpadding=\"8\" style=\"border-collapse: "
+           "collapse; "
            "width: 100%; font-family: 'Times New Roman', Times, serif; font-size: 11.5pt; margin: 6pt "
            "0;\">\n" +
            write_rows(table, grid,

@@ -78,6 +78,10 @@ void CaptureOverlay::bring_to_front() {
     screen_of_region().activateWindow();
 }
 
+WId CaptureOverlay::window() const {
+    return screens_.front()->winId();
+}
+
 void CaptureOverlay::press(Screen& screen, Point pixel) {
     write_note();
     screen.activateWindow();

@@ -33,6 +33,7 @@ class CaptureOverlay {
 
     void show();
     void bring_to_front();
+    [[nodiscard]] WId window() const;  // over the first screen
     void cancel() { finish(CaptureAction::Close); }
 
     [[nodiscard]] CapturedPicture picture() const;  // the region with what was drawn; empty without one

@@ -98,9 +98,9 @@ void ScreenCapture::take_picture() {
 }
 
 void ScreenCapture::open_overlay(DesktopPicture desktop) {
+    const QSize size = desktop.pixels.size();
     log(LogLevel::Debug, target,
-        fmt::format("{} × {} px after {} ms", desktop.pixels.width(), desktop.pixels.height(),
-                    since_start_.elapsed()));
+        fmt::format("{} × {} px after {} ms", size.width(), size.height(), since_start_.elapsed()));
     overlay_ = std::make_unique<CaptureOverlay>(std::move(desktop), host_.context,
                                                 OverlayOptions{host_.has_document(), sharp_});
     overlay_->on_done = [this](CaptureAction action) {
@@ -109,6 +109,9 @@ void ScreenCapture::open_overlay(DesktopPicture desktop) {
     };
     overlay_->show();
     log(LogLevel::Debug, target, fmt::format("overlay open after {} ms", since_start_.elapsed()));
+    if (!on_page_)
+        log_event("overlay_open", fmt::format("hwnd=0x{:x} rect=(0,0 {}x{})", overlay_->window(),
+                                              size.width(), size.height()));
 }
 
 void ScreenCapture::finish(CaptureAction action) {

@@ -43,7 +43,13 @@ EditorProgram::EditorProgram(CommandContext& context, AddCommands add_commands)
     : add_commands_(std::move(add_commands)),
       state_(context),
       pictures_(context),
-      start_window_(state_.documents, state_.files) {
+      start_window_(state_.documents, state_.files),
+      blocked_close_([this](QWidget& dialog) {
+          bring_to_front(dialog, {});
+          state_.services.notify(
+              NoticeKind::Notice,
+              "Hãy đóng hộp thoại “" + dialog.windowTitle().toStdString() + "” trước, rồi đóng cửa sổ này.");
+      }) {
     state_.services.on_changed = [this](unsigned changed) { refresh(changed); };
     state_.services.on_notice = [this](NoticeKind kind, const std::string& message) {
         // Both: the one that is hidden now may be shown in a moment.

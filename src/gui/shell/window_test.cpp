@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
+#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenuBar>
@@ -85,6 +86,22 @@ TEST_F(WindowTest, ClosesWithoutTextThatCannotBeSaved) {
     for (QAbstractButton* button : question->buttons())
         if (button->text() == "Bỏ chữ này và thoát") button->click();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !window().isVisible(); }));
+}
+
+TEST_F(WindowTest, SavesAnotherDocumentThanTheOneBeingRead) {
+    show(write_scan("a.png", {}));
+    state().documents.rotate_selected_pages(true);
+    state().files.open_document_in_tab(write_scan("b.png", {}));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return state().documents.tabs().size() == 2; }));
+    state().documents.set_being_read(true);
+    EXPECT_FALSE(window().close());
+    for (QAbstractButton* button : window().findChild<QMessageBox*>()->buttons())
+        if (button->text() == "Lưu PDF") button->click();
+    QTest::qWait(150);
+    EXPECT_FALSE(window().findChild<QFileDialog*>());
+    state().documents.set_being_read(false);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window().findChild<QFileDialog*>(); }));
+    EXPECT_EQ(state().documents.tab()->title, "a");
 }
 
 TEST_F(WindowTest, DragsTheEdgeOfTheOpenLine) {

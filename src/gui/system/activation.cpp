@@ -17,13 +17,7 @@ std::uint32_t time_of(const std::string& activation) {
                : static_cast<std::uint32_t>(std::strtoul(activation.c_str() + at + 5, nullptr, 10));
 }
 
-xcb_atom_t active_window_atom(xcb_connection_t* connection) {
-    constexpr std::string_view name = "_NET_ACTIVE_WINDOW";
-    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> atom(
-        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, 0, name.size(), name.data()), nullptr),
-        &std::free);
-    return atom ? atom->atom : xcb_atom_t{XCB_ATOM_NONE};
-}
+constexpr std::string_view active_window = "_NET_ACTIVE_WINDOW";
 
 enum class Asker { Program = 1, User = 2 };
 
@@ -35,7 +29,7 @@ void ask_for_focus(xcb_window_t window, Asker asker, std::uint32_t time) {
     message.response_type = XCB_CLIENT_MESSAGE;
     message.format = 32;
     message.window = window;
-    message.type = active_window_atom(connection);
+    message.type = x11_atom(connection, active_window);
     message.data.data32[0] = static_cast<std::uint32_t>(asker);
     message.data.data32[1] = time;
     xcb_send_event(connection, 0, x11_root(connection),
@@ -62,7 +56,7 @@ std::uint32_t window_in_front() {
     const std::unique_ptr<xcb_get_property_reply_t, decltype(&std::free)> active(
         xcb_get_property_reply(connection,
                                xcb_get_property(connection, 0, x11_root(connection),
-                                                active_window_atom(connection), XCB_ATOM_WINDOW, 0, 1),
+                                                x11_atom(connection, active_window), XCB_ATOM_WINDOW, 0, 1),
                                nullptr),
         &std::free);
     if (!active || xcb_get_property_value_length(active.get()) != sizeof(xcb_window_t)) return 0;

@@ -56,17 +56,13 @@ QImage read_picture(QDataStream& stream) {
 // A program that was killed may stay the owner for a moment.
 bool becomes_free() {
     xcb_connection_t* connection = xcb_connect(nullptr, nullptr);
-    constexpr std::string_view name = "CLIPBOARD";
     bool is_free = false;
     for (int tries = 0; tries < 100 && !is_free && !xcb_connection_has_error(connection); ++tries) {
         if (tries > 0) QThread::msleep(20);
-        const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> atom(
-            xcb_intern_atom_reply(connection, xcb_intern_atom(connection, 0, name.size(), name.data()),
-                                  nullptr),
-            free);
-        if (!atom) break;
+        const xcb_atom_t clipboard = x11_atom(connection, "CLIPBOARD");
+        if (clipboard == XCB_ATOM_NONE) break;
         const std::unique_ptr<xcb_get_selection_owner_reply_t, decltype(&free)> owner(
-            xcb_get_selection_owner_reply(connection, xcb_get_selection_owner(connection, atom->atom),
+            xcb_get_selection_owner_reply(connection, xcb_get_selection_owner(connection, clipboard),
                                           nullptr),
             free);
         is_free = owner && owner->owner == XCB_NONE;

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "base/geometry.h"
+
 // Where things stand on an office page, the same for every step that asks.
 namespace lumora::layout {
 
@@ -23,6 +25,10 @@ inline constexpr float signature_room = 8.5f;
 // People centre by eye, and scans lie a little askew.
 [[nodiscard]] inline bool is_centered(float center_x, float page_width) {
     return std::fabs(center_x - page_width / 2) < 0.08f * page_width;
+}
+
+[[nodiscard]] inline float box_area(const Box& box) {
+    return box.width() * box.height();
 }
 
 }  // namespace lumora::layout

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/text.h"
+#include "layout/lines/row_geometry.h"
 #include "layout/model/page_zones.h"
 #include "layout/page/addressees.h"
 #include "layout/page/centered_rows.h"
@@ -13,7 +14,6 @@
 #include "layout/page/labelled_rows.h"
 #include "layout/page/official_head.h"
 #include "layout/page/signature_block.h"
-#include "layout/paragraphs/row_geometry.h"
 #include "wording/leader_line.h"
 
 namespace lumora::layout {

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "layout/lines/line_view.h"
+#include "layout/lines/row_geometry.h"
 #include "layout/model/blocks.h"
 #include "layout/paragraphs/paragraph_builder.h"
-#include "layout/paragraphs/row_geometry.h"
 
 // What the builders of a page's text hand to each other.
 namespace lumora::layout {

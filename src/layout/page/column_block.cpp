@@ -4,13 +4,13 @@
 #include <set>
 
 #include "base/text.h"
+#include "layout/lines/row_geometry.h"
 #include "layout/lines/standalone_line.h"
 #include "layout/model/page_zones.h"
 #include "layout/page/centered_rows.h"
 #include "layout/page/column_gathering.h"
 #include "layout/page/header_block.h"
 #include "layout/page/signature_block.h"
-#include "layout/paragraphs/row_geometry.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "base/text.h"
+#include "layout/lines/row_geometry.h"
 #include "layout/lines/standalone_line.h"
 #include "layout/model/page_zones.h"
-#include "layout/paragraphs/row_geometry.h"
 #include "wording/exam_text.h"
 #include "wording/leader_line.h"
 #include "wording/list_marker.h"

@@ -8,11 +8,11 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "layout/lines/row_geometry.h"
 #include "layout/page/body_blocks.h"
 #include "layout/page/exam_layout.h"
 #include "layout/page/header_block.h"
 #include "layout/page/newspaper_columns.h"
-#include "layout/paragraphs/row_geometry.h"
 
 namespace lumora::layout {
 namespace {

@@ -5,7 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "layout/paragraphs/row_geometry.h"
+#include "layout/lines/row_geometry.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {

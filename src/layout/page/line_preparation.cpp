@@ -7,7 +7,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "base/text_turn.h"
-#include "layout/model/page_zones.h"
+#include "layout/lines/letterhead_parts.h"
 #include "layout/page/pen_marks.h"
 #include "store/line_flags.h"
 #include "table/cells/cell_lines.h"
@@ -17,6 +17,7 @@
 #include "words/line_merge.h"
 #include "words/seal_text.h"
 #include "words/word_records.h"
+#include "words/word_selection.h"
 
 namespace lumora::layout {
 namespace {
@@ -149,56 +150,40 @@ void join_row_pieces(std::vector<Line>& lines) {
     }
 }
 
-// A part of a line: `first_word` to `first_word + words` of its words.
-Line make_split_line(const Line& parent, std::string_view text, const Box& box, std::size_t first_word,
-                     std::size_t words) {
-    Line part = parent;
-    part.is_part = true;
-    part.text = part.auto_text = text;
-    part.polygon = box_polygon(box);
-    const std::vector<WordRecord> records = take_word_records(part);
-    const std::size_t begin = std::min(first_word, records.size());
-    const auto own = std::span(records).subspan(begin, std::min(words, records.size() - begin));
-    put_word_records(part, {own.begin(), own.end()});
-    if (part.word_count) part.word_count = words;
-    return part;
-}
-
-void add_motto_parts(const Line& line, std::size_t motto, float page_width, std::vector<Line>& result) {
-    const std::string_view text = line.text;
-    const std::string_view left = trim(text.substr(0, motto)), right = trim(text.substr(motto));
-    const std::size_t left_words = count_words(left);
-    const Box box = polygon_box(line.polygon);
-    const float split = std::max(std::min(box.x0 + box.x1, 0.48f * page_width), 0.42f * page_width);
-    result.push_back(make_split_line(line, left, {box.x0, box.y0, split - 20, box.y1}, 0, left_words));
-    result.push_back(make_split_line(line, right,
-                                     {split + 20, box.y0, std::max(box.x1, 0.85f * page_width), box.y1},
-                                     left_words, count_words(right)));
-}
-
 // "Kính gửi: - Bộ Tài chính;" above "- Bộ Nội vụ;": the words and the first of several recipients, which
 // stand below each other.
 bool add_salutation_parts(const Line& line, std::span<const Line> lines, std::vector<Line>& result) {
     const std::size_t colon = line.text.find(':');
     if (colon == std::string::npos || !wording::opens_salutation(wording::make_text_facts(line.text)))
         return false;
-    const std::string_view text = line.text;
-    const std::string_view words = text.substr(0, colon + 1), recipient = trim(text.substr(colon + 1));
-    const std::size_t count = count_words(words);
-    const std::vector<WordSpan> spans = collect_word_spans(line);
-    if (recipient.empty() || spans.size() <= count) return false;
+    const std::size_t count = count_words(std::string_view(line.text).substr(0, colon + 1));
+    const std::vector<WordSpan> words = collect_word_spans(line);
+    if (words.size() <= count) return false;
+    const auto recipient = words.begin() + static_cast<std::ptrdiff_t>(count);
     const Box box = polygon_box(line.polygon);
-    const float x = spans[count].x0;
     const bool goes_on = std::ranges::any_of(lines, [&](const Line& other) {
         const Box below = polygon_box(other.polygon);
         return below.y0 > box.center().y && below.y0 < box.y1 + 1.5f * box.height() &&
-               std::abs(below.x0 - x) < 0.6f * box.height();
+               std::abs(below.x0 - recipient->x0) < 0.6f * box.height();
     });
     if (!goes_on) return false;
-    result.push_back(make_split_line(line, words, {box.x0, box.y0, spans[count - 1].x1, box.y1}, 0, count));
-    result.push_back(
-        make_split_line(line, recipient, {x, box.y0, box.x1, box.y1}, count, count_words(recipient)));
+    result.push_back(piece_of(line, {words.begin(), recipient}));
+    result.push_back(piece_of(line, {recipient, words.end()}));
     return true;
+}
+
+// Puts text level that still runs up or down a little, so that what was printed on one row shares its height.
+void put_level(std::vector<Line>& lines, float page_width) {
+    constexpr float least_slope = 0.005f;
+    std::vector<float> slopes;  // of wide lines: those of short ones are uncertain
+    for (const Line& line : lines) {
+        const Point left = line.polygon[0], right = line.polygon[1];
+        if (right.x - left.x > 0.3f * page_width) slopes.push_back((right.y - left.y) / (right.x - left.x));
+    }
+    const float slope = slopes.size() < 2 ? 0 : percentile(std::move(slopes), 0.5);
+    if (std::fabs(slope) < least_slope) return;
+    for (Line& line : lines)
+        for (Point& corner : line.polygon) corner.y -= slope * (corner.x - page_width / 2);
 }
 
 }  // namespace
@@ -227,17 +212,14 @@ std::vector<Line> prepare_body_lines(const Page& page, float page_width, float p
 
     std::vector<Line> lines;
     for (const Line* line : kept) drop_initials(lines.emplace_back(*line));
+    put_level(lines, page_width);
     join_row_pieces(lines);
 
+    part_letterheads(lines, page_width, page_height);
+
     std::vector<Line> result;
-    result.reserve(lines.size() + 4);
-    for (Line& line : lines) {
-        const bool at_top = in_letterhead(polygon_box(line.polygon).y0, page_height);
-        if (const auto motto = at_top ? wording::find_motto_after_text(line.text) : std::nullopt)
-            add_motto_parts(line, *motto, page_width, result);
-        else if (!add_salutation_parts(line, lines, result))
-            result.push_back(line);
-    }
+    for (const Line& line : lines)
+        if (!add_salutation_parts(line, lines, result)) result.push_back(line);
     return result;
 }
 

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <optional>
 
+#include "layout/lines/row_geometry.h"
 #include "layout/model/page_zones.h"
 #include "layout/page/header_block.h"
-#include "layout/paragraphs/row_geometry.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {

@@ -14,7 +14,6 @@
 #include "layout/page/pen_marks.h"
 #include "layout/page/pictured_text.h"
 #include "layout/regions/refine.h"
-#include "layout/regions/refine_blocks.h"
 #include "table/cells/cell_lines.h"
 #include "table/record/regions.h"
 #include "wording/statement_text.h"

@@ -1050,6 +1050,15 @@ TEST(PageBlocks, LayOutExams) {
     EXPECT_TRUE(block_at<ParagraphEntry>(page, 3).paragraph.keep_with_next);
 }
 
+TEST(PageBlocks, KeepTheRowsOfATiltedPage) {
+    for (const Page& level : {exam(), official_letter()}) {
+        Page tilted = level;
+        for (Line& line : tilted.lines)
+            for (Point& corner : line.polygon) corner.y += 0.03f * corner.x;
+        EXPECT_EQ(describe(synthesize_page_blocks(tilted)), describe(synthesize_page_blocks(level)));
+    }
+}
+
 TEST(PageBlocks, PlaceTablesAndPictures) {
     Page source = page_of({
         text_line("Đoạn trên bảng.", 300, 500, 2200),

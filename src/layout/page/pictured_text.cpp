@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "layout/lines/row_geometry.h"
 #include "layout/page/centered_rows.h"
-#include "layout/paragraphs/row_geometry.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {

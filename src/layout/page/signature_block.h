@@ -2,9 +2,9 @@
 
 #include <span>
 
+#include "layout/lines/row_geometry.h"
 #include "layout/page/body_context.h"
 #include "layout/page/column_gathering.h"
-#include "layout/paragraphs/row_geometry.h"
 
 namespace lumora::layout {
 

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "layout/lines/row_geometry.h"
 #include "layout/lines/standalone_line.h"
 #include "layout/model/page_zones.h"
 #include "layout/paragraphs/list_indents.h"
@@ -12,7 +13,6 @@
 #include "layout/paragraphs/paragraph_builder.h"
 #include "layout/paragraphs/paragraph_flow.h"
 #include "layout/paragraphs/reading_order.h"
-#include "layout/paragraphs/row_geometry.h"
 #include "layout/paragraphs/row_tabs.h"
 #include "layout/paragraphs/text_runs.h"
 #include "wording/leader_line.h"

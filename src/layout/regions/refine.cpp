@@ -4,10 +4,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "layout/regions/refine_groups.h"
+#include "layout/lines/letterhead_parts.h"
+#include "layout/model/page_zones.h"
+#include "layout/regions/text_regions.h"
+#include "store/line_flags.h"
 #include "table/cells/cell_pictures.h"
 #include "table/model/placement.h"
 #include "table/record/regions.h"
@@ -30,36 +34,71 @@ LayoutRegion table_region(const Box& table, std::span<const LayoutRegion> region
     return {"", "table", LayoutRole::Table, box_polygon(table), best > 0 ? best : 0.98f};
 }
 
-// A header or footer whose text was not read still marks the page's edge.
-bool stands_at_page_edge(const LayoutRegion& region, const Box& box, const RefineInput& input) {
-    return (region.role == LayoutRole::Header || region.role == LayoutRole::Footer) &&
-           (box.y0 > 0.86f * input.page_height || box.y1 < 0.1f * input.page_height);
+bool lies_in_table(const Line& line, std::span<const Table> tables) {
+    const Point center = polygon_center(line.polygon);
+    return std::ranges::any_of(tables, [&](const Table& table) {
+        return polygon_contains(table.polygon, center) ||
+               std::ranges::any_of(table.cells, [&](const TableCell& cell) {
+                   return polygon_contains(cell.polygon, center);
+               });
+    });
+}
+
+// The table's outline widened by the cells of its grid.
+Box table_box(const Table& table) {
+    Box box = polygon_box(table.polygon);
+    for (const TableCell& cell : table.cells)
+        if (cell.row_idx < table.rows && cell.col_idx < table.cols)
+            box = united(box, polygon_box(cell.polygon));
+    return box;
+}
+
+std::vector<Line> lines_outside_tables(std::span<const Line> lines, std::span<const Table> tables) {
+    std::vector<Line> outside;
+    std::ranges::copy_if(lines, std::back_inserter(outside), [&](const Line& line) {
+        return !is_blank(line.text) && line.kind != LineKind::CellPrint && !has_flag(line, flag::stamp) &&
+               !lies_in_table(line, tables);
+    });
+    return outside;
 }
 
 // Most of a "picture" can be text that the lines already hold. The few words of a chart or a
 // plan, spread over it, are part of the picture.
-bool is_covered_by_text(const RefineInput& input, const Box& figure) {
-    const BlockList members = collect_region_members(input, figure);
-    if (members.empty()) return false;
-    constexpr std::size_t shortest_word = 3;  // less can be read into any drawing
-    if (members.size() == 1)
-        return count_characters(input.blocks[members.front()].text) >= shortest_word &&
-               box_of_blocks(input, members).height() / std::fmax(figure.height(), 1.0f) >= 0.55f;
+bool is_covered_by_text(const Box& figure, const std::vector<LineView>& lines) {
+    constexpr std::uint32_t shortest_word = 3;  // less can be read into any drawing
+    LineList inside;
     float text = 0;
-    for (const std::size_t block : members) text += box_area(input.blocks[block].box);
-    return text / std::max(box_area(figure), 1.0f) >= 0.2f;
+    for (const LineView& line : lines)
+        if (holds(figure, line.box)) {
+            inside.push_back(&line);
+            text += box_area(line.box);
+        }
+    if (inside.size() == 1)
+        return inside.front()->characters >= shortest_word &&
+               inside.front()->height() >= 0.55f * figure.height();
+    return !inside.empty() && text >= 0.2f * box_area(figure);
 }
 
-bool keeps_region(const RefineInput& input, const LayoutRegion& region) {
+// A header or footer whose text was not read still marks the page's edge.
+bool stands_at_page_edge(const Box& box, float page_height) {
+    return box.y0 > 0.86f * page_height || box.y1 < 0.1f * page_height;
+}
+
+bool keeps_region(const LayoutRegion& region, const std::vector<LineView>& lines, std::span<const Box> tables,
+                  float page_height) {
     const Box box = polygon_box(region.polygon);
     switch (region.role) {
         case LayoutRole::Table:
-            return input.tables.empty();
+            return tables.empty();
         case LayoutRole::Seal:
             return true;
         case LayoutRole::Figure:
             return region.label == manual_image_label || region.label == table::cell_picture_label ||
-                   (!overlaps_any(box, input.tables, 0.3f) && !is_covered_by_text(input, box));
+                   (!overlaps_any(box, tables, 0.3f) && !is_covered_by_text(box, lines));
+        case LayoutRole::Header:
+        case LayoutRole::Footer:
+            return stands_at_page_edge(box, page_height) && !overlaps_any(box, tables, 0.55f) &&
+                   std::ranges::none_of(lines, [&](const LineView& line) { return holds(box, line.box); });
         default:
             return false;
     }
@@ -81,33 +120,17 @@ std::vector<LayoutRegion> refine_layout_regions(std::span<const LayoutRegion> re
                                                 std::span<const Line> lines, std::span<const Table> tables,
                                                 float page_width, float page_height) {
     if (!(page_width > 0) || !(page_height > 0)) return {regions.begin(), regions.end()};
-    const RefineInput input = make_refine_input(lines, tables, page_width, page_height);
+    std::vector<Box> table_boxes;
+    for (const Table& table : tables) table_boxes.push_back(table_box(table));
+    std::vector<Line> outside = lines_outside_tables(lines, tables);
+    part_letterheads(outside, page_width, page_height);
+    std::vector<LineView> text;
+    for (const Line& line : outside) text.push_back(make_line_view(line));
 
-    std::vector<BlockGroup> groups;
-    std::vector<LayoutRegion> without_text;
-    for (const LayoutRegion& region : regions) {
-        if (!table::is_text_role(region.role)) continue;
-        const Box box = polygon_box(region.polygon);
-        const BlockList members = collect_region_members(input, box);
-        if (!members.empty())
-            std::ranges::move(group_region_blocks(input, region, members), std::back_inserter(groups));
-        else if (stands_at_page_edge(region, box, input) && !overlaps_any(box, input.tables, 0.55f))
-            without_text.push_back(region);
-    }
-    groups = consolidate_groups(input, std::move(groups));
-    std::ranges::move(group_unassigned_blocks(input, groups), std::back_inserter(groups));
-
-    std::vector<LayoutRegion> result;
-    for (const Box& table : input.tables) result.push_back(table_region(table, regions));
-    std::vector<Box> group_boxes;
-    for (const BlockGroup& group : groups) {
-        result.push_back({"", group.label, group.role, box_polygon(group.box), group.score});
-        group_boxes.push_back(group.box);
-    }
-    for (const LayoutRegion& region : without_text)
-        if (!overlaps_any(polygon_box(region.polygon), group_boxes, 0.35f)) result.push_back(region);
+    std::vector<LayoutRegion> result = make_text_regions(text, regions, page_width, page_height);
+    for (const Box& table : table_boxes) result.push_back(table_region(table, regions));
     for (const LayoutRegion& region : regions)
-        if (keeps_region(input, region)) result.push_back(region);
+        if (keeps_region(region, text, table_boxes, page_height)) result.push_back(region);
     sort_and_number(result);
     return result;
 }

@@ -41,6 +41,21 @@ class BlobIndex {
         });
     }
 
+    // A piece and those that go on from it to the right, one after the other. `goes_on(last, piece)` accepts
+    // a piece that begins behind the last one, at most `reach` away and about on its height.
+    template <typename GoesOn>
+    [[nodiscard]] std::vector<const Blob*> follow(const Blob& first, double reach, GoesOn goes_on) const {
+        std::vector<const Blob*> chain;
+        for (const Blob* next = &first; next;) {
+            const Blob& last = *chain.emplace_back(next);
+            next = nullptr;
+            for_each_near(last.right, last.top, last.right + reach, last.bottom, [&](const Blob& b) {
+                if ((!next || b.left < next->left) && goes_on(last, b)) next = &b;
+            });
+        }
+        return chain;
+    }
+
   private:
     static constexpr int cell = 32;  // pixels a side: a letter or two
 

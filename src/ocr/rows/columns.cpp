@@ -123,14 +123,13 @@ int count_aligned(const Row& row, const Gap& gap, const OrderedRows& rows, const
 }
 
 // The places that part the columns of the turned heads above a row.
-std::vector<double> find_head_sides(const std::vector<Box>& heads, const Row& row) {
+std::vector<double> find_head_sides(const std::vector<Blob>& heads, const Row& row) {
     constexpr double same_head = 2.2;  // between the middles of two lines of one head
     std::vector<double> middles, sides;
-    for (const Box& head : heads)
-        if (const Point middle = head.center(); head.y1 < static_cast<float>(row.bottom) &&
-                                                middle.x > static_cast<float>(row.left) &&
-                                                middle.x < static_cast<float>(row.right))
-            middles.push_back(middle.x);
+    for (const Blob& head : heads)
+        if (const double middle = (head.left + head.right) / 2.0;
+            head.bottom < row.bottom && middle > row.left && middle < row.right)
+            middles.push_back(middle);
     std::ranges::sort(middles);
     for (std::size_t i = 1; i < middles.size(); ++i)
         if (middles[i] - middles[i - 1] > same_head * row.height)

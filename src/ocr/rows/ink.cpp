@@ -1,9 +1,13 @@
 #include "ocr/rows/ink.h"
 
 #include <algorithm>
-#include <cstdint>
+#include <cstdlib>
+
+#include "preprocess/masks.h"
+#include "preprocess/opencv_view.h"
 
 namespace lumora::ocr {
+
 bool is_raised_minus(const Blob& bar, const Blob& digit, int baseline, int height) {
     const int gap = digit.left - bar.right;
     const bool small = digit.height() * 10 < 9 * height && digit.bottom < baseline - height / 5;
@@ -11,33 +15,30 @@ bool is_raised_minus(const Blob& bar, const Blob& digit, int baseline, int heigh
            5 * std::abs(bar.top + bar.bottom - digit.top - digit.bottom) < 2 * digit.height();
 }
 
-void erase(GrayImage& grey, GrayImage& ink, const Blob& blob, int paper) {
-    const int width = static_cast<int>(ink.width()), height = static_cast<int>(ink.height());
-    struct Pixel {
-        int x, y;
+std::vector<cv::Point> take_off(GrayImage& ink, const Blob& piece) {
+    cv::Mat pixels = preprocess::mat_view(ink);
+    std::vector<cv::Point> taken;
+    const auto take = [&](cv::Point p) {
+        if (!pixels.at<uchar>(p)) return;
+        pixels.at<uchar>(p) = 0;
+        taken.push_back(p);
     };
-    const auto is_ink = [&](int x, int y) {
-        return x >= 0 && y >= 0 && x < width && y < height && ink.row(y)[x] != 0;
-    };
-    const auto for_square = [](Pixel p, int reach, const auto& act) {
-        for (int y = p.y - reach; y <= p.y + reach; ++y)
-            for (int x = p.x - reach; x <= p.x + reach; ++x) act(x, y);
-    };
-    std::vector<Pixel> pixels;
-    const auto take = [&](int x, int y) {
-        if (!is_ink(x, y)) return;
-        ink.row(y)[x] = 0;
-        pixels.push_back({x, y});
-    };
-    take(blob.seed, blob.top);
-    for (std::size_t i = 0; i < pixels.size(); ++i) for_square(Pixel(pixels[i]), 1, take);
-    for (const Pixel& pixel : pixels)
-        for_square(pixel, 2, [&](int x, int y) {
-            if (x < 0 || y < 0 || x >= width || y >= height) return;
-            bool free = true;
-            for_square({x, y}, 1, [&](int nx, int ny) { free = free && !is_ink(nx, ny); });
-            if (free) grey.row(y)[x] = static_cast<std::uint8_t>(paper);
-        });
+    take({piece.seed, piece.top});
+    for (std::size_t i = 0; i < taken.size(); ++i) {
+        const cv::Point p = taken[i];
+        for (int y = std::max(p.y - 1, 0); y <= std::min(p.y + 1, pixels.rows - 1); ++y)
+            for (int x = std::max(p.x - 1, 0); x <= std::min(p.x + 1, pixels.cols - 1); ++x) take({x, y});
+    }
+    return taken;
+}
+
+void erase(GrayImage& grey, GrayImage& ink, const Blob& piece, int paper) {
+    const cv::Mat rest = preprocess::mat_view(ink);
+    const cv::Rect area = preprocess::with_margin(box_of(piece), 2, rest);
+    cv::Mat own = cv::Mat::zeros(area.size(), CV_8U);
+    for (const cv::Point& p : take_off(ink, piece)) own.at<uchar>(p - area.tl()) = 255;
+    preprocess::mat_view(grey)(area).setTo(paper,
+                                           preprocess::widened(own, 5) & ~preprocess::widened(rest(area), 3));
 }
 
 }  // namespace lumora::ocr

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <opencv2/core/types.hpp>
+#include <vector>
+
 #include "base/image.h"
 #include "preprocess/blobs.h"
 
@@ -16,8 +19,11 @@ using preprocess::find_blobs;
 // Whether a bar is the sign of a raised digit right behind it, as in 10⁻³.
 [[nodiscard]] bool is_raised_minus(const Blob& bar, const Blob& digit, int baseline, int height);
 
+// Takes a piece off a picture of ink. Gives its pixels.
+std::vector<cv::Point> take_off(GrayImage& ink, const Blob& piece);
+
 // Takes a piece off both pictures: its pixels and their blurred rim, but not the rim of other
 // ink.
-void erase(GrayImage& grey, GrayImage& ink, const Blob& blob, int paper);
+void erase(GrayImage& grey, GrayImage& ink, const Blob& piece, int paper);
 
 }  // namespace lumora::ocr

@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "ocr/rows/clean_page.h"
 #include "ocr/rows/row_grouping.h"
+#include "preprocess/masks.h"
 #include "preprocess/opencv_view.h"
 
 namespace lumora::ocr {
@@ -126,11 +127,9 @@ void add_marks(std::vector<Blob>& title, const std::vector<Blob>& blobs, int hei
 
 // Marks the pieces of a title on the sketch.
 cv::Mat mark_title(const GrayImage& ink, const std::vector<Blob>& title) {
-    GrayImage rest = ink.clone(), unused = ink.clone();
-    for (const Blob& b : title) erase(unused, rest, b, 0);
-    cv::Mat mask = mat_view(ink) & ~mat_view(rest);
-    cv::dilate(mask, mask, cv::Mat::ones(3, 3, CV_8U));
-    return mask;
+    GrayImage rest = ink.clone();
+    for (const Blob& b : title) take_off(rest, b);
+    return preprocess::widened(mat_view(ink) & ~mat_view(rest), 3);
 }
 
 // The usual text that stands close above `top`. Its rows are full and wider than a large letter of this

@@ -2,17 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "base/numbers.h"
 #include "ocr/rows/blob_index.h"
-#include "ocr/rows/dot_chains.h"
 
 namespace lumora::ocr {
 namespace {
-
-Blob turned(const Blob& b) {
-    return {b.top, b.left, b.bottom, b.right, b.area, b.seed};
-}
 
 // Whether dots run across an upright rule, or from one to the next.
 bool spans_cell(const Blob& leader, const std::vector<Blob>& rules, int letter) {
@@ -85,34 +81,81 @@ void take_cut_off_dots(const Blob& line, std::vector<Blob>& blobs, std::vector<B
     }
 }
 
+// Takes the chains of small pieces out of `blobs`. `find(first, is_free)` gives the one that begins with a
+// piece, if any, out of those that are in no other.
+template <typename Find>
+std::vector<std::vector<Blob>> take_all_chains(std::vector<Blob>& blobs, Find find) {
+    std::vector<int> by_left(blobs.size());
+    std::iota(by_left.begin(), by_left.end(), 0);
+    std::ranges::stable_sort(by_left, {}, [&](int i) { return blobs[i].left; });
+    std::vector<char> gone(blobs.size());
+    const auto is_free = [&](const Blob& b) { return !gone[&b - blobs.data()]; };
+    std::vector<std::vector<Blob>> chains;
+    for (const int first : by_left) {
+        if (gone[first]) continue;
+        std::vector<Blob> chain;
+        for (const Blob* b : find(blobs[first], is_free)) gone[b - blobs.data()] = 1, chain.push_back(*b);
+        if (!chain.empty()) chains.push_back(std::move(chain));
+    }
+    std::size_t index = 0;
+    std::erase_if(blobs, [&](const Blob&) { return gone[index++] != 0; });
+    return chains;
+}
+
 }  // namespace
 
 Chains take_chains(std::vector<Blob>& blobs, const std::vector<Blob>& rules, int letter) {
-    Chains found;
-    const auto erase = [&](const std::vector<Blob>& pieces) {
-        found.erased.insert(found.erased.end(), pieces.begin(), pieces.end());
+    constexpr std::size_t least_pieces = 8;
+    constexpr double near = 0.8, across_rule = 2.5;  // usual letters from one piece to the next
+    const BlobIndex near_by(blobs);
+    const auto is_thin = [&](const Blob& b) {
+        return b.height() < 0.36 * letter && b.width() < 3.5 * letter;
     };
-    for (Blob& b : blobs) b = turned(b);
-    for (Chain& chain : take_flat_chains(blobs, {}, {0.3 * letter, 3.5 * letter, true, false}, letter)) {
-        for (Blob& b : chain.pieces) b = turned(b);
-        for (Blob& b : chain.crossings) b = turned(b);
-        erase(chain.pieces), erase(chain.crossings);
-        Blob& rule = found.upright.emplace_back(joined(chain.pieces));
-        for (const Blob& b : chain.crossings)
-            rule.top = std::min(rule.top, b.top), rule.bottom = std::max(rule.bottom, b.bottom);
-    }
-    for (Blob& b : blobs) b = turned(b);
-    std::vector<Blob> upright = rules;
-    upright.insert(upright.end(), found.upright.begin(), found.upright.end());
-    for (const auto& [pieces, _] :
-         take_flat_chains(blobs, upright, {0.36 * letter, 3.5 * letter, false, true}, letter)) {
-        erase(pieces);
+    const auto is_rule_between = [&](const Blob& a, const Blob& b) {
+        const int slack = std::max(1, letter / 8);  // it may lean a little
+        return std::ranges::any_of(rules, [&](const Blob& rule) {
+            return rule.left >= a.right - slack && rule.right <= b.left + slack &&
+                   rule.top < b.bottom + letter && rule.bottom > b.top - letter;
+        });
+    };
+    const auto goes_on = [&](const Blob& a, const Blob& b) {
+        return b.left >= a.right && std::abs(b.top + b.bottom - a.top - a.bottom) <= 0.12 * letter + 1 &&
+               (b.left - a.right <= near * letter || is_rule_between(a, b));
+    };
+    // The lower dot of a colon before a leader, and that of a letter.
+    const auto is_dot_of_text = [&](const Blob& dot) {
+        const bool dash = dot.width() * 5 > dot.height() * 9 && dot.width() * 3 > letter;
+        return !dash && near_by.any_near(dot.left, dot.top - letter, dot.right, dot.top, [&](const Blob& b) {
+            return b.bottom <= dot.top && dot.top - b.bottom < letter && b.left < dot.right &&
+                   dot.left < b.right;
+        });
+    };
+    Chains found;
+    const auto find = [&](const Blob& first, const auto& is_free) {
+        std::vector<const Blob*> chain;
+        if (!is_thin(first)) return chain;
+        chain = near_by.follow(first, across_rule * letter, [&](const Blob& last, const Blob& b) {
+            return is_thin(b) && is_free(b) && goes_on(last, b);
+        });
+        while (chain.size() >= least_pieces && is_dot_of_text(*chain.front())) chain.erase(chain.begin());
+        while (chain.size() >= least_pieces && is_dot_of_text(*chain.back())) chain.pop_back();
+        std::vector<int> heights, widths;
+        for (const Blob* b : chain) heights.push_back(b->height()), widths.push_back(b->width());
+        const int height = percentile(std::move(heights), 0.5);
+        const int width = percentile(std::move(widths), 0.75);  // dashes may take turns with dots
+        std::erase_if(chain, [&](const Blob* b) {               // such as the dot of "ị"
+            return b->height() > 1.5 * height + 1 || b->width() > 2 * width + 2;
+        });
+        if (chain.size() < least_pieces) chain.clear();
+        return chain;
+    };
+    for (const std::vector<Blob>& pieces : take_all_chains(blobs, find)) {
+        found.erased.insert(found.erased.end(), pieces.begin(), pieces.end());
         std::vector<int> widths, heights;
         for (const Blob& b : pieces) widths.push_back(b.width()), heights.push_back(b.height());
         Blob leader = joined(pieces);
         // Dashes make a rule; what is round, or nearly so, a leader.
-        if (percentile(widths, 0.5) > 1.8 * percentile(heights, 0.5) + 1 ||
-            spans_cell(leader, upright, letter))
+        if (percentile(widths, 0.5) > 1.8 * percentile(heights, 0.5) + 1 || spans_cell(leader, rules, letter))
             continue;
         leader.dots = static_cast<int>(pieces.size());
         found.leaders.push_back(leader);
@@ -146,10 +189,6 @@ Chains take_short_leaders(std::vector<Blob>& blobs, int letter) {
                    b.top < below;
         });
     };
-    std::vector<int> dots;
-    for (std::size_t i = 0; i < blobs.size(); ++i)
-        if (is_dot(blobs[i]) && stands_alone(blobs[i])) dots.push_back(static_cast<int>(i));
-    std::ranges::stable_sort(dots, {}, [&](int i) { return blobs[i].left; });
     const auto follows = [&](const Blob& a, const Blob& b) {
         const double pitch = (b.left + b.right - a.left - a.right) / 2.0;
         return pitch > 0.3 * letter && pitch < 1.1 * letter &&
@@ -171,26 +210,21 @@ Chains take_short_leaders(std::vector<Blob>& blobs, int letter) {
                           std::abs(b.bottom - last.bottom) <= off && b.right > left && b.left < right;
                });
     };
+    const auto find = [&](const Blob& first, const auto& is_free) {
+        const auto is_part = [&](const Blob& b) { return is_free(b) && is_dot(b) && stands_alone(b); };
+        std::vector<const Blob*> chain;
+        if (!is_part(first)) return chain;
+        chain = near_by.follow(
+            first, letter, [&](const Blob& last, const Blob& b) { return is_part(b) && follows(last, b); });
+        if (chain.size() < 2 || (chain.size() == 2 && !are_stops(first, *chain.back()))) chain.clear();
+        return chain;
+    };
     Chains found;
-    std::vector<char> gone(blobs.size());
-    for (std::size_t first = 0; first < dots.size(); ++first) {
-        if (gone[dots[first]]) continue;
-        std::vector<int> chain = {dots[first]};
-        for (std::size_t next = first + 1; next < dots.size(); ++next) {
-            const Blob &last = blobs[chain.back()], &b = blobs[dots[next]];
-            if (b.left > last.right + letter) break;
-            if (!gone[dots[next]] && follows(last, b)) chain.push_back(dots[next]);
-        }
-        if (chain.size() < 2 || (chain.size() == 2 && !are_stops(blobs[chain.front()], blobs[chain.back()])))
-            continue;
-        std::vector<Blob> pieces;
-        for (const int i : chain) pieces.push_back(blobs[i]), gone[i] = 1;
+    for (const std::vector<Blob>& pieces : take_all_chains(blobs, find)) {
         found.erased.insert(found.erased.end(), pieces.begin(), pieces.end());
-        Blob& leader = found.leaders.emplace_back(joined(pieces));
-        leader.dots = static_cast<int>(pieces.size());
+        found.leaders.push_back(joined(pieces));
+        found.leaders.back().dots = static_cast<int>(pieces.size());
     }
-    std::size_t index = 0;
-    std::erase_if(blobs, [&](const Blob&) { return gone[index++] != 0; });
     return found;
 }
 

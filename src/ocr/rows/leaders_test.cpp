@@ -28,20 +28,18 @@ TEST(ShortLeaders, AreStopsAndNoQuotationMarks) {
 }
 
 // Cells with "ai" below each other, parted by dotted rules: its stems and dots are no dashed rule.
-TEST(UprightChains, AreNoStemsOfLetters) {
-    for (const bool letters : {true, false}) {
-        GrayImage ink = *GrayImage::create(100, 400);
-        cv::Mat pixels = preprocess::mat_view(ink);
-        pixels.setTo(0);
-        for (int y = 20; y < 380; y += 62) {
-            if (letters) pixels(cv::Rect(25, y + 9, 20, 22)).setTo(255);
-            pixels(cv::Rect(50, y, 4, 4)).setTo(255);
-            pixels(cv::Rect(50, y + 9, 4, 22)).setTo(255);
-            pixels(cv::Rect(50, y + 46, 4, 4)).setTo(255);  // of the dotted rule
-        }
-        std::vector<Blob> blobs = find_blobs(ink);
-        EXPECT_EQ(take_chains(blobs, {}, 27).upright.size(), letters ? 0u : 1u);
+TEST(Chains, AreNoStemsOfLetters) {
+    GrayImage ink = *GrayImage::create(100, 400);
+    cv::Mat pixels = preprocess::mat_view(ink);
+    pixels.setTo(0);
+    for (int y = 20; y < 380; y += 62) {
+        pixels(cv::Rect(25, y + 9, 20, 22)).setTo(255);
+        pixels(cv::Rect(50, y, 4, 4)).setTo(255);
+        pixels(cv::Rect(50, y + 9, 4, 22)).setTo(255);
+        pixels(cv::Rect(50, y + 46, 4, 4)).setTo(255);  // of the dotted rule
     }
+    std::vector<Blob> blobs = find_blobs(ink);
+    EXPECT_TRUE(take_chains(blobs, {}, 27).erased.empty());
 }
 
 }  // namespace

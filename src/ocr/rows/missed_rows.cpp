@@ -9,6 +9,7 @@
 #include "ocr/rows/columns.h"
 #include "ocr/rows/row_grouping.h"
 #include "ocr/rows/text_rows.h"
+#include "preprocess/masks.h"
 #include "preprocess/opencv_view.h"
 
 namespace lumora::ocr {
@@ -85,12 +86,11 @@ bool may_miss_letters(const GrayImage& grey, std::span<const Polygon> known) {
 
 // Leaves nothing but some pieces on a page.
 void isolate(Page& page) {
-    GrayImage rest = page.ink.clone(), unused = page.grey.clone();
-    for (const Blob& b : page.blobs) erase(unused, rest, b, page.paper);
-    cv::Mat ink = mat_view(page.ink), around;
+    GrayImage rest = page.ink.clone();
+    for (const Blob& b : page.blobs) take_off(rest, b);
+    cv::Mat ink = mat_view(page.ink);
     ink.setTo(0, mat_view(rest));
-    cv::dilate(ink, around, cv::Mat::ones(5, 5, CV_8U));
-    mat_view(page.grey).setTo(page.paper, around == 0);
+    mat_view(page.grey).setTo(page.paper, ~preprocess::widened(ink, 5));
 }
 
 }  // namespace

@@ -135,7 +135,6 @@ class RowFinder {
         chains_ = take_chains(page_.blobs, upright_, page_.letter);
         erase_all(chains_.erased);
         std::erase_if(chains_.leaders, [&](const Blob& b) { return is_level_rim(b); });
-        upright_.insert(upright_.end(), chains_.upright.begin(), chains_.upright.end());
         for (const PixelRect& area : dark_areas_) lengthen_rules_below(area);
         page_.rules = {std::move(rules.level), upright_};
     }

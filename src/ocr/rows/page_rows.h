@@ -37,7 +37,7 @@ struct Page {
     int paper = 255;           // grey level of the blank page
     Projection back;           // from its pixels to those of the given picture
     std::vector<Page> apart;   // text that was taken off this page: very large print, and what is turned
-    std::vector<Box> turned;   // where turned lines stood
+    std::vector<Blob> turned;  // where turned lines stood
     bool surely_text = false;  // no row is dirt, however badly it reads
 };
 

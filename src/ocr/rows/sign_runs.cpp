@@ -8,7 +8,6 @@
 
 #include "base/numbers.h"
 #include "ocr/rows/blob_index.h"
-#include "ocr/rows/dot_chains.h"
 
 namespace lumora::ocr {
 namespace {
@@ -102,10 +101,14 @@ class RunFinder {
         for (std::size_t i = 0; i < blobs_.size(); ++i)
             if (may_be_signs(blobs_[i])) by_left.push_back(static_cast<int>(i));
         std::ranges::stable_sort(by_left, {}, [&](int i) { return blobs_[i].left; });
+        const auto goes_on = [&](const Blob& last, const Blob& b) { return this->goes_on(last, b); };
         std::vector<Found> found;
         for (const int first : by_left) {
             if (seen_[first]) continue;
-            if (auto one = find_run(follow(first))) found.push_back(std::move(*one));
+            std::vector<Blob> pieces;
+            for (const Blob* b : near_by_.follow(blobs_[first], 1.3 * letter_, goes_on))
+                seen_[b - blobs_.data()] = 1, pieces.push_back(*b);
+            if (auto one = find_run(std::move(pieces))) found.push_back(std::move(*one));
         }
         Chains runs;
         for (const Found& one : found) {
@@ -172,21 +175,6 @@ class RunFinder {
                is_flat(b, letter_) == is_flat(last, letter_) &&
                5 * std::abs(b.top + b.bottom - last.top - last.bottom) < 2 * letter_ &&
                std::abs(b.height() - last.height()) * 4 < letter_;
-    }
-
-    // The pieces that follow the first one at its height.
-    std::vector<Blob> follow(int first) {
-        std::vector<Blob> pieces;
-        for (const Blob* next = &blobs_[first];;) {
-            seen_[next - blobs_.data()] = 1;
-            const Blob& last = pieces.emplace_back(*next);
-            next = nullptr;
-            near_by_.for_each_near(last.right, last.top, last.right + 1.3 * letter_, last.bottom,
-                                   [&](const Blob& b) {
-                                       if (goes_on(last, b) && (!next || b.left < next->left)) next = &b;
-                                   });
-            if (!next) return pieces;
-        }
     }
 
     // What stands right or left of a run.

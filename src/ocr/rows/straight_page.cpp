@@ -11,6 +11,13 @@
 
 namespace lumora::ocr {
 
+preprocess::Blob Projection::apply(const preprocess::Blob& b) const {
+    const Box frame = polygon_box(
+        {apply(b.left, b.top), apply(b.right, b.top), apply(b.right, b.bottom), apply(b.left, b.bottom)});
+    return {static_cast<int>(frame.x0), static_cast<int>(frame.y0), static_cast<int>(frame.x1),
+            static_cast<int>(frame.y1)};
+}
+
 Projection Projection::inverse() const {
     const cv::Matx33d inverse = cv::Matx33d(m.data()).inv();
     Projection result;

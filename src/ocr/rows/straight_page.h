@@ -5,6 +5,7 @@
 #include "base/geometry.h"
 #include "base/image.h"
 #include "base/result.h"
+#include "preprocess/blobs.h"
 #include "preprocess/page_angle.h"
 
 namespace lumora::ocr {
@@ -20,6 +21,8 @@ struct Projection {
         return {static_cast<float>((m[0] * x + m[1] * y + m[2]) / depth),
                 static_cast<float>((m[3] * x + m[4] * y + m[5]) / depth)};
     }
+    // The frame that a piece has there.
+    [[nodiscard]] preprocess::Blob apply(const preprocess::Blob& piece) const;
     [[nodiscard]] Projection inverse() const;
     // Leads through `first`, then through this one.
     [[nodiscard]] Projection operator*(const Projection& first) const {

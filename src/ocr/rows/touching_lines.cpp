@@ -1,12 +1,11 @@
 #include "ocr/rows/touching_lines.h"
 
+#include <algorithm>
 #include <cstdlib>
-#include <opencv2/imgproc.hpp>
 #include <optional>
 
 #include "base/numbers.h"
 #include "ocr/rows/blob_index.h"
-#include "preprocess/opencv_view.h"
 
 namespace lumora::ocr {
 namespace {
@@ -41,17 +40,15 @@ std::optional<Extent> find_blank_between(const Blob& piece, const BlobIndex& pie
 
 // Cuts a piece where it is thinnest, if that is no wider than half a letter.
 bool cut(GrayImage& ink, const Blob& piece, const Extent& blank, int letter) {
-    cv::Mat place = preprocess::mat_view(ink)(cv::Rect(piece.left, piece.top, piece.width(), piece.height()));
-    cv::Mat own = place.clone();
-    constexpr int mark = 128;
-    cv::floodFill(own, {piece.seed - piece.left, 0}, mark, nullptr, {}, {}, 8);
-    own = own == mark;
-    int least = letter / 2 + 1, thinnest = -1;
-    for (int y = blank.top - piece.top; y < blank.bottom - piece.top; ++y)
-        if (const int width = cv::countNonZero(own.row(y)); width < least) least = width, thinnest = y;
-    if (thinnest < 0) return false;
-    place.row(thinnest).setTo(0, own.row(thinnest));
-    return true;
+    const std::vector<cv::Point> pixels = take_off(ink, piece);
+    std::vector<int> widths(piece.height());
+    for (const cv::Point& p : pixels) ++widths[p.y - piece.top];
+    const auto start = widths.begin() - piece.top;
+    const auto thinnest = std::min_element(start + blank.top, start + blank.bottom);
+    const bool is_thin = 2 * *thinnest <= letter;
+    for (const cv::Point& p : pixels)
+        if (!is_thin || p.y != thinnest - start) ink.row(p.y)[p.x] = 255;
+    return is_thin;
 }
 
 }  // namespace

@@ -1,9 +1,9 @@
 #include "pdf_ops/markup/text_boxes.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
+#include "base/levels.h"
 #include "base/numbers.h"
 
 namespace lumora::pdf_ops {
@@ -54,17 +54,10 @@ InkGrid sample_grey(const RgbImage& image) {
 
 // The grey level that four fifths of the page do not exceed: its paper, or a dark ground.
 int find_ground(const InkGrid& grid) {
-    std::array<std::size_t, 256> histogram{};
-    std::size_t total = 0;
+    LevelCounts levels;
     for (std::size_t y = 0; y < grid.height; y += 2)
-        for (std::size_t x = 0; x < grid.width; x += 2, ++total) ++histogram[grid.row(y)[x]];
-    std::size_t seen = 0;
-    int level = 0;
-    for (; level < 255; ++level) {
-        seen += histogram[static_cast<std::size_t>(level)];
-        if (seen >= total * 4 / 5) break;
-    }
-    return level;
+        for (std::size_t x = 0; x < grid.width; x += 2) levels.add(grid.row(y)[x]);
+    return levels.at(0.8);
 }
 
 InkGrid sample_ink(const RgbImage& image) {

@@ -7,7 +7,7 @@
 namespace lumora::preprocess {
 
 // Rules are drawn in red too, on invoices above all: straight and long, as no part of a seal is.
-// The image with those of `raw` in black, or nothing when there are none.
-[[nodiscard]] std::optional<RgbImage> blacken_red_rules(const RgbImage& image, const RgbImage& raw);
+// The image with them in black, or nothing when there are none.
+[[nodiscard]] std::optional<RgbImage> blacken_red_rules(const RgbImage& image);
 
 }  // namespace lumora::preprocess

@@ -12,7 +12,6 @@ namespace lumora::layout {
 struct Row {
     LineList lines;                     // never empty
     bool is_exam = false;               // of an exam: becomes a paragraph of its own
-    float center_y = 0;                 // of an exam row
     bool is_centered = false;           // part of a centred title or notice
     bool begins_paragraph = false;      // of a notice in a frame
     std::optional<float> column_split;  // the middle of a gap that separates two columns

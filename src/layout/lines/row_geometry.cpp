@@ -1,4 +1,4 @@
-#include "layout/paragraphs/row_geometry.h"
+#include "layout/lines/row_geometry.h"
 
 #include <algorithm>
 

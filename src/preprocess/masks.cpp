@@ -1,0 +1,62 @@
+#include "preprocess/masks.h"
+
+#include <opencv2/imgproc.hpp>
+
+namespace lumora::preprocess {
+
+MaskParts find_parts(const cv::Mat& mask, int neighbours) {
+    MaskParts parts;
+    cv::Mat stats, centers;
+    const int count = cv::connectedComponentsWithStats(mask, parts.labels, stats, centers, neighbours);
+    for (int i = 1; i < count; ++i) {
+        const int* s = stats.ptr<int>(i);
+        parts.all.push_back(
+            {{s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH], s[cv::CC_STAT_HEIGHT]},
+             s[cv::CC_STAT_AREA],
+             i});
+    }
+    return parts;
+}
+
+cv::Mat color_strength(const cv::Mat& rgb) {
+    cv::Mat strength(rgb.size(), CV_8U);
+    std::transform(rgb.begin<cv::Vec3b>(), rgb.end<cv::Vec3b>(), strength.begin<uchar>(),
+                   [](const cv::Vec3b& p) {
+                       const auto [low, high] = std::minmax({p[0], p[1], p[2]});
+                       return static_cast<uchar>(high - low);
+                   });
+    return strength;
+}
+
+cv::Mat opened(const cv::Mat& mask, cv::Size least) {
+    cv::Mat result;
+    cv::morphologyEx(mask, result, cv::MORPH_OPEN, cv::Mat::ones(least, CV_8U));
+    return result;
+}
+
+cv::Mat closed(const cv::Mat& mask, cv::Size gap) {
+    cv::Mat result;
+    cv::morphologyEx(mask, result, cv::MORPH_CLOSE, cv::Mat::ones(gap, CV_8U));
+    return result;
+}
+
+cv::Mat filled(const cv::Mat& mask) {
+    std::vector<std::vector<cv::Point>> outlines;
+    cv::findContours(mask, outlines, cv::RETR_EXTERNAL, cv::CHAIN_APPROX_NONE);
+    cv::Mat result = cv::Mat::zeros(mask.size(), CV_8U);
+    cv::drawContours(result, outlines, -1, 255, cv::FILLED);
+    return result;
+}
+
+cv::Mat widened(const cv::Mat& mask, int side) {
+    cv::Mat result;
+    cv::dilate(mask, result, cv::Mat::ones(side, side, CV_8U));
+    return result;
+}
+
+cv::Rect with_margin(const cv::Rect& box, int margin, const cv::Mat& picture) {
+    return cv::Rect(box.x - margin, box.y - margin, box.width + 2 * margin, box.height + 2 * margin) &
+           cv::Rect({}, picture.size());
+}
+
+}  // namespace lumora::preprocess
