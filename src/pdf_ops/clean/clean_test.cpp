@@ -45,6 +45,22 @@ TEST(ScanBackground, WhitensPaperAndKeepsInk) {
     EXPECT_LT(color_at(page, 130, 204) & 0xff, 60u);
 }
 
+// At the lower edge of its photograph a shirt touches the paper, which may be as light.
+TEST(ScanBackground, LeavesPhotographsAndPaleFieldsAsTheyAre) {
+    auto page = white_page(600, 800);
+    fill(page, 0, 0, 600, 800, 0xeeece6);
+    fill(page, 60, 60, 160, 220, 0x3c6ebe);
+    fill(page, 80, 180, 120, 100, 0xecebee);
+    fill(page, 120, 200, 4, 80, 0xdcdbde);  // a fold
+    for (int x = 60; x < 500; x += 2)       // a grey head of a table, with the noise of a scanner
+        for (int y = 400; y < 430; y += 2) fill(page, x, y, 2, 2, (x + y) % 4 ? 0xd4d2cc : 0xd0cec8);
+    page = normalize_scan_background(std::move(page));
+    EXPECT_EQ(color_at(page, 140, 230), 0xecebeeu);
+    EXPECT_EQ(color_at(page, 122, 230), 0xdcdbdeu);
+    EXPECT_EQ(color_at(page, 140, 300), 0xffffffu);
+    EXPECT_NEAR(color_at(page, 300, 410) & 0xff, color_at(page, 302, 410) & 0xff, 8);
+}
+
 TEST(ScanBackground, LeavesPaleCardsAndFullPagePhotographs) {
     auto page = white_page(600, 800);
     fill(page, 0, 0, 600, 800, 0xf8f5ee);
