@@ -6,6 +6,7 @@
 #include "base/image.h"
 #include "base/result.h"
 #include "base/task.h"
+#include "preprocess/flat_sheet.h"
 #include "recognition/models.h"
 #include "store/records.h"
 
@@ -15,8 +16,9 @@ namespace lumora::recognition {
 struct PageRequest {
     std::uint64_t index = 0;  // goes into the ids of lines and tables
     DocumentOptions options;
-    float user_skew_angle = 0;    // degrees; 0: to be found
-    std::optional<int> rotation;  // clockwise degrees that the user fixed; none: to be found
+    float user_skew_angle = 0;                   // degrees; 0: to be found
+    std::optional<int> rotation;                 // clockwise degrees that the user fixed; none: to be found
+    preprocess::Surroundings surroundings = {};  // of a photographed sheet
 };
 
 struct RecognizedPage {

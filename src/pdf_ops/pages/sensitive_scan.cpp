@@ -125,6 +125,7 @@ Result<PageTexts> read_source(PdfReader& pdf, const recognition::Models& models,
         recognition::PageRequest request;
         request.options.detect_tables = false;
         request.options.detect_layout = false;
+        request.surroundings = preprocess::Surroundings::Kept;  // they are in the covered file, too
         texts.pictures.push_back(
             text_of_picture(TRY(recognition::recognize_page(models, picture, request, task)).page,
                             {picture.width(), picture.height()}));
