@@ -9,6 +9,7 @@
 #include "automation/command_line/console.h"
 #include "automation/command_line/grammar.h"
 #include "automation/command_line/paths.h"
+#include "automation/command_line/run_command.h"
 #include "base/text.h"
 #include "base/version.h"
 #include "command/export.h"
@@ -128,12 +129,15 @@ void report_failed_pages(const CommandContext& context, const Document& document
 Result<std::size_t> export_formats(CommandContext& context, const Document& document,
                                    const std::vector<Format>& formats, const fs::path& folder,
                                    const std::string& base_name) {
+    TRY(check_interrupt());
     OwnResults results = TRY(OwnResults::create(folder, base_name));
     std::vector<std::string> written;
     for (const auto& [format, ending] : formats) {
         const auto name = [ending](const std::string& base) { return base + ending; };
         const auto path =
-            command::export_document_to_file(context, document.doc_id, format, results.place(name));
+            command::export_document_to_file(context, document.doc_id, format, results.place(name),
+                                             [](std::size_t) { return check_interrupt(); });
+        TRY(check_interrupt());
         if (!path) {
             print_error("      ! Lỗi xuất {}: {}", to_upper(format),
                         results.explain(path.error()).with_causes());

@@ -127,7 +127,8 @@ class PdfCommandRun {
             pages = TRY(pdf_ops::parse_split_page_ranges(*command.pages, document.slots.size()));
         else if (!command.by_blank)
             return fail("Chọn --pages hoặc --by-blank để tách PDF.");
-        else if (auto scan = pdf_ops::detect_blank_pages(context_.pdf, document.slots))
+        else if (auto scan =
+                     pdf_ops::detect_blank_pages(context_.pdf, document.slots, {&interrupt_requested()}))
             blank = std::move(scan->is_blank);
         else
             return std::unexpected(input.explain(scan.error()));
@@ -204,6 +205,7 @@ class PdfCommandRun {
 }  // namespace
 
 Result<> run_pdf(const Pdf& command) {
+    TRY(check_interrupt());  // before the first file that would be left behind
     const auto context = create_command_context(shared_projects_root());
     return std::visit(PdfCommandRun(*context), command);
 }

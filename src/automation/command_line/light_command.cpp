@@ -15,6 +15,7 @@ namespace lumora::cli {
 namespace {
 
 Result<> join(const PdfMerge& command, const std::vector<std::filesystem::path>& files) {
+    TRY(check_interrupt());
     // First, while there is a single thread.
     HelperProcess writer =
         TRY(pdf_ops::start_joining(files, command.a4 ? PageFitMode::FitA4Auto : PageFitMode::KeepOriginal));
