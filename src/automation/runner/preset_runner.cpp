@@ -145,7 +145,10 @@ class PresetRun {
     }
 
     static pdf_ops::PageDecorations decorations(const PageDocument& document) {
-        return {.watermark = document.watermark, .page_numbers = document.page_numbers};
+        return {.watermark = document.watermark,
+                .page_numbers = document.page_numbers,
+                .positions = {},
+                .origin = command::is_pdf_source(document.source_path) ? document.source_path : fs::path()};
     }
 
     [[nodiscard]] Result<fs::path> place(const OwnResults::NameOf& name_of) const {

@@ -18,7 +18,7 @@ namespace {
 // The documents that people get are mostly signed. `then` runs when they want a copy all the same.
 void tell_of_signatures(QWidget& window, EditorServices& services, Documents& documents,
                         std::function<void()> then) {
-    std::set<std::filesystem::path> files;
+    std::set<std::filesystem::path> files{documents.tab()->source_path};  // cleaned pages no longer name it
     for (const SlotPointer& page : documents.tab()->pages())
         if (page->source.is_pdf_page) files.insert(page->source.path);
     // Another document may come to the front meanwhile.

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "pdf_ops/compress/confined_compression.h"
+#include "pdf_ops/output/digital_signature.h"
 #include "pdf_ops/output/output_pdf.h"
 #include "platform/files.h"
 
@@ -43,21 +44,28 @@ struct Baseline {
     std::vector<std::string> notes;
 };
 
+enum class OfSigned { Refused, NewCopy };
+
 // The PDF that the document is without compression.
-Result<Baseline> read_baseline(const PageDocument& document, const std::atomic<bool>& cancel,
-                               PdfReader& reader) {
+Result<Baseline> read_baseline(const PageDocument& document, OfSigned of_signed,
+                               const std::atomic<bool>& cancel, PdfReader& reader) {
+    PageDecorations decorations{.watermark = document.watermark, .page_numbers = document.page_numbers};
     if (auto source = TRY(read_source(document))) {
+        const bool loses_signature =
+            of_signed == OfSigned::NewCopy && has_digital_signature(document.source_path);
         // The last pages may have been taken out.
-        if (is_untouched(document) &&
+        if (is_untouched(document) && !loses_signature &&
             reader.count_pdf_pages(document.source_path).value_or(0) == document.slots.size())
             return Baseline{std::move(*source), {}};
         // Writing the pages anew would take its signature or its lock off in silence.
-        TRY(check_compressible_confined(*source, cancel));
+        const auto compressible = check_compressible_confined(*source, cancel);
+        if (!compressible && !(loses_signature && compressible.error().message == signed_pdf_refusal))
+            return std::unexpected(compressible.error());
+        decorations.origin = document.source_path;
     }
     Baseline baseline;
     baseline.notes = TRY(write_output_pdf(
-                             document.slots, {document.watermark, document.page_numbers}, reader,
-                             [&](std::size_t) { return check(cancel); },
+                             document.slots, decorations, reader, [&](std::size_t) { return check(cancel); },
                              [&](std::string_view piece) -> Result<> {
                                  baseline.bytes += piece;
                                  return {};
@@ -66,27 +74,33 @@ Result<Baseline> read_baseline(const PageDocument& document, const std::atomic<b
     return baseline;
 }
 
-}  // namespace
-
-Result<CompressionOutcome> compress_pdf_interactive(const PageDocument& document,
-                                                    const ImageRecompression& settings,
-                                                    const std::atomic<bool>& cancel,
-                                                    const CompressionProgress& progress, PdfReader& reader) {
+Result<CompressionOutcome> compress(const PageDocument& document, OfSigned of_signed,
+                                    const ImageRecompression& settings, const std::atomic<bool>& cancel,
+                                    const CompressionProgress& progress, PdfReader& reader) {
     TRY(check(cancel));
     if (document.slots.empty()) return fail("Không có trang để nén.");
     if (document.slots.size() > max_output_pages) return fail("Tài liệu có quá nhiều trang.");
     if (progress) progress(0.05f);
-    Baseline baseline = TRY(read_baseline(document, cancel, reader));
+    Baseline baseline = TRY(read_baseline(document, of_signed, cancel, reader));
     TRY(check(cancel));
     std::string smaller = TRY(shrink_pdf_confined(baseline.bytes, settings, cancel, progress));
     return CompressionOutcome{std::move(smaller), document.title, baseline.bytes.size(),
                               document.slots.size(), std::move(baseline.notes)};
 }
 
+}  // namespace
+
+Result<CompressionOutcome> compress_pdf_interactive(const PageDocument& document,
+                                                    const ImageRecompression& settings,
+                                                    const std::atomic<bool>& cancel,
+                                                    const CompressionProgress& progress, PdfReader& reader) {
+    return compress(document, OfSigned::Refused, settings, cancel, progress, reader);
+}
+
 Result<CompressionOutcome> compress_pdf_batch(const PageDocument& document,
                                               const ImageRecompression& settings,
                                               const std::atomic<bool>& cancel, PdfReader& reader) {
-    return compress_pdf_interactive(document, settings, cancel, {}, reader);
+    return compress(document, OfSigned::NewCopy, settings, cancel, {}, reader);
 }
 
 Result<SamplePagePdfs> compress_sample_page_pdf(const PageDocument& document, std::size_t page,
@@ -100,7 +114,8 @@ Result<SamplePagePdfs> compress_sample_page_pdf(const PageDocument& document, st
     const PageDecorations decorations{document.watermark,
                                       document.page_numbers,
                                       {static_cast<std::uint32_t>(page)},
-                                      static_cast<std::uint32_t>(document.slots.size())};
+                                      static_cast<std::uint32_t>(document.slots.size()),
+                                      {}};
     SamplePagePdfs sample;
     sample.sample_pdf = TRY(build_output_pdf({document.slots[page]}, decorations, reader,
                                              [&](std::size_t) { return check(cancel); }));

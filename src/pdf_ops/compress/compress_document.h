@@ -30,7 +30,8 @@ struct CompressionOutcome {
                                                                   const CompressionProgress& progress,
                                                                   PdfReader& reader = isolated_pdf_reader());
 
-// The same for a run that nobody watches.
+// The same for a run that nobody watches. It also takes signed documents, whose copies are not signed any
+// more: the notes say so.
 [[nodiscard]] Result<CompressionOutcome> compress_pdf_batch(const PageDocument& document,
                                                             const ImageRecompression& settings,
                                                             const std::atomic<bool>& cancel,

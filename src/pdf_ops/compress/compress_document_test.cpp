@@ -95,7 +95,7 @@ TEST(CompressDocument, RefusesLockedAndSignedSources) {
         writer.write();
         PageDocument document = new_pdf_document(1, path, 3);
         document.slots[0].rotation = 1;
-        const auto outcome = compress_pdf_batch(document, {}, never);
+        const auto outcome = compress_pdf_interactive(document, {}, never, {});
         const auto sample = compress_sample_page_pdf(document, 0, {}, never);
         if (outcome || sample) return std::string("compressed");
         EXPECT_EQ(sample.error().message, outcome.error().message);
@@ -104,6 +104,28 @@ TEST(CompressDocument, RefusesLockedAndSignedSources) {
     EXPECT_EQ(message_of(true), "Hãy mở khóa PDF trước khi nén.");
     pdf.getRoot().replaceKey("/V", QPDFObjectHandle::parse("<< /ByteRange [0 1 2 3] /Contents <00> >>"));
     EXPECT_EQ(message_of(false), "PDF đã có chữ ký số. Việc nén sẽ làm chữ ký mất hiệu lực.");
+}
+
+TEST(CompressDocument, RunsThatNobodyWatchesTakeTheSignatureOffSignedFiles) {
+    const TestFolder folder;
+    QPDF pdf;
+    pdf.processFile(write_pdf(folder).c_str());
+    pdf.getRoot().replaceKey("/AcroForm", QPDFObjectHandle::parse("<< /Fields [<< /FT /Sig /T (a) /V "
+                                                                  "<< /ByteRange [0 1 2 3] /Contents <00> >> "
+                                                                  ">>] >>"));
+    const std::filesystem::path path = folder / "signed.pdf";
+    QPDFWriter(pdf, path.c_str()).write();
+    PageDocument untouched = new_pdf_document(1, path, 3), replaced = untouched;
+    const std::filesystem::path other = folder / "other.pdf";
+    std::filesystem::copy_file(write_pdf(folder), other);
+    for (PageSlot& page : replaced.slots) page.source.path = other;
+    for (const PageDocument& document : {untouched, replaced}) {
+        const auto outcome = compress_pdf_batch(document, {}, never);
+        ASSERT_TRUE(outcome) << outcome.error().with_causes();
+        EXPECT_FALSE(outcome->pdf_bytes.contains("/ByteRange"));
+        EXPECT_EQ(outcome->notes, std::vector<std::string>{"PDF mới không còn chữ ký số của “signed.pdf”, "
+                                                           "chỉ còn hình chữ ký."});
+    }
 }
 
 TEST(CompressDocument, RefusesDocumentsWithoutPages) {

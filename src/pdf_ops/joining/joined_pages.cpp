@@ -1,5 +1,6 @@
 #include "pdf_ops/joining/joined_pages.h"
 
+#include <algorithm>
 #include <qpdf/Pl_Function.hh>
 #include <qpdf/QPDFWriter.hh>
 #include <set>
@@ -39,6 +40,11 @@ Result<> JoinedPages::build() {
     return {};
 }
 
+void JoinedPages::leave_behind(const std::filesystem::path& path) {
+    const auto source = open_source(path);
+    if (source && std::ranges::find(sources_, *source) == sources_.end()) left_behind_.push_back(*source);
+}
+
 WrittenPdf JoinedPages::write(const WriteOutput& write) {
     constexpr std::size_t piece = 1 << 20;
     std::string waiting;
@@ -55,7 +61,8 @@ WrittenPdf JoinedPages::write(const WriteOutput& write) {
     writer.setDecodeLevel(qpdf_dl_none);  // what is packed stays so
     writer.write();
     write(waiting);
-    return {pages_.size(), describe_lost_parts(sources_)};
+    left_behind_.insert(left_behind_.end(), sources_.begin(), sources_.end());
+    return {pages_.size(), describe_lost_parts(left_behind_)};
 }
 
 Result<PlacedPage> JoinedPages::make_page(std::size_t index) {

@@ -23,6 +23,9 @@ class JoinedPages {
 
     [[nodiscard]] Result<> build();
 
+    // After build(): a file that the pages were made from, though they may all come from others now.
+    void leave_behind(const std::filesystem::path& path);
+
     // After build(): hands the finished file to `write` in pieces.
     [[nodiscard]] WrittenPdf write(const WriteOutput& write);
 
@@ -45,6 +48,7 @@ class JoinedPages {
 
     std::map<std::filesystem::path, std::unique_ptr<SourcePdf>> by_path_;
     std::vector<SourcePdf*> sources_;  // in the order of their first pages
+    std::vector<SourcePdf*> left_behind_;
 };
 
 }  // namespace lumora::pdf_ops

@@ -89,6 +89,7 @@ Result<WrittenPdf> assemble_pdf(const OutputJob& job, const WriteOutput& write) 
         return {};
     }
     TRY(assembler.build());
+    if (!job.decorations.origin.empty()) assembler.leave_behind(job.decorations.origin);
     return assembler.write(write);
 }
 

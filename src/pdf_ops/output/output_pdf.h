@@ -19,7 +19,7 @@
 // Pages with redactions become pictures, so that what was covered is gone.
 namespace lumora::pdf_ops {
 
-// What is drawn on every page.
+// What concerns all pages.
 struct PageDecorations {
     std::optional<WatermarkConfig> watermark;
     std::optional<PageNumberConfig> page_numbers;
@@ -27,6 +27,9 @@ struct PageDecorations {
     // from 0, and how many pages that has. Empty: the pages are the whole document.
     std::vector<std::uint32_t> positions;
     std::uint32_t page_count = 0;
+    // The PDF that the pages were made from, when they may all have been replaced since: the notes say what
+    // of it is lost. Empty: none.
+    std::filesystem::path origin = {};
 };
 
 // Hears, several times a second, how many of the pages with redactions are drawn, and says whether to go
