@@ -160,6 +160,15 @@ Chains take_chains(std::vector<Blob>& blobs, const std::vector<Blob>& rules, int
         leader.dots = static_cast<int>(pieces.size());
         found.leaders.push_back(leader);
     }
+    // Dots in rows that are closer than lines of text are the screen of a picture.
+    const auto is_screen = [&, all = found.leaders](const Blob& leader) {
+        return std::ranges::any_of(all, [&](const Blob& other) {
+            const int away = std::abs(other.top - leader.top);
+            return 4 * away > letter && away < letter && other.left < leader.right &&
+                   leader.left < other.right;
+        });
+    };
+    std::erase_if(found.leaders, is_screen);
     return found;
 }
 
