@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -29,6 +30,10 @@ using LineList = std::vector<const LineView*>;
     Box box = lines.front()->box;
     for (const LineView* line : lines) box = united(box, line->box);
     return box;
+}
+
+inline void sort_by_top(LineList& lines) {
+    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
 }
 
 [[nodiscard]] std::vector<const Line*> lines_of(std::span<const LineView* const> views);

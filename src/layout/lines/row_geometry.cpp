@@ -4,61 +4,56 @@
 
 namespace lumora::layout {
 
+namespace {
+
+struct Gap {
+    float width = 0;
+    float middle = 0;
+};
+
+// Between texts, from left to right.
+std::vector<Gap> find_gaps(std::vector<Box> texts, float least) {
+    std::ranges::stable_sort(texts, {}, &Box::x0);
+    std::vector<Gap> gaps;
+    float right = texts.empty() ? 0 : texts.front().x1;
+    for (const Box& text : texts) {
+        if (text.x0 - right >= least) gaps.push_back({text.x0 - right, (text.x0 + right) / 2});
+        right = std::max(right, text.x1);
+    }
+    return gaps;
+}
+
+std::vector<Box> boxes_of(const LineList& lines) {
+    std::vector<Box> boxes;
+    for (const LineView* line : lines) boxes.push_back(line->box);
+    return boxes;
+}
+
+}  // namespace
+
+std::vector<float> find_gutters(std::vector<Box> texts, float least_gap) {
+    std::vector<float> gutters;
+    for (const Gap& gap : find_gaps(std::move(texts), least_gap)) gutters.push_back(gap.middle);
+    return gutters;
+}
+
+std::size_t column_of(const Box& text, const std::vector<float>& gutters) {
+    return static_cast<std::size_t>(std::ranges::upper_bound(gutters, text.center().x) - gutters.begin());
+}
+
 std::optional<float> find_column_gap(const LineList& lines, float min_gap, float page_width) {
-    std::optional<float> split;
-    float widest = min_gap, right = lines.front()->box.x1;
-    for (const LineView* line : lines) {
-        const float gap = line->box.x0 - right, middle = (line->box.x0 + right) / 2;
-        const bool central = middle > 0.25f * page_width && middle < 0.75f * page_width;
-        if (central && (split ? gap > widest : gap >= widest)) {
-            split = middle;
-            widest = gap;
-        }
-        right = std::max(right, line->box.x1);
-    }
-    return split;
+    std::vector<Gap> gaps = find_gaps(boxes_of(lines), min_gap);
+    std::erase_if(gaps, [&](const Gap& gap) {
+        return gap.middle <= 0.25f * page_width || gap.middle >= 0.75f * page_width;
+    });
+    if (gaps.empty()) return std::nullopt;
+    return std::ranges::max(gaps, {}, &Gap::width).middle;
 }
 
-std::vector<LineList> split_at_gaps(LineList lines, float least_gap) {
-    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.x0; });
-    std::vector<LineList> groups;
-    float right = 0;
-    for (const LineView* line : lines) {
-        if (groups.empty() || line->box.x0 > right + least_gap) groups.emplace_back();
-        groups.back().push_back(line);
-        right = std::max(right, line->box.x1);
-    }
-    return groups;
-}
-
-std::vector<LineList> split_into_columns(const LineList& lines, float least_gap) {
-    constexpr std::size_t lines_for_each_stray = 40;
-    const std::ptrdiff_t most_strays = std::ssize(lines) / std::ptrdiff_t{lines_for_each_stray};
-    std::vector<std::pair<float, int>> edges;
-    for (const LineView* line : lines) {
-        edges.emplace_back(line->box.x0, 1);
-        edges.emplace_back(line->box.x1, -1);
-    }
-    std::ranges::sort(edges);
-    std::vector<float> ends;  // of the columns, each in the middle of a gap
-    std::ptrdiff_t covering = 0;
-    float emptied = edges.empty() ? 0 : edges.front().first;
-    bool inside = false;
-    for (const auto& [x, change] : edges) {
-        covering += change;
-        if (inside && covering <= most_strays) {
-            emptied = x;
-            inside = false;
-        } else if (!inside && covering > most_strays) {
-            if (x - emptied > least_gap) ends.push_back((x + emptied) / 2);
-            inside = true;
-        }
-    }
-    std::vector<LineList> columns(ends.size() + 1);
-    for (const LineView* line : lines)
-        columns[static_cast<std::size_t>(std::ranges::upper_bound(ends, line->center_x()) - ends.begin())]
-            .push_back(line);
-    std::erase_if(columns, [](const LineList& column) { return column.empty(); });
+std::vector<LineList> split_at_gaps(const LineList& lines, float least_gap) {
+    const std::vector<float> gutters = find_gutters(boxes_of(lines), least_gap);
+    std::vector<LineList> columns(gutters.size() + 1);
+    for (const LineView* line : lines) columns[column_of(line->box, gutters)].push_back(line);
     return columns;
 }
 
@@ -79,7 +74,7 @@ std::vector<LineList> column_rows(LineList lines) {
             rows.push_back(std::move(row.lines));
             continue;
         }
-        std::ranges::stable_sort(row.lines, {}, [](const LineView* line) { return line->box.y0; });
+        sort_by_top(row.lines);
         for (const LineView* line : row.lines) rows.push_back({line});
     }
     return rows;

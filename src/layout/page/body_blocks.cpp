@@ -62,7 +62,7 @@ void add_remark(const Row& row, const BodyContext& body) {
 }  // namespace
 
 void build_body_blocks(LineList lines, const BodyContext& body) {
-    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
+    sort_by_top(lines);
     const bool in_column = body.text_area.in_column;
     if (!in_column) take_official_head(lines, body);
 

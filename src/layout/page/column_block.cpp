@@ -32,7 +32,7 @@ TwoColumnBlock text_columns(const TwoColumns& columns, float top, const BodyCont
     constexpr float margin = 10, min_width = 120;
     const SynthesisContext& area = body.text_area;
     const float share = std::clamp(columns.split_x / body.page.width, 0.32f, 0.68f);
-    TwoColumnBlock block{make_columns(share, area.content_width_twips), TwoColumnKind::SideBySide, top};
+    TwoColumnBlock block{make_columns({share}, area.content_width_twips), TwoColumnKind::SideBySide, top};
     BlockColumn &left = block.columns[0], &right = block.columns[1];
     left.paragraphs =
         build_paragraphs(columns.left, body.page,

@@ -109,7 +109,6 @@ std::size_t entries_above_signers(std::span<const Row> rows, const BodyContext& 
 // Whether the same strip is empty in both: short lines leave more of it than long ones.
 bool share_a_gap(LineList lines, const LineList& row, const BodyContext& body) {
     lines.insert(lines.end(), row.begin(), row.end());
-    std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.x0; });
     return find_column_gap(lines, body.text_area.line_height, body.page.width).has_value();
 }
 

@@ -14,10 +14,4 @@ namespace lumora::layout {
                                                   std::vector<PageBlock>& others, const PageFrame& page,
                                                   const SynthesisContext& text_area);
 
-// Takes text in three columns or more, as on a leaflet, out of `lines`: one block for each part of
-// the page between lines that run across it.
-[[nodiscard]] std::vector<PageBlock> take_many_columns(std::vector<LineView>& lines,
-                                                       std::vector<PageBlock>& others, const PageFrame& page,
-                                                       const SynthesisContext& text_area);
-
 }  // namespace lumora::layout

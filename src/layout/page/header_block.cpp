@@ -145,9 +145,16 @@ HeaderLineStyle header_line_style(const TextFacts& text) {
     return {names_office(text), subject || names_date(text), subject ? 20u : 24u};
 }
 
-std::vector<BlockColumn> make_columns(float share, std::uint64_t width_twips) {
-    const auto left = to_integer<std::uint64_t>(std::round(share * static_cast<float>(width_twips)));
-    return {BlockColumn{{}, left}, BlockColumn{{}, width_twips - std::min(left, width_twips)}};
+std::vector<BlockColumn> make_columns(const std::vector<float>& ends, std::uint64_t width_twips) {
+    std::vector<BlockColumn> columns;
+    std::uint64_t left = 0;
+    for (const float end : ends) {
+        const auto right = to_integer<std::uint64_t>(std::round(end * static_cast<float>(width_twips)));
+        columns.push_back({{}, clamp_to(right, left, width_twips) - left});
+        left += columns.back().width_twips;
+    }
+    columns.push_back({{}, width_twips - left});
+    return columns;
 }
 
 TwoColumnBlock build_header_block(LineList left, LineList right, float top, float split_x, float page_width,
@@ -155,7 +162,7 @@ TwoColumnBlock build_header_block(LineList left, LineList right, float top, floa
     const LineList numbers = take_numbers(right, page_width);
     left = in_column_order(std::move(left));
     right = in_column_order(std::move(right));
-    TwoColumnBlock block{make_columns(left_share(left, right, split_x / page_width), content_width_twips),
+    TwoColumnBlock block{make_columns({left_share(left, right, split_x / page_width)}, content_width_twips),
                          TwoColumnKind::Header, top};
     BlockColumn &left_column = block.columns[0], &right_column = block.columns[1];
     left_column.paragraphs = column_paragraphs(left, left_paragraph);

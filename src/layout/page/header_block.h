@@ -19,7 +19,8 @@ struct HeaderLineStyle {
 [[nodiscard]] TwoColumnBlock build_header_block(LineList left, LineList right, float top, float split_x,
                                                 float page_width, std::uint64_t content_width_twips);
 
-// Shares a width out, `share` of it to the left column.
-[[nodiscard]] std::vector<BlockColumn> make_columns(float share, std::uint64_t width_twips);
+// Shares a width out. The columns meet at `ends`, in shares of it.
+[[nodiscard]] std::vector<BlockColumn> make_columns(const std::vector<float>& ends,
+                                                    std::uint64_t width_twips);
 
 }  // namespace lumora::layout

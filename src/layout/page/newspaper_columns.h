@@ -3,26 +3,36 @@
 #include <algorithm>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "layout/lines/line_view.h"
 #include "layout/model/blocks.h"
 
 namespace lumora::layout {
 
-// Where running text stands in two columns: from the first line of one of them to the last.
+// Where text stands in columns: from the first line of one of them to the last.
 struct NewspaperColumns {
-    Box left;
-    Box right;
-    bool apart = false;  // their lines have no common rows
-    bool pages = false;  // two pages side by side: an open book, copies on one sheet
+    std::vector<Box> boxes;  // from left to right, at least two
+    bool apart = false;      // their lines have no common rows
+    bool pages = false;      // two pages side by side: an open book, copies on one sheet
 
-    // Text flows on in columns of one width only.
+    // Text flows on in columns of one width only. Of three or more one may be cut off.
     [[nodiscard]] bool are_alike() const {
-        return std::max(left.width(), right.width()) <= 1.25f * std::min(left.width(), right.width());
+        const auto [narrow, wide] = std::ranges::minmax(boxes, {}, &Box::width);
+        return boxes.size() > 2 || wide.width() <= 1.25f * narrow.width();
     }
 
-    [[nodiscard]] Box box() const { return united(left, right); }
-    [[nodiscard]] float split_x() const { return (left.x1 + right.x0) / 2; }
+    [[nodiscard]] std::vector<float> gutters() const {
+        std::vector<float> middles;
+        for (std::size_t i = 1; i < boxes.size(); ++i) middles.push_back((boxes[i - 1].x1 + boxes[i].x0) / 2);
+        return middles;
+    }
+
+    [[nodiscard]] Box box() const {
+        Box all = boxes.front();
+        for (const Box& column : boxes) all = united(all, column);
+        return all;
+    }
 };
 
 // Finds the largest such part of a page. `others` are its pictures and tables: they may stand

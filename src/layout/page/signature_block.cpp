@@ -128,7 +128,7 @@ std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, f
 TwoColumnBlock make_signature_block(const TwoColumns& columns, float top, const BodyContext& body) {
     if (auto joint = joint_signature_block(columns, top, body)) return std::move(*joint);
     const float share = std::clamp(columns.split_x / body.page.width, 0.38f, 0.6f);
-    TwoColumnBlock block{make_columns(share, body.text_area.content_width_twips), TwoColumnKind::Signature,
+    TwoColumnBlock block{make_columns({share}, body.text_area.content_width_twips), TwoColumnKind::Signature,
                          top};
     const bool recipients = names_recipients(columns.left);
     block.columns[0].paragraphs = signature_column(columns.left, recipients);
@@ -191,7 +191,7 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
     const float width = std::max(area.right_x - area.left_x, 1.0f);
     const float half = std::max(area.right_x - axis, box.width() / 2);
     TwoColumnBlock block{
-        make_columns(std::clamp(1 - 2 * half / width, 0.2f, 0.62f), area.content_width_twips),
+        make_columns({std::clamp(1 - 2 * half / width, 0.2f, 0.62f)}, area.content_width_twips),
         TwoColumnKind::Signature, box.y0};
     block.columns[1].paragraphs = signature_column(std::move(lines), false);
     float above = box.y0;
