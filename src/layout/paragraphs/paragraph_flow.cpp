@@ -173,52 +173,35 @@ bool begins_section(const ParagraphFlow& flow, const Run& run, const PlacedLine&
            is_section_heading(*line.view, line.place.role) && !mentions_section(flow, run, line);
 }
 
-bool continues_body(const ParagraphFlow& flow, const Run& run, const PlacedLine& first, std::size_t i) {
+// Whether line `i` goes on with a paragraph or an item of a list.
+bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first, std::size_t i) {
     const ParagraphMeasures& m = flow.measures;
     const LineView& line = flow.line(i);
     const TextRegions::Place& place = flow.lines[i].place;
     if (run.is_same_row(line)) return true;
     if (flow.lines[i].own_row || !run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
-        stops_short(flow, run.last(), line) || run.changes_style(line))
+        stops_short(flow, run.last(), line) || run.changes_style(line) ||
+        begins_section(flow, run, flow.lines[i]) ||
+        std::fabs(line.box.x0 - run.row_left()) > m.indent_limit())
         return false;
 
     const bool ends = run.ends_sentence();
     if (is_entry(line) && (ends || is_entry(*run.lines().front()))) return false;
-    if (begins_section(flow, run, flow.lines[i])) return false;
     const auto stands_alone = [&] {
         return is_date_line(line, flow.page_width) ||
                (is_standalone_heading_line(line, flow.line_after(i), flow.page_width) &&
                 !is_left_aligned(flow, i));
     };
-    if (ends && !flow.in_column && stands_alone()) return false;
-
     const float gap = run.gap_above(line), indent = line.box.x0 - m.left;
-    if (std::fabs(line.box.x0 - run.row_left()) > m.indent_limit()) return false;
     const bool indented = indent > m.indent_step() && indent < m.indent_limit();
-    if (ends && indented) return false;
+    if (ends && (indented || gap > 1.1f * m.line_height || (line.begins_capital && run.stands_off(line)) ||
+                 (!flow.in_column && stands_alone())))
+        return false;
 
     const bool other_region = first.place.region && place.region && first.place.region != place.region;
     if (!other_region) return true;
     const bool heading = place.region_role == LayoutRole::Title || place.region_role == LayoutRole::Heading;
     return !heading && !(ends && gap > 0.3f * m.line_height);
-}
-
-bool continues_item(const ParagraphFlow& flow, const Run& run, std::size_t i) {
-    const ParagraphMeasures& m = flow.measures;
-    const LineView& line = flow.line(i);
-    if (run.is_same_row(line)) return true;
-    if (flow.lines[i].own_row || !run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
-        stops_short(flow, run.last(), line) || run.changes_style(line) ||
-        begins_section(flow, run, flow.lines[i]))
-        return false;
-
-    const float gap = run.gap_above(line), indent = line.box.x0 - m.left;
-    const bool indented = indent > m.indent_step();
-    if (run.ends_sentence() && ((indented && indent < m.indent_limit()) || gap > 1.1f * m.line_height))
-        return false;
-    if (run.ends_sentence() && line.begins_capital && run.stands_off(line)) return false;
-    const bool under_item = line.box.x0 >= run.lines().front()->box.x0 - 0.5f * m.line_height;
-    return !(under_item && indented && gap > 0.28f * m.line_height && line.begins_capital);
 }
 
 // "Mẫu số 01", "TỔNG SỐ: 12": short, and against the right margin.
@@ -309,7 +292,7 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     const PlacedLine& first = flow.lines[i];
     Run run(flow, i, first.view->text);
     const bool alone = stands_at_right(flow, first.view->box);
-    for (++i; !alone && i < flow.lines.size() && continues_body(flow, run, first, i); ++i)
+    for (++i; !alone && i < flow.lines.size() && goes_on(flow, run, first, i); ++i)
         run.take(flow.line(i));
 
     std::vector<float> heights;
@@ -337,7 +320,7 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
 ParagraphBlock take_list_item(const ParagraphFlow& flow, const wording::ListMarker& marker, std::size_t& i) {
     const PlacedLine& first = flow.lines[i];
     Run run(flow, i, marker.rest);
-    for (++i; i < flow.lines.size() && continues_item(flow, run, i); ++i) run.take(flow.line(i));
+    for (++i; i < flow.lines.size() && goes_on(flow, run, first, i); ++i) run.take(flow.line(i));
 
     const LineList run_lines = run.lines();
     ParagraphBlock item = std::move(run).make_paragraph(marker.rest.size());
