@@ -56,6 +56,11 @@ bool is_capitals(const Row& row) {
     return row.lines.size() == 1 && row.lines.front()->all_capitals;
 }
 
+// "QUYẾT ĐỊNH", above its subject.
+bool names_document(const Row& row) {
+    return row.lines.size() == 1 && wording::is_document_type(*row.lines.front());
+}
+
 TextStyle style_of(const Row& row) {
     return count_bold_lines(lines_of(row.lines));
 }
@@ -113,7 +118,8 @@ void mark_centered_rows(std::span<Row> rows, const BodyContext& body) {
             if (end > i && !centering.follows(rows[end - 1], rows[end])) break;
             if (!centering.on_axis(rows[end], axis)) break;
             const bool inset = centering.is_inset(rows[end]);
-            if (remark == 0 && (rows[end].lines.size() > 1 || !(inset || is_capitals(rows[end])))) break;
+            const bool may_be_full = is_capitals(rows[end]) || names_document(rows[i]);
+            if (remark == 0 && (rows[end].lines.size() > 1 || !(inset || may_be_full))) break;
             some_inset = some_inset || inset;
             some_differ = some_differ || std::fabs(rows[end].box().x0 - rows[i].box().x0) >
                                              0.7f * body.text_area.line_height;
@@ -169,9 +175,17 @@ std::size_t add_centered_rows(std::span<const Row> rows, std::size_t first, cons
         paragraph.line_count = end - start;
         paragraph.alignment = Alignment::Center;
         paragraph.space_before = start == first ? 120 : 0;
-        paragraph.space_after = end < rows.size() && rows[end].is_centered ? 0 : 100;
+        paragraph.space_after = end < rows.size() && rows[end].is_centered ? 0
+                                : names_document(rows[first])              ? 160
+                                                                           : 100;
         paragraph.keep_with_next = true;
         if (remark == 0 && lines.front()->all_capitals) paragraph.heading_level = 1;
+        if (names_document(rows[start])) {
+            paragraph.heading_level = 0;
+            paragraph.font_size = 28;
+            paragraph.space_before = 140;
+            paragraph.space_after = 90;
+        }
         const float top = paragraph.box.y0;
         body.add_paragraph(std::move(paragraph), top);
     }

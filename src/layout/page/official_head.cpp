@@ -84,48 +84,6 @@ float refine_split(float split, const LineList& left, const LineList& right) {
     return left_edge && right_edge ? std::max(split, (*left_edge + *right_edge) / 2) : split;
 }
 
-// Centred lines close below the title.
-Position find_end_of_subtitle(Position title, Position last, const Motto& motto, float page_width) {
-    const LineView* above = *title;
-    return std::find_if(title + 1, last, [&](const LineView* line) {
-        const float gap = line->box.y0 - above->box.y1;
-        const float widest = above->box.y0 == (*title)->box.y0 ? 1.8f : 0.65f;
-        const bool belongs = is_centered(line->center_x(), page_width) && gap <= widest * motto.height;
-        above = line;
-        return !belongs;
-    });
-}
-
-void take_title(LineList& lines, Position title, const Motto& motto, const BodyContext& body) {
-    const PageFrame& page = body.page;
-    if (title == lines.end() || !is_document_type(**title) || !in_letterhead((*title)->box.y0, page.height) ||
-        !is_centered((*title)->center_x(), page.width))
-        return;
-    const Position end = find_end_of_subtitle(title, lines.end(), motto, page.width);
-    const LineList subtitle(title + 1, end);
-    if (subtitle.empty()) return;
-    const bool stands_apart =
-        end == lines.end() || (*end)->box.y0 - subtitle.back()->box.y1 > 1.05f * motto.height;
-    if (!stands_apart) return;
-
-    ParagraphBlock heading = line_paragraph({&*title, 1});
-    heading.heading_level = 0;
-    heading.space_before = 140;
-    heading.space_after = 90;
-    heading.font_size = 28;
-    heading.keep_with_next = true;
-    heading.alignment = Alignment::Center;
-    body.add_paragraph(std::move(heading), (*title)->box.y0);
-
-    ParagraphBlock subject = line_paragraph(subtitle, '\n');
-    subject.line_count = subtitle.size();
-    subject.space_after = 160;
-    subject.keep_with_next = true;
-    subject.alignment = Alignment::Center;
-    body.add_paragraph(std::move(subject), subtitle.front()->box.y0);
-    lines.erase(title, end);
-}
-
 }  // namespace
 
 void take_official_head(LineList& lines, const BodyContext& body) {
@@ -153,8 +111,7 @@ void take_official_head(LineList& lines, const BodyContext& body) {
     const float refined = refine_split(split, left, right);
     body.blocks.emplace_back(build_header_block(std::move(left), std::move(right), motto->line->box.y0,
                                                 refined, page_width, body.text_area.content_width_twips));
-    const Position next = lines.erase(begin, end);
-    take_title(lines, next, *motto, body);
+    lines.erase(begin, end);
 }
 
 }  // namespace lumora::layout

@@ -5,8 +5,7 @@
 namespace lumora::layout {
 
 // Takes the head of an official document out of the lines, which must be sorted by their
-// tops, and appends it as blocks: the two columns around the national motto, then the type
-// of the document with its subject, when it stands centred below.
+// tops, and appends it as a block: the two columns around the national motto.
 void take_official_head(LineList& lines, const BodyContext& body);
 
 }  // namespace lumora::layout

@@ -245,13 +245,13 @@ bool runs_apply(const ParagraphBlock& paragraph) {
     return !paragraph.runs.empty() && before == text.size();
 }
 
-ParagraphBlock line_paragraph(std::span<const LineView* const> views, char separator) {
+ParagraphBlock line_paragraph(std::span<const LineView* const> views) {
     const std::vector<const Line*> lines = lines_of(views);
     const TextStyle style = count_bold_lines(lines);
     ParagraphBlock paragraph;
     paragraph.box = views.front()->box;
     for (const LineView* view : views) {
-        if (view != views.front()) paragraph.text += separator;
+        if (view != views.front()) paragraph.text += ' ';
         paragraph.text += view->text;
         paragraph.box = united(paragraph.box, view->box);
     }

@@ -15,7 +15,7 @@ namespace lumora::layout {
 
 // The lines as one plain paragraph in their own style, whatever their place. There must be
 // at least one.
-[[nodiscard]] ParagraphBlock line_paragraph(std::span<const LineView* const> lines, char separator = ' ');
+[[nodiscard]] ParagraphBlock line_paragraph(std::span<const LineView* const> lines);
 
 // The pieces of one printed line as one paragraph. They keep their places where they stand
 // further apart than words do, or have dots to write on between them.

@@ -185,8 +185,8 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
         std::fabs(line.box.x0 - run.row_left()) > m.indent_limit())
         return false;
 
-    const bool ends = run.ends_sentence();
-    if (is_entry(line) && (ends || is_entry(*run.lines().front()))) return false;
+    const bool ends = run.ends_sentence(), full = m.right - run.last().box.x1 < 2 * m.line_height;
+    if (is_entry(line) && ((ends && !full) || is_entry(*run.lines().front()))) return false;
     const auto stands_alone = [&] {
         return is_date_line(line, flow.page_width) ||
                (is_standalone_heading_line(line, flow.line_after(i), flow.page_width) &&
@@ -196,6 +196,11 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
     const bool indented = indent > m.indent_step() && indent < m.indent_limit();
     if (ends && (indented || gap > 1.1f * m.line_height || (line.begins_capital && run.stands_off(line)) ||
                  (!flow.in_column && stands_alone())))
+        return false;
+
+    const bool below_start = line.box.x0 >= run.lines().front()->box.x0 - 0.5f * m.line_height;
+    if ((!full || run.last().all_capitals) && line.begins_capital && below_start &&
+        indent > m.indent_step() && gap > 0.28f * m.line_height)
         return false;
 
     const bool other_region = first.place.region && place.region && first.place.region != place.region;
@@ -292,8 +297,7 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     const PlacedLine& first = flow.lines[i];
     Run run(flow, i, first.view->text);
     const bool alone = stands_at_right(flow, first.view->box);
-    for (++i; !alone && i < flow.lines.size() && goes_on(flow, run, first, i); ++i)
-        run.take(flow.line(i));
+    for (++i; !alone && i < flow.lines.size() && goes_on(flow, run, first, i); ++i) run.take(flow.line(i));
 
     std::vector<float> heights;
     for (const LineView* line : run.lines()) heights.push_back(line->height());
