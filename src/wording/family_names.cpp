@@ -49,8 +49,8 @@ bool is_family_name(std::string_view word, bool lacks_marks) {
         "triệu trịnh trình trương trượng từ tưởng ung uông ưng ứng vàng văn vi vì viên võ vòng vũ vương "
         "vừ vưu xa y h' k' ");
     // Easily told from other words, whatever was read of their marks.
-    static constexpr std::string_view surely[] = {"bui", "chau",   "dinh", "hoang", "huynh", "le",
-                                                  "ngo", "nguyen", "pham", "quach", "tran",  "trinh"};
+    static constexpr std::string_view surely[] = {"bui",    "dinh", "hoang", "huynh", "le",   "ngo",
+                                                  "nguyen", "pham", "quach", "tran",  "trinh"};
     return names.contains(word, lacks_marks) ||
            std::ranges::find(surely, without_marks(word)) != std::end(surely);
 }

@@ -63,9 +63,9 @@ class LabelSearch {
 
     void find_all() {
         if (passage_.lines.front().line->is_head) return;
-        each(patterns().full_name, [&](const Label& label) { find_name(label); });
+        each(patterns().full_name, [&](const Label& label) { find_value(label, Category::FullName); });
         each(patterns().birth_date, [&](const Label& label) { find_birth_date(label); });
-        each(patterns().address, [&](const Label& label) { find_address(label); });
+        each(patterns().address, [&](const Label& label) { find_value(label, Category::Address); });
         find_named();
         if (const auto words = patterns().date_in_words.find(text())) {
             const auto start = static_cast<std::size_t>(words->front().data() - text().data());
@@ -120,47 +120,49 @@ class LabelSearch {
         }
     }
 
-    [[nodiscard]] TextRange name_of(const Label& label) const {
-        return read_persons_name(text(), label.value, find_field_end(passage_, label.value));
-    }
-
     // What stands behind the colon, whatever it looks like: it may be misread.
     [[nodiscard]] TextRange field_of(const Label& label) const {
         return trimmed(text(), {label.value, find_field_end(passage_, label.value)});
     }
 
-    void find_name(const Label& label) const {
-        TextRange value = name_of(label);
-        if (value.start == value.end && label.has_colon) value = field_of(label);
-        take_or_look_around(label, Category::FullName, value);
+    [[nodiscard]] TextRange read_value(const Label& label, Category category) const {
+        TextRange value{label.value, label.value};
+        if (category == Category::FullName)
+            value = read_persons_name(text(), label.value, find_field_end(passage_, label.value));
+        else if (category == Category::BirthDate)
+            if (const auto date = patterns().date.find(std::string_view(text()).substr(label.value)))
+                value.end += date->front().size();
+        if (value.start < value.end || (category != Category::Address && !label.has_colon)) return value;
+        value = field_of(label);
+        if (category == Category::FullName)
+            value.end = std::min(value.end, text().find('(', value.start));
+        else if (category == Category::Address)
+            value.end =
+                label.has_colon ? find_field_address_end(text(), value) : find_address_end(text(), value);
+        return trimmed(text(), value);
+    }
+
+    void find_value(const Label& label, Category category) const {
+        const TextRange value = read_value(label, category);
+        if (value.start == value.end) return find_value_around(label, category);
+        if (category == Category::Address && !names_something(part(text(), value))) return;  // "như trên"
+        take(category, value);
+        if (category == Category::BirthDate) find_place_of_birth(value.end);
+        const bool ends_passage = trim(std::string_view(text()).substr(value.end)).size() < 2;
+        if (category == Category::Address && ends_passage) take_lines_below(*passage_.lines.back().line);
     }
 
     void find_birth_date(const Label& label) const {
-        if (patterns().other_birth.matches(
-                without_marks(std::string_view(text()).substr(0, label.words.end))))
-            return;
-        TextRange value{label.value, label.value};
-        if (const auto date = patterns().date.find(std::string_view(text()).substr(label.value)))
-            value.end += date->front().size();
-        else if (label.has_colon)
-            value = field_of(label);
-        take_or_look_around(label, Category::BirthDate, value);
-        if (const auto at = patterns().place_of_birth.find(std::string_view(text()).substr(value.end))) {
-            const std::size_t start = value.end + at->front().size();
-            take(
-                Category::Address,
-                trimmed(text(), {start, find_address_end(text(), {start, find_field_end(passage_, start)})}));
-        }
+        const std::string_view before = std::string_view(text()).substr(0, label.words.end);
+        if (!patterns().other_birth.matches(without_marks(before))) find_value(label, Category::BirthDate);
     }
 
-    void find_address(const Label& label) const {
-        const TextRange field = field_of(label);
-        const std::size_t end =
-            label.has_colon ? find_field_address_end(text(), field) : find_address_end(text(), field);
-        const TextRange value = trimmed(text(), {field.start, end});
-        if (value.start < value.end && !names_something(part(text(), value))) return;  // "như trên"
-        const SearchedLine* last = take_or_look_around(label, Category::Address, value);
-        if (last) take_lines_below(*last, Category::Address);
+    void find_place_of_birth(std::size_t from) const {
+        const auto at = patterns().place_of_birth.find(std::string_view(text()).substr(from));
+        if (!at) return;
+        const std::size_t start = from + at->front().size();
+        const TextRange field{start, find_field_end(passage_, start)};
+        take(Category::Address, trimmed(text(), {start, find_address_end(text(), field)}));
     }
 
     // A label in its own cell or line begins with a capital, a line of a sentence need not.
@@ -171,34 +173,24 @@ class LabelSearch {
                count_letters_and_digits(std::string_view(text()).substr(label.value)) < 2;
     }
 
-    // The line that the value ends on; null when there is none.
-    const SearchedLine* take_or_look_around(const Label& label, Category category, TextRange value) const {
-        if (value.start < value.end) {
-            take(category, value);
-            const bool ends_passage = trim(std::string_view(text()).substr(value.end)).size() < 2;
-            return ends_passage ? passage_.lines.back().line : nullptr;
-        }
+    // In the next cell, as if it stood behind the label.
+    void find_value_around(const Label& label, Category category) const {
         const bool is_left_empty = text().find("..", label.words.end) != std::string::npos;
-        if (!stands_alone(label) || is_left_empty) return nullptr;
+        if (!stands_alone(label) || is_left_empty) return;
         SearchedLine* found = nullptr;
         for (const Passage::Part& part : passage_.lines)
-            if (!found) found = find_value_around(*part.line, category);
+            if (!found) found = find_cell_around(*part.line, category);
         // "Địa chỉ trực" may be the beginning of anything.
         const bool is_longer = count_letters(part(text(), {label.words.end, label.value})) > 0;
-        if (!found || (is_longer && !label.has_colon && !looks_right(*found, category))) return nullptr;
-        take_whole(*found, category);
-        return category == Category::Address ? take_rest_of_passage(found) : found;
-    }
-
-    // "..., tỉnh Lào" above "Cai"; returns the last line.
-    const SearchedLine* take_rest_of_passage(SearchedLine* line) const {
-        for (const Passage& passage : passages_)
-            if (passage.lines.front().line == line && line->item.text.contains(','))
-                for (const Passage::Part& part : passage.lines) {
-                    if (part.line != line) take_whole(*part.line, Category::Address);
-                    line = part.line;
-                }
-        return line;
+        if (!found || (is_longer && !label.has_colon && !looks_right(*found, category))) return;
+        found->is_value = true;
+        // Only addresses surely go on below: "Lê An" above "Huế" are two cells.
+        const auto cell = std::ranges::find_if(passages_, [&](const Passage& passage) {
+            return category == Category::Address && passage.lines.front().line == found;
+        });
+        const Passage both = joined(passage_, cell == passages_.end() ? Passage::of(*found) : *cell);
+        const std::size_t start = both.lines[passage_.lines.size()].start;
+        LabelSearch(page_, passages_, both).find_value({label.words, start, true}, category);
     }
 
     static bool can_be_value(const SearchedLine& line, Category category) {
@@ -219,7 +211,7 @@ class LabelSearch {
     }
 
     // Beside the label or below it, whichever looks more like a value.
-    [[nodiscard]] SearchedLine* find_value_around(const SearchedLine& label, Category category) const {
+    [[nodiscard]] SearchedLine* find_cell_around(const SearchedLine& label, Category category) const {
         SearchedLine* beside = nullptr;
         SearchedLine* below = nullptr;
         const Box& own = label.item.bounds;
@@ -238,14 +230,8 @@ class LabelSearch {
         return looks_right(*beside, category) || !looks_right(*below, category) ? beside : below;
     }
 
-    void take_whole(SearchedLine& line, Category category) const {
-        line.is_value = true;
-        page_.take_open_parts(line, category, {0, line.item.text.size()});
-        page_.remember(category, line.item.text, {0, line.item.text.size()});
-    }
-
     // An address may go on below although there was room left.
-    void take_lines_below(const SearchedLine& last, Category category) const {
+    void take_lines_below(const SearchedLine& last) const {
         constexpr int most_lines = 3;
         const SearchedLine* above = &last;
         for (int count = 0; count < most_lines; ++count) {
@@ -256,13 +242,15 @@ class LabelSearch {
                 return box.y0 > own.center().y && box.y0 - own.y1 < 1.65f * line &&
                        shared_length(own.x0, own.x1, box.x0, box.x1) > 0 && box.x0 < own.x1;
             });
-            if (next == page_.lines.end() || !can_be_value(*next, category)) return;
+            if (next == page_.lines.end() || !can_be_value(*next, Category::Address)) return;
             const std::string& text = next->item.text;
             std::size_t at = 0;
             const bool is_rest = is_lowercase(next_character(text, at)) || is_made_of_names(text);
             const bool is_open = trim(above->item.text).ends_with(',');
             if (!is_open && !(is_rest && looks_like_address(text))) return;
-            take_whole(*next, category);
+            next->is_value = true;
+            page_.take_open_parts(*next, Category::Address, {0, text.size()});
+            page_.remember(Category::Address, text, {0, text.size()});
             above = &*next;
         }
     }

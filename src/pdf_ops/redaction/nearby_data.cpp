@@ -25,7 +25,8 @@ class NearbySearch {
     void find_all() const {
         const bool is_within = !taken().empty(), is_near = stands_near_data();
         if (is_within || is_near) find_homes();
-        if (is_within) find_in_fields();
+        if (is_within || is_near) find_numbers_of_person();
+        if (is_within) find_names_in_fields();
         if (is_near) find_whole_lines();
     }
 
@@ -42,14 +43,17 @@ class NearbySearch {
     }
 
     // "Lê An, 0912 345 678, thẻ 123456789"
-    void find_in_fields() const {
+    void find_numbers_of_person() const {
         for (TextRange open : split(taken()))
-            while (const auto number = patterns().undivided_number.find(text(), open.start)) {
+            while (const auto number = patterns().number_of_person.find(text(), open.start)) {
                 const auto start = static_cast<std::size_t>(number->front().data() - text().data());
                 if (start >= open.end) break;
                 open.start = start + number->front().size();
                 take(Category::BankAccount, {start, open.start});
             }
+    }
+
+    void find_names_in_fields() const {
         for (const TextRange field : split(separators()))
             if (is_persons_name(part(field))) take(Category::FullName, field);
     }
@@ -64,8 +68,6 @@ class NearbySearch {
                 const auto from = static_cast<std::size_t>(first->back().data() - line->item.text.data());
                 take(Category::FullName, {start + from, start + from + first->back().size()});
             }
-            const auto number = patterns().undivided_number.find(part(whole));
-            if (number && number->front() == part(whole)) take(Category::BankAccount, whole);
             if (is_date_of_birth(part(whole), latest_year)) take(Category::BirthDate, whole);
             if (const auto category = find_category_beside(*line)) take(*category, whole);
         }

@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "pdf_ops/redaction/personal_patterns.h"
+#include "wording/family_names.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -64,7 +65,8 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     const float line = std::max(line_height(a), line_height(b));
     const bool is_centered = std::abs(a.center().x - b.center().x) < 0.01f && std::abs(a.x0 - b.x0) > line;
     constexpr float least_centered = 0.5f;  // shorter lines are so for other reasons
-    if (upper.is_head || lower.is_head || b.y0 - a.y1 > 0.9f * line) return false;
+    if (upper.is_head || lower.is_head || b.y0 - a.y1 > 0.9f * line || count_letters(upper.item.text) == 0)
+        return false;
     if (is_centered ? a.width() < least_centered : b.x0 > a.x0 + widest_indent) return false;
     const std::string& text = lower.item.text;
     const auto is_in_capitals = [](std::string_view words) {
@@ -119,7 +121,8 @@ std::size_t find_label_start(std::string_view text, std::size_t from, std::size_
         if (start > from && std::string_view(";)").contains(text[text.find_last_not_of(' ', start - 1)]))
             break;
     }
-    return start;
+    const bool is_name = wording::is_given_name(text.substr(start, colon - start));  // "Lê Văn Sáng: 500.000"
+    return start > from && is_name ? colon : start;
 }
 
 }  // namespace
@@ -157,6 +160,27 @@ void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange ran
     }
 }
 
+Passage Passage::of(SearchedLine& line) {
+    Passage passage;
+    passage.append(line);
+    return passage;
+}
+
+void Passage::append(SearchedLine& line) {
+    std::string& text = item.text;
+    if (!text.empty() && !text.ends_with('-')) text += ' ';
+    lines.push_back({&line, text.size()});
+    for (const std::size_t gap : find_gaps(line.item)) gaps.push_back(text.size() + gap);
+    text += line.item.text;
+    item = build_detection_item(text, {});
+}
+
+Passage joined(const Passage& label, const Passage& value) {
+    Passage both = label;
+    for (const Passage::Part& part : value.lines) both.append(*part.line);
+    return both;
+}
+
 std::vector<Passage> join_wrapped_lines(SearchedPage& page) {
     std::vector<SearchedLine*> next(page.lines.size(), nullptr);
     std::vector<bool> begins(page.lines.size(), true);
@@ -172,15 +196,9 @@ std::vector<Passage> join_wrapped_lines(SearchedPage& page) {
     for (std::size_t i = 0; i < page.lines.size(); ++i) {
         if (!begins[i]) continue;
         Passage passage;
-        std::string text;
         for (SearchedLine* line = &page.lines[i]; line;
-             line = next[static_cast<std::size_t>(line - page.lines.data())]) {
-            if (!text.empty() && !text.ends_with('-')) text += ' ';
-            passage.lines.push_back({line, text.size()});
-            for (const std::size_t gap : find_gaps(line->item)) passage.gaps.push_back(text.size() + gap);
-            text += line->item.text;
-        }
-        passage.item = build_detection_item(text, {});
+             line = next[static_cast<std::size_t>(line - page.lines.data())])
+            passage.append(*line);
         passages.push_back(std::move(passage));
     }
     return passages;

@@ -17,9 +17,15 @@ struct Passage {
     std::vector<Part> lines;
     std::vector<std::size_t> gaps;  // where white space is as wide as between columns
 
+    [[nodiscard]] static Passage of(SearchedLine& line);
+    void append(SearchedLine& line);
+
     // What a part of the text covers of each line, unless that is covered already.
     void take(SearchedPage& page, SensitiveCategory category, TextRange range) const;
 };
+
+// A label and its value in another cell.
+[[nodiscard]] Passage joined(const Passage& label, const Passage& value);
 
 // Where the value that begins at `from` ends at the latest: before the next label on the line.
 [[nodiscard]] std::size_t find_field_end(const Passage& passage, std::size_t from);

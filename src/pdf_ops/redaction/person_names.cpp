@@ -14,13 +14,20 @@ constexpr std::string_view between_words = " ,.;:()/-";
 
 enum class Letters : std::uint8_t { None, Capital, Capitals, Mixed };  // "Ý", "AN", "An"
 
+std::string_view part(std::string_view text, TextRange range) {
+    return text.substr(range.start, range.end - range.start);
+}
+
 // None for what is no syllable with a capital.
 Letters read_syllable(std::string_view word) {
     constexpr std::size_t longest = 7;  // "Nghiêng"
     std::size_t letters = 0, capitals = 0;
     for (std::size_t at = 0; at < word.size(); ++letters) {
         const char32_t c = next_character(word, at);
-        if (letters == 1 && at == word.size() && (c == U'\'' || c == U'’')) break;  // "K' Brêu"
+        if (letters == 1 && (c == U'\'' || c == U'’')) {  // "K' Brêu", "H'Lốp"
+            --letters;
+            continue;
+        }
         if (!is_alphabetic(c) || (letters == 0 && !is_uppercase(c))) return Letters::None;
         capitals += is_uppercase(c);
     }
@@ -64,11 +71,13 @@ bool is_in_capitals(std::string_view text, std::size_t start) {
 // "... giao cho Lê An làm ...", "Chủ trì: Lê An"
 bool is_person_announced(std::string_view text, std::size_t start) {
     constexpr std::string_view before_people =
-        " cho của với là bởi do gặp gọi hệ lạc tên mời nhờ ông bà anh chị em thầy cô chú bác dì cậu cụ cháu "
-        "con "
-        "vợ chồng mẹ cha bố bạn khách sĩ sư trưởng viên đốc tịch ký hộ ";
-    const std::string_view before = text.substr(0, start);
-    return trim(before).ends_with(':') || before_people.contains(' ' + to_lower(last_word(before)) + ' ');
+        " cho của với là bởi do gặp gọi hệ lạc tên mời nhờ ông bà anh chị em thầy cô chú bác dì cậu cụ "
+        "cháu con vợ chồng mẹ cha bố bạn khách sĩ sư trưởng viên đốc tịch ký hộ ts ths bs gs pgs ks ls gv "
+        "mr ms mrs giuse phêrô phaolô gioan antôn đaminh vinhsơn maria anna têrêsa ";
+    std::string_view before = trim(text.substr(0, start));
+    if (before.ends_with(':')) return true;
+    if (before.ends_with('.')) before.remove_suffix(1);  // "TS. Lê An"
+    return before_people.contains(' ' + to_lower(last_word(before)) + ' ');
 }
 
 // "Trà" in "Hương Trà Kỳ Sơn", "LƯƠNG" in "BẢNG LƯƠNG CÔNG NHÂN"
@@ -149,10 +158,12 @@ std::vector<TextRange> find_persons(std::string_view text) {
         const TextRange run = read_persons_name(text, start, text.size());
         TextRange name = without_other_words(text, run);
         if (is_in_capitals(text, start) && name.end < run.end) continue;
-        const auto words = [&](TextRange range) {
-            return count_words(text.substr(range.start, range.end - range.start));
-        };
-        if (is_announced && has_family && words(name) < 2 && words(run) > 2) name = run;  // "Đinh Cà Rá"
+        const auto words = [&](TextRange range) { return count_words(part(text, range)); };
+        const bool ends_phrase = run.end == text.size() || text[run.end] != ' ';
+        if (is_announced && has_family && (ends_phrase || words(name) < 2) && words(run) > 2)
+            name = run;  // "Đinh Cà Rá"
+        if (words(name) > 4 && !patterns().long_name.matches(part(text, name)))
+            continue;  // "LÝ LỊCH CHUYÊN GIA"
         // Two words are often a town, and a family name may be misread.
         if (words(name) < (is_announced && has_family ? 2u : 3u)) continue;
         if (!names_place(text, name)) found.push_back(name);
@@ -180,7 +191,8 @@ bool is_persons_name(std::string_view text) {
 
 bool has_family_name(std::string_view name) {
     const std::string_view first = name.substr(0, name.find_first_of(between_words));
-    return wording::is_family_name(first, lacks_marks(name)) && !patterns().famous.matches(name);
+    return (wording::is_family_name(first, lacks_marks(name)) || patterns().womans_name.matches(name)) &&
+           !patterns().famous.matches(name);
 }
 
 }  // namespace lumora::pdf_ops
