@@ -238,12 +238,12 @@ Point FramedStamp::to_page(Point in_text) const {
 
 void FramedStamp::lift_from(RgbImage& page) const {
     if (ink_.empty()) return;
-    paint_paper<3>(mat_view(page)(cv::Rect(area_.x, area_.y, area_.width, area_.height)), mat_view(ink_));
+    paint_paper<3>(mat_view(page)(box_of(area_)), mat_view(ink_));
 }
 
 void FramedStamp::lift_from(GrayImage& page) const {
     if (ink_.empty()) return;
-    paint_paper<1>(mat_view(page)(cv::Rect(area_.x, area_.y, area_.width, area_.height)), mat_view(ink_));
+    paint_paper<1>(mat_view(page)(box_of(area_)), mat_view(ink_));
 }
 
 }  // namespace lumora::preprocess

@@ -72,6 +72,20 @@ Image turned_page(const Image& image, int rotation, float skew) {
     return angle == 0 ? std::move(turned) : turned_by_angle(turned, angle);
 }
 
+// `channels`: which one of the image each plane shows.
+std::vector<float> to_planes(const RgbImage& image, const std::array<std::size_t, 3>& channels,
+                             const std::array<float, 3>& mean, const std::array<float, 3>& deviation) {
+    const std::size_t count = std::size_t{image.width()} * image.height();
+    std::vector<float> planes(3 * count);
+    for (std::size_t plane = 0; plane < 3; ++plane) {
+        const float scale = 1 / (255 * deviation[plane]), shift = mean[plane] / deviation[plane];
+        const std::uint8_t* in = image.data() + channels[plane];
+        for (std::size_t i = 0; i < count; ++i)
+            planes[plane * count + i] = static_cast<float>(in[3 * i]) * scale - shift;
+    }
+    return planes;
+}
+
 }  // namespace
 
 RgbImage to_rgb(const GrayImage& image) {
@@ -154,28 +168,12 @@ ImageSize raw_page_size(ImageSize turned, int rotation, float skew) {
 
 std::vector<float> build_layout_model_tensor(const RgbImage& image, const std::array<float, 3>& mean,
                                              const std::array<float, 3>& deviation) {
-    const std::size_t count = std::size_t{image.width()} * image.height();
-    std::vector<float> tensor(3 * count);
-    for (std::size_t plane = 0; plane < 3; ++plane) {
-        const float scale = 1 / (255 * deviation[plane]), shift = mean[plane] / deviation[plane];
-        const std::uint8_t* in = image.data() + plane;
-        for (std::size_t i = 0; i < count; ++i)
-            tensor[plane * count + i] = static_cast<float>(in[3 * i]) * scale - shift;
-    }
-    return tensor;
+    return to_planes(image, {0, 1, 2}, mean, deviation);
 }
 
 std::vector<float> build_table_model_tensor(const RgbImage& image, const std::array<float, 3>& mean,
                                             const std::array<float, 3>& deviation) {
-    const std::size_t count = std::size_t{image.width()} * image.height();
-    std::vector<float> tensor(3 * count);
-    for (std::size_t plane = 0; plane < 3; ++plane) {
-        const std::uint8_t* in = image.data() + (2 - plane);
-        for (std::size_t i = 0; i < count; ++i)
-            tensor[plane * count + i] =
-                (static_cast<float>(in[3 * i]) / 255 - mean[plane]) / deviation[plane];
-    }
-    return tensor;
+    return to_planes(image, {2, 1, 0}, mean, deviation);
 }
 
 }  // namespace lumora::preprocess

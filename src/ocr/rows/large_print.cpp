@@ -25,8 +25,7 @@ constexpr double reduced_capital = 34;  // pixels, on a title's own page
 int count_holes(const cv::Mat& ink, const Blob& frame) {
     std::vector<std::vector<cv::Point>> outlines;
     std::vector<cv::Vec4i> order;  // of each outline: next, previous, first inside, outer
-    const cv::Mat own = ink(cv::Rect(frame.left, frame.top, frame.width(), frame.height()));
-    cv::findContours(own, outlines, order, cv::RETR_CCOMP, cv::CHAIN_APPROX_SIMPLE);
+    cv::findContours(ink(box_of(frame)), outlines, order, cv::RETR_CCOMP, cv::CHAIN_APPROX_SIMPLE);
     int holes = 0;
     for (std::size_t i = 0; i < outlines.size(); ++i)
         holes += order[i][3] >= 0 && cv::boundingRect(outlines[i]).height > 2;
@@ -35,7 +34,7 @@ int count_holes(const cv::Mat& ink, const Blob& frame) {
 
 // Whether a good part of the ink in a frame lies deeper than the strokes of rules and of usual text.
 bool has_thick_strokes(const cv::Mat& ink, const Blob& frame) {
-    const cv::Mat own = ink(cv::Rect(frame.left, frame.top, frame.width(), frame.height()));
+    const cv::Mat own = ink(box_of(frame));
     cv::Mat inner;
     const int stroke = std::max(3, frame.height() / 14);
     cv::erode(own, inner, cv::Mat::ones(stroke, stroke, CV_8U));
@@ -165,19 +164,16 @@ bool is_text(const Page& title, const RowTest& read) {
 // Text close to it stays where it is.
 void take_title(Page& page, const std::vector<Blob>& pieces, const cv::Mat& marked, int top, int height,
                 const RowTest& read) {
-    const cv::Rect ends = cv::boundingRect(marked);
-    const int margin = height / 2;
     const double across = static_cast<double>(page.grey.width()) / marked.cols;
     const double down = static_cast<double>(page.grey.height()) / marked.rows;
-    const cv::Rect near(ends.x - margin, ends.y - margin, ends.width + 2 * margin, ends.height + 2 * margin);
-    const cv::Rect sketched = near & cv::Rect({}, marked.size());
+    const cv::Rect sketched = preprocess::with_margin(cv::boundingRect(marked), height / 2, marked);
     cv::Mat grey = mat_view(page.grey), ink = mat_view(page.ink), mask;
     const cv::Rect zone = cv::Rect(cvFloor(sketched.x * across), cvFloor(sketched.y * down),
                                    cvCeil(sketched.width * across), cvCeil(sketched.height * down)) &
                           cv::Rect({}, grey.size());
     cv::resize(marked(sketched), mask, zone.size(), 0, 0, cv::INTER_NEAREST);
     for (const Blob& b : find_text_above(pieces, top * down, height * down, page.letter)) {
-        const cv::Rect frame = cv::Rect(b.left - 1, b.top - 1, b.width() + 2, b.height() + 2) & zone;
+        const cv::Rect frame = preprocess::with_margin(box_of(b), 1, grey) & zone;
         if (!frame.empty()) mask(frame - zone.tl()).setTo(0);
     }
     cv::Mat alone(zone.size(), CV_8U, cv::Scalar(page.paper));
@@ -202,8 +198,7 @@ void take_title(Page& page, const std::vector<Blob>& pieces, const cv::Mat& mark
     title.rows = group_rows(title.blobs, {}, title.letter);
     const double wider = static_cast<double>(zone.width) / small.cols;
     const double higher = static_cast<double>(zone.height) / small.rows;
-    title.back = page.back * Projection{{wider, 0, static_cast<double>(zone.x), 0, higher,
-                                         static_cast<double>(zone.y), 0, 0, 1}};
+    title.back = page.back * Projection{cv::Matx33d(wider, 0, zone.x, 0, higher, zone.y, 0, 0, 1)};
     if (!is_text(title, read)) return;
     grey(zone).setTo(page.paper, mask);
     ink(zone).setTo(0, mask);

@@ -18,17 +18,10 @@ preprocess::Blob Projection::apply(const preprocess::Blob& b) const {
             static_cast<int>(frame.y1)};
 }
 
-Projection Projection::inverse() const {
-    const cv::Matx33d inverse = cv::Matx33d(m.data()).inv();
-    Projection result;
-    std::copy(inverse.val, inverse.val + 9, result.m.begin());
-    return result;
-}
-
 Projection turned_back(int degrees, double width, double height) {
-    if (degrees == 90) return {{0, 1, 0, -1, 0, height, 0, 0, 1}};
-    if (degrees == 180) return {{-1, 0, width, 0, -1, height, 0, 0, 1}};
-    return {{0, -1, width, 1, 0, 0, 0, 0, 1}};
+    if (degrees == 90) return {cv::Matx33d(0, 1, 0, -1, 0, height, 0, 0, 1)};
+    if (degrees == 180) return {cv::Matx33d(-1, 0, width, 0, -1, height, 0, 0, 1)};
+    return {cv::Matx33d(0, -1, width, 1, 0, 0, 0, 0, 1)};
 }
 
 preprocess::Slant find_slant(const GrayImage& picture) {
@@ -69,8 +62,7 @@ Result<StraightPage> straighten(const GrayImage& grey, const preprocess::Slant& 
     else
         cv::warpPerspective(preprocess::mat_view(grey), target, all, size, method, cv::BORDER_CONSTANT,
                             cv::Scalar(paper));
-    const cv::Matx33d back = all.inv();
-    std::copy(back.val, back.val + 9, page.back.m.begin());
+    page.back = {all.inv()};
     return page;
 }
 

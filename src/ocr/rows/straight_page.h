@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <opencv2/core/matx.hpp>
 
 #include "base/geometry.h"
 #include "base/image.h"
@@ -15,25 +15,16 @@ namespace lumora::ocr {
 
 // Leads from one picture to another: rows of x, y and 1, the last one divides.
 struct Projection {
-    std::array<double, 9> m{1, 0, 0, 0, 1, 0, 0, 0, 1};
+    cv::Matx33d m = cv::Matx33d::eye();
     [[nodiscard]] Point apply(double x, double y) const {
-        const double depth = m[6] * x + m[7] * y + m[8];
-        return {static_cast<float>((m[0] * x + m[1] * y + m[2]) / depth),
-                static_cast<float>((m[3] * x + m[4] * y + m[5]) / depth)};
+        const cv::Vec3d place = m * cv::Vec3d(x, y, 1);
+        return {static_cast<float>(place[0] / place[2]), static_cast<float>(place[1] / place[2])};
     }
     // The frame that a piece has there.
     [[nodiscard]] preprocess::Blob apply(const preprocess::Blob& piece) const;
-    [[nodiscard]] Projection inverse() const;
+    [[nodiscard]] Projection inverse() const { return {m.inv()}; }
     // Leads through `first`, then through this one.
-    [[nodiscard]] Projection operator*(const Projection& first) const {
-        Projection both;
-        for (std::size_t i = 0; i < 9; ++i) {
-            const std::size_t row = i / 3 * 3, column = i % 3;
-            both.m[i] = m[row] * first.m[column] + m[row + 1] * first.m[column + 3] +
-                        m[row + 2] * first.m[column + 6];
-        }
-        return both;
-    }
+    [[nodiscard]] Projection operator*(const Projection& first) const { return {m * first.m}; }
 };
 
 // From a picture that was turned clockwise by 90, 180 or 270 degrees to the one before, which had this size.

@@ -101,14 +101,12 @@ Page turn_upright(const Page& page, const std::vector<char>& marked, int quarter
     constexpr int margin = 4;
     cv::Rect area;
     for (std::size_t i = 0; i < marked.size(); ++i)
-        if (const Blob& b = page.blobs[i]; marked[i]) area |= cv::Rect(b.left, b.top, b.width(), b.height());
-    area = cv::Rect(area.x - margin, area.y - margin, area.width + 2 * margin, area.height + 2 * margin) &
-           cv::Rect({}, mat_view(page.ink).size());
+        if (marked[i]) area |= box_of(page.blobs[i]);
+    area = preprocess::with_margin(area, margin, mat_view(page.ink));
     cv::Mat grey(area.size(), CV_8U, cv::Scalar(page.paper)), ink = cv::Mat::zeros(area.size(), CV_8U);
     for (std::size_t i = 0; i < marked.size(); ++i) {
         if (!marked[i]) continue;
-        const Blob& b = page.blobs[i];
-        const cv::Rect own = cv::Rect(b.left - 1, b.top - 1, b.width() + 2, b.height() + 2) & area;
+        const cv::Rect own = preprocess::with_margin(box_of(page.blobs[i]), 1, mat_view(page.ink)) & area;
         mat_view(page.grey)(own).copyTo(grey(own - area.tl()));
         mat_view(page.ink)(own).copyTo(ink(own - area.tl()));
     }
@@ -121,7 +119,7 @@ Page turn_upright(const Page& page, const std::vector<char>& marked, int quarter
     cv::rotate(ink, turned_ink, quarter);
     const bool up = quarter == cv::ROTATE_90_CLOCKWISE;
     turned.back = turned_back(up ? 90 : 270, area.width, area.height);
-    turned.back.m[2] += area.x, turned.back.m[5] += area.y;
+    turned.back.m(0, 2) += area.x, turned.back.m(1, 2) += area.y;
     turned.blobs = find_blobs(turned.ink);
     // The rules between rows of cells part the texts that stand in them.
     std::vector<Blob> rules;
