@@ -60,7 +60,7 @@ bool is_frame(const Blob& b, const BlobIndex& pieces, int letter) {
 void find_missed_pieces(const GrayImage& grey, std::span<const Polygon> known, float scale, Page& page) {
     page.ink = find_text_ink(grey);
     std::vector<Blob> pieces = find_blobs(page.ink);
-    page.letter = usual_height(pieces, static_cast<int>(std::max(grey.width(), grey.height())));
+    page.letter = usual_height(pieces);
     const KnownPlaces places(known, grey, scale);
     std::erase_if(pieces, [&](const Blob& b) { return places.hold(b) || !may_be_print(b, page.letter); });
     const BlobIndex index(pieces);

@@ -52,8 +52,8 @@ using RowTest = std::function<Result<Legibility>(const Page& page, const Row& ro
 // sought with `read` only.
 [[nodiscard]] Result<Page> find_page_rows(const preprocess::PagePicture& picture, const RowTest& read = {});
 
-// Height of a page's usual letters, small ones for prose, in pixels. `page` is the length of its longer side.
-[[nodiscard]] int usual_height(const std::vector<Blob>& blobs, int page);
+// Height of a page's usual letters, small ones for prose, in pixels.
+[[nodiscard]] int usual_height(const std::vector<Blob>& blobs);
 
 // The blanks between a row's pieces of ink that are wider than `least`, from left to right.
 [[nodiscard]] std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, double least);

@@ -106,7 +106,7 @@ DrawnRules find_drawn_rules(InkMaskImage mask) {
         merge_rule_pieces(find_rules_in_rows(turned.ink, h, w, min_vertical), 6, false);
     std::vector<RuleSegment> horizontal = find_rules_in_rows(mask.ink, w, h, min_horizontal, long_vertical);
     find_broken_rules({mask.grey, mask.ink, w, h}, min_horizontal, horizontal);
-    std::ranges::copy(find_shade_edges(mask.grey, w, h), std::back_inserter(horizontal));
+    std::ranges::copy(find_shade_edges(mask), std::back_inserter(horizontal));
     horizontal = join_leaning_pieces(merge_rule_pieces(std::move(horizontal), 8, true));
     drop_doubles(horizontal);
     std::vector<RuleSegment> vertical = find_rules_in_rows(turned.ink, h, w, min_vertical, horizontal);

@@ -98,20 +98,20 @@ bool lies_in_letters(const std::vector<std::uint8_t>& ink, int width, const Run&
 constexpr int block_width = 16;
 
 // Mean grey of the paper in blocks of 16 pixels of each row; white where little paper shows.
-LUMORA_WIDE_LOOPS std::vector<std::uint16_t> paper_blocks(const std::vector<std::uint8_t>& grey, int width,
-                                                          int height) {
-    constexpr int darkest_paper = 115, min_pixels = 5;
+LUMORA_WIDE_LOOPS std::vector<std::uint16_t> paper_blocks(const InkMaskImage& mask) {
+    constexpr int min_pixels = 5;
+    const int width = mask.width, height = mask.height;
     const int blocks = width / block_width;
     std::vector<std::uint16_t> values(std::size_t(blocks) * height);
     for (int y = 0; y < height; ++y) {
-        const std::uint8_t* p = grey.data() + std::size_t(y) * width;
+        const std::uint8_t* p = mask.grey.data() + std::size_t(y) * width;
+        const std::uint8_t* ink = mask.ink.data() + std::size_t(y) * width;
         std::uint16_t* out = values.data() + std::size_t(y) * blocks;
-        for (int b = 0; b < blocks; ++b, p += block_width) {
+        for (int b = 0; b < blocks; ++b, p += block_width, ink += block_width) {
             int sum = 0, count = 0;
             for (int i = 0; i < block_width; ++i) {
-                const bool light = p[i] >= darkest_paper;
-                sum += light ? p[i] : 0;
-                count += light;
+                sum += ink[i] ? 0 : p[i];
+                count += !ink[i];
             }
             out[b] = static_cast<std::uint16_t>(count > min_pixels ? sum / count : 255);
         }
@@ -149,13 +149,14 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
     return found;
 }
 
-std::vector<RuleSegment> find_shade_edges(const std::vector<std::uint8_t>& grey, int width, int height) {
+std::vector<RuleSegment> find_shade_edges(const InkMaskImage& mask) {
     constexpr int skip = 2, rows = 8, reach = skip + rows;  // rows y +- 1 are the edge itself
     constexpr int min_difference = 144, lightest_band = 238;
+    const int width = mask.width, height = mask.height;
     if (height < 40 || width < 120) return {};
     const int blocks = width / block_width;
     const int min_blocks = std::max(6, std::max(90, width / 25) / block_width);
-    const std::vector<std::uint16_t> values = paper_blocks(grey, width, height);
+    const std::vector<std::uint16_t> values = paper_blocks(mask);
     const auto row_at = [&](int y) { return values.data() + std::size_t(y) * blocks; };
 
     std::vector<RuleSegment> found;

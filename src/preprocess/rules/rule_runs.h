@@ -18,8 +18,7 @@ namespace lumora::preprocess {
                                                           std::span<const RuleSegment> crossing = {});
 
 // Rows where the paper changes its shade over some width.
-[[nodiscard]] std::vector<RuleSegment> find_shade_edges(const std::vector<std::uint8_t>& grey, int width,
-                                                        int height);
+[[nodiscard]] std::vector<RuleSegment> find_shade_edges(const InkMaskImage& mask);
 
 // Joins the pieces of one rule: those of neighbouring rows, and those that continue each
 // other with a gap of at most `max_gap` pixels.
