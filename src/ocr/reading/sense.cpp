@@ -114,16 +114,18 @@ void part_words(std::vector<Letter>& letters) {
     }
 }
 
-// Many fonts draw "1" and "l" alike: "buộc 1òng".
+// Many fonts draw "1" and "l" alike: "buộc 1òng", and typewriters give both a foot: "⊥ãng quên".
 void read_ones(std::vector<Letter>& letters) {
-    for (std::size_t i = 0; i + 2 < letters.size(); ++i) {
-        if (letters[i].character != U'1' || (i > 0 && letters[i - 1].character != U' ')) continue;
+    for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
+        const bool foot = letters[i].character == U'⊥';
+        if ((!foot && letters[i].character != U'1') || (i > 0 && letters[i - 1].character != U' ')) continue;
         std::string word = "l";
         std::size_t end = i + 1;
         while (end < letters.size() && is_lowercase(letters[end].character))
             append_utf8(word, letters[end++].character);
         const bool ends = end == letters.size() || !is_alphabetic(letters[end].character);
-        if (ends && end > i + 2 && usage().knows(word)) letters[i].character = U'l';
+        const bool is_word = end > i + 2 || (end == i + 2 && (foot || letters[i + 1].character > 127));
+        if (ends && is_word && usage().knows(word)) letters[i].character = U'l';
     }
 }
 
@@ -260,13 +262,17 @@ void drop_signs_in_words(std::vector<Letter>& letters) {
 }
 
 // "x+ 6 =0": formulas have a blank on both sides of a sign or on none; "+" and "–" can also begin a number.
+// In programs "+=" is one sign.
 void balance_blanks(std::vector<Letter>& letters) {
     for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
         const bool before = letters[i - 1].character == U' ', after = letters[i + 1].character == U' ';
         const bool between = std::u32string_view(U"=≈≠").contains(letters[i].character);
         const std::size_t place = before ? i + 1 : i;
         const bool joins = letters[i].character == U'+' || letters[i].character == U'–';
-        if (before == after || (!between && (!joins || before))) continue;
+        const char32_t beside = letters[before ? i + 1 : i - 1].character;
+        if (before == after || (!between && (!joins || before)) ||
+            std::u32string_view(U"+-*/<>!=:").contains(beside))
+            continue;
         const float x = (letters[place - 1].x + letters[place].x) / 2;
         letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(place), Letter{U' ', x, 1, {}});
     }

@@ -47,6 +47,8 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"vào thế kỷ XX, quận Ô Môn", 0, "vào thế kỷ XX, quận Ô Môn"},
         {"Thanh toan tie/ền dien thang 5", 0.1f, "Thanh toan tien dien thang 5"},
         {"Quφyết định, cosφ, 2πr, A ∪ B", 0, "Quyết định, cosφ, 2πr, A ∪ B"},
+        {"một ⊥ọ 1à đủ, không ⊥ãng phí", 0, "một lọ là đủ, không lãng phí"},
+        {"tong += gia * 4", 0, "tong += gia * 4"},
         {"5x+ 6= 0, y =3, z = +5, 1+1=2", 0, "5x + 6 = 0, y = 3, z = +5, 1+1=2"},
         {"(21– 22), từ –5 đến 3", 0, "(21 – 22), từ –5 đến 3"},
         {"số ₃₃9, khí CO₂, Ca(OH)₂, C₁₂", 0, "số 339, khí CO₂, Ca(OH)₂, C₁₂"},
