@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/numbers.h"
 #include "base/text.h"
@@ -54,6 +55,13 @@ bool ends_early(const PageEntry& page, const ParagraphBlock& last, const Paragra
     const float letter = box.width() / static_cast<float>(count_characters(end->text));
     const float slack = 0.05f * static_cast<float>(page.page->width);
     return layout::had_room({box.x1 + slack, percentile(std::move(rights), 0.9)}, next.text, letter);
+}
+
+// The same for a line of its own in a column that ends at `right`.
+bool ends_early(const ParagraphBlock& last, float right, const ParagraphBlock& next) {
+    const float letter =
+        last.box.width() / static_cast<float>(std::max<std::size_t>(count_characters(last.text), 1));
+    return last.line_count == 1 && layout::had_room({last.box.x1 + 2 * letter, right}, next.text, letter);
 }
 
 bool meet_at_page_break(const PageEntry& page, const ParagraphBlock& last, const PageEntry& next_page,
@@ -163,10 +171,15 @@ void join_paragraphs_across_columns(std::vector<layout::PageBlock>& blocks) {
         auto* section = std::get_if<layout::ColumnSection>(&block);
         if (!section) continue;
         auto& inner = section->blocks;
+        float right = 0;  // of the column
         for (std::size_t i = 1; i < inner.size(); ++i) {
             ParagraphBlock *last = as_paragraph(inner[i - 1]), *next = as_paragraph(inner[i]);
             const bool next_column = block_top(inner[i]) < block_top(inner[i - 1]);
-            if (!next_column || !last || !next || !goes_on(*last, *next, true)) continue;
+            if (last) right = std::max(right, last->box.x1);
+            if (!next_column) continue;
+            const float own_right = std::exchange(right, 0);
+            if (!last || !next || !goes_on(*last, *next, true) || ends_early(*last, own_right, *next))
+                continue;
             append(*last, *next);
             inner.erase(inner.begin() + static_cast<std::ptrdiff_t>(i));
         }

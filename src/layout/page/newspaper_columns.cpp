@@ -111,8 +111,10 @@ std::optional<NewspaperColumns> as_columns(std::span<const Item> items, float sp
         found.boxes.push_back(column.box);
         lines.push_back(column.all);
     }
-    // Lists, an index and what stands beside a text have short lines, but no common rows.
-    found.apart = std::ranges::none_of(items, &Item::is_signature) && stand_apart(lines);
+    // Lists, an index and what stands beside a text have short lines, but no common rows, or a great many.
+    constexpr std::size_t long_list = 18;
+    const bool are_long = std::ranges::all_of(lines, [](const auto& own) { return own.size() >= long_list; });
+    found.apart = std::ranges::none_of(items, &Item::is_signature) && (are_long || stand_apart(lines));
     const Column& longest = std::ranges::max(columns, {}, &Column::full_lines);
     // Three columns or more are neither a letterhead nor signatures; the last one may end soon.
     const auto is_text = [&](const Column& column) {

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "layout/lines/first_word.h"
+#include "wording/list_marker.h"
 
 namespace lumora::layout {
 namespace {
@@ -38,32 +39,59 @@ bool next_word_fitted(const LineView& above, const LineView& line, float right) 
     return had_room({above.box.x1 + slack, right}, line.text, letter_width(line));
 }
 
+// How many lines begin with small letters, and how many of these stand below a line with room for their word.
+struct SmallBeginnings {
+    std::size_t all = 0, with_room = 0;
+
+    SmallBeginnings(std::span<const PlacedLine> lines, float right) {
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            const LineView &above = *lines[i - 1].view, &line = *lines[i].view;
+            if (!line.begins_lower || !stands_below(above, line) || wording::split_list_marker(line.text))
+                continue;
+            ++all;
+            with_room += next_word_fitted(above, line, right);
+        }
+    }
+    // Program text, an index: whoever wrote it broke the lines, not the margin.
+    [[nodiscard]] bool are_rows() const { return with_room > 1 && 3 * with_room > all; }
+};
+
+void mark_all(std::span<PlacedLine> lines) {
+    for (PlacedLine& line : lines) line.own_row = true;
+}
+
 void mark_stack(std::span<PlacedLine> stack) {
     constexpr std::size_t fewest_lines = 3, words_of_prose = 8;
     float right = 0;
-    std::size_t words = 0;
+    std::size_t words = 0, with_room = 0;
     for (const PlacedLine& line : stack) {
         right = std::max(right, line.view->box.x1);
         words += line.view->words;
     }
-    std::size_t small = 0, small_with_room = 0, with_room = 0;
     for (std::size_t i = 1; i < stack.size(); ++i) {
         const bool room = next_word_fitted(*stack[i - 1].view, *stack[i].view, right);
         with_room += room;
-        small += stack[i].view->begins_lower;
-        small_with_room += room && stack[i].view->begins_lower;
         stack[i].own_row = room && !stack[i].view->begins_lower;
     }
-    const bool is_list = stack.size() >= fewest_lines && small == 0 &&
+    const SmallBeginnings small(stack, right);
+    const bool is_list = stack.size() >= fewest_lines && small.all == 0 &&
                          (with_room > 0 || words < words_of_prose * stack.size());
-    const bool is_program = small_with_room > 1 && 3 * small_with_room > small;
-    if (is_list || is_program)
-        for (PlacedLine& line : stack.subspan(1)) line.own_row = true;
+    if (is_list || small.are_rows()) mark_all(stack);
 }
 
 }  // namespace
 
-void mark_own_rows(std::vector<PlacedLine>& lines) {
+void mark_own_rows(std::vector<PlacedLine>& lines, float right) {
+    if (SmallBeginnings(lines, right).are_rows()) return mark_all(lines);
+    for (std::size_t i = 0; i < lines.size();) {
+        const std::size_t end = end_of_stack(lines, i);
+        const std::span stack = std::span(lines).subspan(i, end - i);
+        if (SmallBeginnings(stack, right).are_rows()) mark_all(stack);
+        i = end;
+    }
+}
+
+void mark_own_rows_of_excerpt(std::vector<PlacedLine>& lines) {
     for (std::size_t i = 0; i < lines.size();) {
         const std::size_t end = end_of_stack(lines, i);
         lines[i].own_row = !lines[i].view->begins_lower;

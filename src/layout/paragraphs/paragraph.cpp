@@ -288,11 +288,15 @@ std::vector<ParagraphBlock> build_paragraphs(std::span<const LineView* const> li
                        page.width,
                        context.content_width_twips,
                        context.in_column,
+                       context.left_x,
                        context.right_x};
     const TextRegions regions(page);
     for (const LineView* line : kept) flow.lines.push_back({line, regions.place_of(line->box)});
 
-    if (context.is_excerpt) mark_own_rows(flow.lines);
+    if (context.is_excerpt)
+        mark_own_rows_of_excerpt(flow.lines);
+    else
+        mark_own_rows(flow.lines, flow.measures.right - 0.2f * flow.measures.width);
 
     std::vector<ParagraphBlock> paragraphs;
     for (std::size_t i = 0; i < flow.lines.size();)

@@ -215,10 +215,12 @@ bool stands_at_right(const ParagraphFlow& flow, const Box& line) {
            line.x1 >= flow.right_x - 1.5f * flow.measures.line_height;
 }
 
-void set_body_indents(const ParagraphFlow& flow, float distance, ParagraphBlock& paragraph) {
+void set_body_indents(const ParagraphFlow& flow, const PlacedLine& first, ParagraphBlock& paragraph) {
     const ParagraphMeasures& m = flow.measures;
     const std::uint64_t most = flow.content_width_twips * 4 / 5;
-    if (distance >= m.indent_limit()) {
+    const bool own_row = first.own_row && paragraph.line_count == 1;  // its indent means something
+    const float distance = first.view->box.x0 - (own_row ? std::min(flow.left_x, m.left) : m.left);
+    if (distance >= m.indent_limit() || (own_row && distance > m.indent_step())) {
         paragraph.left_indent = m.twips(distance, most);
     } else if (distance > m.indent_step()) {
         const std::uint64_t indent = m.twips(distance, most);
@@ -315,7 +317,7 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     else if (paragraph.line_count == 1 && stands_in_the_middle(flow, first.view->box))
         paragraph.alignment = Alignment::Center;
     else
-        set_body_indents(flow, first.view->box.x0 - flow.measures.left, paragraph);
+        set_body_indents(flow, first, paragraph);
     paragraph.font_size = flow.measures.font_size(heights[heights.size() / 2], first.place.role);
     paragraph.space_after = 100;
     return paragraph;

@@ -22,7 +22,7 @@ struct ParagraphFlow {
     float page_width = 0;
     std::uint64_t content_width_twips = 0;
     bool in_column = false;
-    float right_x = 0;  // of the page's text
+    float left_x = 0, right_x = 0;  // of the page's text
 
     [[nodiscard]] const LineView& line(std::size_t i) const { return *lines[i].view; }
     [[nodiscard]] const LineView* line_after(std::size_t i) const {
