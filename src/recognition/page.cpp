@@ -8,6 +8,7 @@
 
 #include "base/log.h"
 #include "base/reading_steps.h"
+#include "base/text.h"
 #include "layout/regions/refine.h"
 #include "line_style/line_ink.h"
 #include "line_style/typeface.h"
@@ -17,6 +18,7 @@
 #include "preprocess/photograph.h"
 #include "preprocess/prepare_page.h"
 #include "preprocess/transform.h"
+#include "recognition/formulas.h"
 #include "recognition/stamps.h"
 #include "recognition/tables.h"
 #include "store/line_flags.h"
@@ -165,13 +167,50 @@ void drop_colored_headings(PageWork& work) {
     });
 }
 
-void keep_cell_pictures(PageWork& work) {
-    const std::vector<Box> pictures =
-        table::find_cell_pictures(work.prepared.picture.uncleaned(), work.tables, work.lines);
-    table::drop_text_in_pictures(pictures, work.request.index, work.tables, work.lines);
-    for (const Box& box : pictures)
-        work.regions.push_back(
-            {"", std::string(table::cell_picture_label), LayoutRole::Figure, box_polygon(box), 1});
+// The layout model takes the coloured side of a CV for one picture. What is one in it is found below.
+void drop_pictures_of_text(PageWork& work) {
+    constexpr std::ptrdiff_t long_text = 6;  // lines
+    constexpr std::size_t most_words = 4;    // of a label
+    std::erase_if(work.regions, [&](const LayoutRegion& region) {
+        if (region.role != LayoutRole::Figure) return false;
+        const auto inside = [&](const Line& line) {
+            return line.score >= review_threshold && count_words(line.text) > 1 &&
+                   polygon_contains(region.polygon, polygon_center(line.polygon));
+        };
+        return std::ranges::count_if(work.lines, inside) >= long_text &&
+               std::ranges::any_of(work.lines, [&](const Line& line) {
+                   return inside(line) && count_words(line.text) > most_words;
+               });
+    });
+}
+
+// The layout model overlooks some, and knows none in tables.
+void add_missed_pictures(PageWork& work) {
+    drop_pictures_of_text(work);
+    std::vector<Box> known;
+    for (const auto& regions : {work.regions, work.stamps.regions()})
+        for (const LayoutRegion& region : regions)
+            if (region.role == LayoutRole::Figure || region.role == LayoutRole::Seal)
+                known.push_back(polygon_box(region.polygon));
+    const auto add = [&](std::span<const Box> pictures, std::string_view label) {
+        table::drop_text_in_pictures(pictures, work.request.index, work.tables, work.lines);
+        for (const Box& box : pictures)
+            work.regions.push_back({"", std::string(label), LayoutRole::Figure, box_polygon(box), 1});
+    };
+    const table::FoundPictures found =
+        table::find_pictures(work.prepared.picture.uncleaned(), work.tables, work.lines, known);
+    add(found.in_cells, table::cell_picture_label);
+    add(found.elsewhere, "image");
+}
+
+void show_formulas(PageWork& work) {
+    for (const Box& box : find_formulas(work.prepared.picture.gray, work.lines)) {
+        const bool in_table = std::ranges::any_of(
+            work.tables, [&](const Table& table) { return polygon_contains(table.polygon, box.center()); });
+        if (!in_table)
+            work.regions.push_back(
+                {"", std::string(table::formula_label), LayoutRole::Figure, box_polygon(box), 1});
+    }
 }
 
 void find_tables(PageWork& work) {
@@ -180,7 +219,6 @@ void find_tables(PageWork& work) {
         work.lines, work.task);
     if (tables) {
         work.tables = std::move(*tables);
-        keep_cell_pictures(work);
         return;
     }
     log(LogLevel::Debug, log_target, "Lỗi nhận diện bảng: " + tables.error().with_causes());
@@ -216,7 +254,9 @@ Result<> find_structure(PageWork& work) {
     merge_line_fragments(work.lines);
     // Without any text, straight edges belong to a picture.
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work);
+    if (work.request.options.detect_layout) add_missed_pictures(work);
     drop_colored_headings(work);  // a frame around one is no table
+    if (work.request.options.detect_layout) show_formulas(work);
     return work.task.go_on();
 }
 

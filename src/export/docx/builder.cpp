@@ -239,7 +239,7 @@ class BodyBuilder {
             else
                 std::visit([this](const auto& b) { add_block(b); }, block);
         }
-        if (auto ink = page_ink()) ink->add_stamps(document_.body, first);
+        if (auto ink = page_ink()) ink->add_stamps(std::exchange(ink_over_text_, {}), document_.body, first);
     }
 
     static bool stands_in(const layout::PageBlock& block, const Box& frame) {
@@ -275,14 +275,24 @@ class BodyBuilder {
         end_table(0);
     }
 
-    // Of seals and signatures.
-    void find_whole_ink() {
+    // Whether it can be a seal or a signature.
+    bool may_be_ink(const ImageBlock& picture) const {
         const auto width = static_cast<float>(entry().page->width);
+        return picture.bbox.width() < 0.35f * width && picture.bbox.height() < 0.25f * width;
+    }
+
+    void find_whole_ink() {
         if (!page_image()) return;
         for (layout::PageBlock& block : entries_[index_].blocks)
-            if (auto* picture = std::get_if<ImageBlock>(&block);
-                picture && picture->bbox.width() < 0.35f * width && picture->bbox.height() < 0.25f * width)
+            if (auto* picture = std::get_if<ImageBlock>(&block); picture && may_be_ink(*picture))
                 picture->bbox = with_whole_ink(*page_image(), picture->bbox);
+    }
+
+    bool lies_over_text(const ImageBlock& picture) const {
+        return !columns_ && !frame_ && !picture.shows_text && (picture.is_seal || may_be_ink(picture)) &&
+               std::ranges::any_of(entry().page->lines, [&](const Line& line) {
+                   return is_print(line) && picture.bbox.contains(polygon_center(line.polygon));
+               });
     }
 
     // Of the current block on the next page.
@@ -371,12 +381,17 @@ class BodyBuilder {
 
     void add_block(const ImageBlock& block) {
         const bool used = used_pictures_.contains(&block);
-        auto paragraph = used ? std::nullopt : cut_picture(block, text_width());
-        if (!paragraph && !breaks_page()) {
+        const bool over_text = !used && lies_over_text(block);
+        auto paragraph = used || over_text ? std::nullopt : cut_picture(block, text_width());
+        if (!paragraph && !over_text && !breaks_page()) {
             if (is_last_block() && section_ends_here()) end_page_section();
             return;
         }
         if (!paragraph) paragraph = spacer_paragraph(0);
+        if (over_text) {
+            ink_over_text_.push_back(block.bbox);
+            paragraph->spacing->line = to_integer<std::int32_t>(block.height * twips_a_pixel(entry()));
+        }
         if (!columns_ && !used) place_as_on_page(block.bbox, *paragraph);
         paragraph->page_break_before = breaks_page();
         paragraph->spacing->before = 0;
@@ -449,17 +464,17 @@ class BodyBuilder {
             Cell cell;
             cell.width = widths[i];
             const std::uint32_t width = std::min(text_width(), cell.width - 2 * column_padding(block));
-            for (const layout::ParagraphBlock& paragraph : column.paragraphs) {
-                cell.paragraphs.push_back(build_docx_paragraph(paragraph, width, numbering_));
-                if (block.kind == layout::TwoColumnKind::Header)
-                    add_rule_below(paragraph, block, width, cell.paragraphs, space_after);
-            }
             if (column.picture)
                 if (auto picture = cut_picture(*column.picture, width)) {
                     picture->align = i == 0 ? Align::Left : Align::Right;
                     picture->spacing = Spacing{};
                     cell.paragraphs.push_back(std::move(*picture));
                 }
+            for (const layout::ParagraphBlock& paragraph : column.paragraphs) {
+                cell.paragraphs.push_back(build_docx_paragraph(paragraph, width, numbering_));
+                if (block.kind == layout::TwoColumnKind::Header)
+                    add_rule_below(paragraph, block, width, cell.paragraphs, space_after);
+            }
             table.width += cell.width;
             table.grid.push_back(cell.width);
             row.cells.push_back(std::move(cell));
@@ -547,6 +562,7 @@ class BodyBuilder {
     bool row_follows_ = false;                   // in the table that was added last
     const ColumnSection* columns_ = nullptr;     // that the block stands in
     const Box* frame_ = nullptr;                 // the same
+    std::vector<Box> ink_over_text_;             // of the current page, besides its stamps
     std::set<const ImageBlock*> used_pictures_;  // that stand in a signature already
     Section::Start next_start_ = Section::Start::Default;
 };

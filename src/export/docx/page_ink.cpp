@@ -45,27 +45,27 @@ PageInk::PageInk(const RgbImage& image, const document::PageEntry& page, float t
         if (region.label == stamp_label) stamps_.push_back(polygon_box(region.polygon));
 }
 
-void PageInk::add_stamps(Body& body, std::size_t first) {
-    if (stamps_.empty() || first == body.size()) return;
+void PageInk::add_stamps(std::span<const Box> others, Body& body, std::size_t first) {
+    if ((stamps_.empty() && others.empty()) || first == body.size()) return;
     const auto start = body.begin() + static_cast<std::ptrdiff_t>(first);
     auto anchor = std::find_if(start, body.end(),
                                [](const auto& part) { return std::holds_alternative<Paragraph>(part); });
     if (anchor == body.end()) anchor = body.insert(start, spacer_paragraph(0));  // a table fills the page
+    const auto add = [&](PictureCut cut) {
+        cut.twips_a_pixel = scale_, cut.most_width = most_width_;
+        auto ink = cut_picture(image_, cut, media_);
+        if (!ink) return;
+        ink->picture.behind =
+            Picture::Behind{to_emu(ink->region.x0 * scale_), to_emu(ink->region.y0 * scale_), true};
+        std::get<Paragraph>(*anchor).runs.push_back({{}, ink->picture});
+    };
     for (const Box& region : stamps_) {
         std::vector<Box> print = print_;
         std::erase_if(print, [&](const Box& line) { return region.contains(line.center()); });  // its own
-        auto stamp = cut_picture(image_,
-                                 {.region = region,
-                                  .twips_a_pixel = scale_,
-                                  .most_width = most_width_,
-                                  .exact = true,
-                                  .print = std::move(print)},
-                                 media_);
-        if (!stamp) continue;
-        stamp->picture.behind =
-            Picture::Behind{to_emu(stamp->region.x0 * scale_), to_emu(stamp->region.y0 * scale_), true};
-        std::get<Paragraph>(*anchor).runs.push_back({{}, stamp->picture});
+        add({.region = region, .exact = true, .print = std::move(print)});
     }
+    for (const Box& region : others)
+        add({.region = region, .only_ink = true, .print = print_, .shown_elsewhere = stamps_});
 }
 
 std::set<const layout::ImageBlock*> PageInk::add_signatures(const layout::TwoColumnBlock& block, Row& row,

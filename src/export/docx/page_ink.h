@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <set>
+#include <span>
 #include <variant>
 #include <vector>
 
@@ -19,8 +20,8 @@ class PageInk {
     PageInk(const RgbImage& image, const document::PageEntry& page, float twips_a_pixel,
             std::uint32_t most_width, MediaStore& media);
 
-    // The page begins at `first` of `body`.
-    void add_stamps(Body& body, std::size_t first);
+    // Also what else lies over its text. The page begins at `first` of `body`.
+    void add_stamps(std::span<const Box> others, Body& body, std::size_t first);
 
     // Behind the office and the name of who signed, in the room between them. `row` is made of `block`. Word
     // processors keep in a row what belongs to it: seals that reach over the text above it go to the spacer

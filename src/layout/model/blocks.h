@@ -110,14 +110,16 @@ struct ImageBlock {
     std::uint64_t page_index = 0;
     Box bbox;  // page pixels; may reach over the page's edge
     float top = 0;
-    bool is_seal = false;  // only its coloured ink counts
+    bool is_seal = false;     // only its coloured ink counts
+    bool shows_text = false;  // what is read in it doesn't stand in the text
+    float height = 0;         // of the room that it takes when it lies over text
     std::uint64_t space_after = 140;
 };
 
 struct BlockColumn {
     std::vector<ParagraphBlock> paragraphs;
     std::uint64_t width_twips = 0;
-    std::optional<ImageBlock> picture;  // instead of paragraphs
+    std::optional<ImageBlock> picture;  // above the paragraphs
 };
 
 enum class TwoColumnKind : std::uint8_t {

@@ -15,6 +15,7 @@
 #include "layout/page/pictured_text.h"
 #include "layout/regions/refine.h"
 #include "table/cells/cell_lines.h"
+#include "table/cells/cell_pictures.h"
 #include "table/record/regions.h"
 #include "wording/statement_text.h"
 
@@ -264,6 +265,7 @@ bool is_picture(const LayoutRegion& region, const Box& box, std::span<const Layo
                 std::span<const PlacedTable> tables) {
     if (is_manual_image(region)) return true;
     constexpr float min_side = 48;
+    if (region.label == table::formula_label) return true;
     if (!(box.width() >= min_side && box.height() >= min_side)) return false;
     if (region.role == LayoutRole::Seal) return true;
     return region.role == LayoutRole::Figure &&
@@ -278,6 +280,7 @@ bool is_picture(const LayoutRegion& region, const Box& box, std::span<const Layo
 // read into a drawing. A signature may lie over a name.
 bool shows_its_text(const LayoutRegion& region, const Page& page) {
     constexpr std::size_t fewest_labels = 3, most_words = 4, shortest_word = 3;
+    if (region.label == table::formula_label) return true;
     std::size_t labels = 0, words = 0;
     for (const Line& line : page.lines) {
         if (!polygon_contains(region.polygon, polygon_center(line.polygon))) continue;
@@ -330,12 +333,18 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
         if (!is_picture(region, box, regions, tables)) continue;
         const bool shows = options.has_page_image && shows_its_text(region, page);
         const Box shown = region.role == LayoutRole::Seal || shows ? box : without_print(box, page);
-        others.emplace_back(ImageBlock{page.index, shown, shown.y0, region.role == LayoutRole::Seal});
+        const bool holds_text = std::ranges::any_of(page.lines, [&](const Line& line) {
+            return polygon_contains(region.polygon, polygon_center(line.polygon));
+        });
+        const bool on_table = std::ranges::any_of(
+            tables, [&](const PlacedTable& table) { return covers(table.box, box, 0.4f); });
+        others.emplace_back(ImageBlock{page.index, shown, shown.y0, region.role == LayoutRole::Seal,
+                                       shows && holds_text, on_table ? 0 : shown.height()});
         if (shows) pictures.push_back(&region);
     }
     for (const LayoutRegion& frame : frames) {
         const Box box = polygon_box(frame.polygon);
-        others.emplace_back(ImageBlock{page.index, box, box.y0, false});
+        others.emplace_back(ImageBlock{page.index, box, box.y0, false, true, box.height()});
         pictures.push_back(&frame);
     }
 

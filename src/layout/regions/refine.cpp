@@ -94,6 +94,7 @@ bool keeps_region(const LayoutRegion& region, const std::vector<LineView>& lines
             return true;
         case LayoutRole::Figure:
             return region.label == manual_image_label || region.label == table::cell_picture_label ||
+                   region.label == table::formula_label ||
                    (!overlaps_any(box, tables, 0.3f) && !is_covered_by_text(box, lines));
         case LayoutRole::Header:
         case LayoutRole::Footer:

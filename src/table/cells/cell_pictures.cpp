@@ -1,6 +1,7 @@
 #include "table/cells/cell_pictures.h"
 
 #include <algorithm>
+#include <cmath>
 #include <opencv2/imgproc.hpp>
 
 #include "base/numbers.h"
@@ -8,21 +9,23 @@
 #include "preprocess/opencv_view.h"
 #include "table/cells/cell_lines.h"
 #include "words/word_records.h"
+#include "words/word_selection.h"
 
 namespace lumora::table {
 namespace {
 
 constexpr int shrink = 4;  // of the page in which pictures are sought
 
+constexpr float sure = 0.7f, hopeless = 0.45f;  // scores of words
+
 // What is read into a picture is short and doubtful. Among the words of a text some may be doubtful, too.
 bool is_surely_text(const Line& line) {
     constexpr std::size_t fewest = 4;
-    constexpr float sure = 0.7f;
-    const std::size_t all = count_characters(line.text);
+    const std::size_t all = count_letters_and_digits(line.text);
     std::size_t read = line.score >= sure ? all : 0;
     if (read == 0)
         for (const WordSpan& word : collect_word_spans(line))
-            if (word.confidence >= sure) read += count_characters(word.text);
+            if (word.confidence >= sure) read += count_letters_and_digits(word.text);
     return read >= fewest && 2 * read > all;
 }
 
@@ -46,14 +49,75 @@ cv::Scalar ground_of(const cv::Mat& cell) {
     return ground;
 }
 
+constexpr double contrast = 40;  // between print and its ground
+
 // What differs from the ground of the cell.
 cv::Mat find_print(const cv::Mat& cell) {
-    constexpr double contrast = 40;
     cv::Mat difference, channels[3];
     cv::absdiff(cell, ground_of(cell), difference);
     cv::split(difference, channels);
     return cv::max(cv::max(channels[0], channels[1]), channels[2]) > contrast;
 }
+
+// Seeks what is as wide and high as several letters and too dense for text or the strokes of a pen.
+class PictureSearch {
+  public:
+    // `letter`: usual height of a line in the small page.
+    PictureSearch(const RgbImage& page, std::span<const Line> lines, double letter) : letter_(letter) {
+        cv::resize(preprocess::mat_view(page), page_, {}, 1.0 / shrink, 1.0 / shrink, cv::INTER_AREA);
+        text_ = cv::Mat::zeros(page_.size(), CV_8U);
+        for (const Line& line : lines) {
+            if (!is_surely_text(line)) continue;
+            const std::vector<WordSpan> words = collect_word_spans(line);
+            if (words.empty()) text_(shrunk(polygon_box(line.polygon), page_)).setTo(255);
+            for (const WordSpan& word : words)  // a code may be read along with the text beside it
+                if (word.confidence >= hopeless) text_(shrunk(word.box(), page_)).setTo(255);
+        }
+    }
+
+    [[nodiscard]] cv::Size size() const { return page_.size(); }
+
+    // Within a part of the small page. `taken` is none of them; it may be empty.
+    void find_in(cv::Rect inside, const cv::Mat& taken, std::vector<Box>& pictures) const {
+        constexpr double least_side = 2.5;  // heights of a line
+        constexpr double least_print = 0.3, most_text = 0.1;
+        constexpr int rim = 2;  // rules of a cell, shade at the edge of a page
+        inside = cv::Rect(inside.x + rim, inside.y + rim, inside.width - 2 * rim, inside.height - 2 * rim);
+        if (std::min(inside.width, inside.height) < least_side * letter_) return;
+        const cv::Mat near =
+            cv::Mat::ones(static_cast<int>(letter_) | 1, static_cast<int>(letter_) | 1, CV_8U);
+        const cv::Mat text = text_(inside);
+        cv::Mat print = find_print(page_(inside)), joined, labels, stats, centres;
+        print.setTo(0, text);
+        if (!taken.empty()) print.setTo(0, taken(inside));
+        cv::morphologyEx(print, joined, cv::MORPH_CLOSE, near);
+        const int count = cv::connectedComponentsWithStats(joined, labels, stats, centres);
+        for (int i = 1; i < count; ++i) {
+            const int* s = stats.ptr<int>(i);
+            const cv::Rect own(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH],
+                               s[cv::CC_STAT_HEIGHT]);
+            const cv::Rect whole = own + inside.tl();
+            if (std::min(own.width, own.height) < least_side * letter_ ||
+                cv::countNonZero(print(own)) < least_print * own.area())
+                continue;
+            const int letters = cv::countNonZero(text(own));
+            if (letters > 0 &&
+                cv::norm(ground_of(page_(whole)) - ground_of(page_(inside)), cv::NORM_INF) > contrast) {
+                find_in(whole, taken, pictures);  // a coloured field with text
+                continue;
+            }
+            if (letters > most_text * own.area()) continue;
+            pictures.push_back({static_cast<float>((whole.x - 1) * shrink),
+                                static_cast<float>((whole.y - 1) * shrink),
+                                static_cast<float>((whole.br().x + 1) * shrink),
+                                static_cast<float>((whole.br().y + 1) * shrink)});
+        }
+    }
+
+  private:
+    cv::Mat page_, text_;
+    double letter_;
+};
 
 }  // namespace
 
@@ -76,50 +140,32 @@ bool shows_only_text(const RgbImage& page, const Box& region, std::span<const Li
     return !print.empty() && most_rest * cv::countNonZero(print) < area.area();
 }
 
-std::vector<Box> find_cell_pictures(const RgbImage& page, std::span<const Table> tables,
-                                    std::span<const Line> lines) {
-    constexpr double least_side = 2.5;  // heights of a line
-    constexpr double least_print = 0.3, most_text = 0.1;
-    constexpr int rim = 2;  // of a cell: its rules
-    std::vector<Box> pictures;
+FoundPictures find_pictures(const RgbImage& page, std::span<const Table> tables, std::span<const Line> lines,
+                            std::span<const Box> known) {
+    FoundPictures found;
     std::vector<float> heights;
     for (const Line& line : lines) heights.push_back(polygon_box(line.polygon).height());
     const double letter = percentile(std::move(heights), 0.5) / shrink;
-    if (tables.empty() || letter < 2) return pictures;
-    cv::Mat small;
-    cv::resize(preprocess::mat_view(page), small, {}, 1.0 / shrink, 1.0 / shrink, cv::INTER_AREA);
-    const cv::Mat near = cv::Mat::ones(static_cast<int>(letter) | 1, static_cast<int>(letter) | 1, CV_8U);
-    for (const Table& table : tables)
-        for (const TableCell& cell : table.cells) {
-            cv::Rect inside = shrunk(polygon_box(cell.polygon), small);
-            inside =
-                cv::Rect(inside.x + rim, inside.y + rim, inside.width - 2 * rim, inside.height - 2 * rim);
-            if (std::min(inside.width, inside.height) < least_side * letter) continue;
-            cv::Mat print = find_print(small(inside)), joined, labels, stats, centres;
-            cv::Mat text = cv::Mat::zeros(print.size(), CV_8U);
-            for (const Line& line : lines)
-                if (is_surely_text(line) && polygon_contains(cell.polygon, polygon_center(line.polygon)))
-                    text((shrunk(polygon_box(line.polygon), small) - inside.tl()) & cv::Rect({}, text.size()))
-                        .setTo(255);
-            print.setTo(0, text);
-            cv::morphologyEx(print, joined, cv::MORPH_CLOSE, near);
-            const int count = cv::connectedComponentsWithStats(joined, labels, stats, centres);
-            for (int i = 1; i < count; ++i) {
-                const int* s = stats.ptr<int>(i);
-                const cv::Rect own(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH],
-                                   s[cv::CC_STAT_HEIGHT]);
-                if (std::min(own.width, own.height) < least_side * letter ||
-                    cv::countNonZero(print(own)) < least_print * own.area() ||
-                    cv::countNonZero(text(own)) > most_text * own.area())
-                    continue;
-                const cv::Rect whole = own + inside.tl();
-                pictures.push_back({static_cast<float>((whole.x - 1) * shrink),
-                                    static_cast<float>((whole.y - 1) * shrink),
-                                    static_cast<float>((whole.br().x + 1) * shrink),
-                                    static_cast<float>((whole.br().y + 1) * shrink)});
-            }
-        }
-    return pictures;
+    if (letter < 2) return found;
+    const PictureSearch search(page, lines, letter);
+    cv::Mat taken = cv::Mat::zeros(search.size(), CV_8U);
+    for (const Box& box : known) taken(shrunk(box, taken)).setTo(255);
+    for (const Table& table : tables) {
+        taken(shrunk(polygon_box(table.polygon), taken)).setTo(255);
+        for (const TableCell& cell : table.cells)
+            search.find_in(shrunk(polygon_box(cell.polygon), taken), {}, found.in_cells);
+    }
+    search.find_in({{}, taken.size()}, taken, found.elsewhere);
+    // The last column of a table without a rule at its side may end within its pictures.
+    for (Box& inner : found.in_cells)
+        std::erase_if(found.elsewhere, [&](const Box& outer) {
+            constexpr float close = 2 * shrink;
+            const bool goes_on = std::abs(inner.x1 - outer.x0) <= close &&
+                                 2 * shared_length(inner.y0, inner.y1, outer.y0, outer.y1) > outer.height();
+            if (goes_on) inner = united(inner, outer);
+            return goes_on;
+        });
+    return found;
 }
 
 void drop_text_in_pictures(std::span<const Box> pictures, std::uint64_t page_index, std::span<Table> tables,
@@ -137,6 +183,15 @@ void drop_text_in_pictures(std::span<const Box> pictures, std::uint64_t page_ind
             cell.text = cell.auto_text = join(collect_nonempty_trimmed_texts(own), " ");
         }
     std::erase_if(lines, shown);
+    for (Line& line : lines) {
+        std::vector<WordSpan> words = collect_word_spans(line);
+        const auto dropped = std::erase_if(words, [&](const WordSpan& word) {
+            return word.confidence < sure && std::ranges::any_of(pictures, [&](const Box& box) {
+                       return box.contains(word.box().center());
+                   });
+        });
+        if (dropped > 0 && !words.empty()) line = piece_of(line, std::move(words));
+    }
 }
 
 }  // namespace lumora::table

@@ -12,11 +12,19 @@ namespace lumora::table {
 
 // The label of their regions on the page.
 inline constexpr std::string_view cell_picture_label = "cell-picture";
+// Of formulas that are shown, since lines of text can't hold them.
+inline constexpr std::string_view formula_label = "formula-image";
 
-// Finds the pictures, charts and codes that are printed in the cells of tables: what is as wide and high as
-// several letters and too dense for text or the strokes of a pen. One box each, in pixels of the page.
-[[nodiscard]] std::vector<Box> find_cell_pictures(const RgbImage& page, std::span<const Table> tables,
-                                                  std::span<const Line> lines);
+// In pixels of the page.
+struct FoundPictures {
+    std::vector<Box> in_cells, elsewhere;
+};
+
+// Finds the pictures, charts and codes that are printed in the cells of tables, and those outside that are
+// not `known` yet: what is as wide and high as several letters and too dense for text or the strokes of a
+// pen.
+[[nodiscard]] FoundPictures find_pictures(const RgbImage& page, std::span<const Table> tables,
+                                          std::span<const Line> lines, std::span<const Box> known);
 
 // Whether a region holds text on a ground of one colour and nothing else, as a coloured heading does.
 [[nodiscard]] bool shows_only_text(const RgbImage& page, const Box& region, std::span<const Line> lines);

@@ -13,16 +13,19 @@ namespace {
 TEST(CellPictures, AreTooDenseForText) {
     RgbImage page = *RgbImage::create(1000, 600);
     cv::Mat pixels = preprocess::mat_view(page);
-    Table table{.id = "t", .rows = 1, .cols = 4};
+    Table table{.id = "t", .polygon = box_polygon({20, 20, 980, 320}), .rows = 1, .cols = 4};
     for (int c = 0; c < 4; ++c) {
         const cv::Rect cell(20 + 240 * c, 20, 240, 300);
         cv::rectangle(pixels, cell, {}, 2);
         const auto x = static_cast<float>(cell.x);
         table.cells.push_back({.id = std::to_string(c), .polygon = box_polygon({x, 20, x + 240, 320})});
     }
-    for (int i = 0; i < 64; ++i)  // a code
-        if (i % 3 != 1)
-            cv::rectangle(pixels, {70 + 16 * (i % 8), 100 + 16 * (i / 8), 16, 16}, {}, cv::FILLED);
+    cv::rectangle(pixels, {300, 340, 400, 240}, cv::Scalar(40, 60, 110), cv::FILLED);  // a field with text
+    cv::rectangle(pixels, {310, 350, 180, 30}, cv::Scalar::all(240), cv::FILLED);
+    for (const cv::Point at : {cv::Point(70, 100), cv::Point(70, 400), cv::Point(500, 420)})
+        for (int i = 0; i < 64; ++i)  // a code
+            if (i % 3 != 1)
+                cv::rectangle(pixels, {at.x + 16 * (i % 8), at.y + 16 * (i / 8), 16, 16}, {}, cv::FILLED);
     std::vector<Line> lines;
     for (const char* text : {"Mực in laser", "dùng cho máy", "văn phòng"}) {  // read as text
         const int y = 60 + 40 * static_cast<int>(lines.size());
@@ -31,9 +34,10 @@ TEST(CellPictures, AreTooDenseForText) {
             {.polygon = box_polygon({278, y + 0.0f, 470, y + 30.0f}), .text = text, .score = 0.95f});
     }
     for (Line& line : lines) {  // one doubtful word doesn't make a picture of a text
+        const auto [x0, top, x1, bottom] = polygon_box(line.polygon);
         line.score = 0.5f;
-        put_word_records(line, {{WordSpan{0, 0.9f, 278, 0, 400, 30, line.text}, {}, {}, {}},
-                                {WordSpan{1, 0.5f, 410, 0, 470, 30, "…"}, {}, {}, {}}});
+        put_word_records(line, {{WordSpan{0, 0.9f, x0, top, 400, bottom, line.text}, {}, {}, {}},
+                                {WordSpan{1, 0.5f, 410, top, x1, bottom, "…"}, {}, {}, {}}});
     }
     cv::ellipse(pixels, {620, 170}, {90, 60}, 20, 0, 360, {}, 3);  // a pen
     cv::line(pixels, {530, 250}, {710, 100}, {}, 3);
@@ -43,12 +47,18 @@ TEST(CellPictures, AreTooDenseForText) {
     table.cells[0].text = table.cells[0].auto_text = "gg";
 
     std::vector<Table> tables = {table};
-    const std::vector<Box> found = find_cell_pictures(page, tables, lines);
+    lines.push_back({.polygon = box_polygon({310, 350, 490, 380}), .text = "Địa chỉ", .score = 0.95f});
+    const std::vector<Box> known = {{495, 415, 635, 555}};
+    EXPECT_EQ(find_pictures(page, tables, lines, known).elsewhere.size(), 1u);
+    const auto [found, elsewhere] = find_pictures(page, tables, lines, {});
+    ASSERT_EQ(elsewhere.size(), 2u);
+    EXPECT_NEAR(elsewhere[0].y1, 548, 8);
+    EXPECT_NEAR(elsewhere[1].x0, 70, 8);
     ASSERT_EQ(found.size(), 1u);
     EXPECT_NEAR(found[0].x0, 70, 8);
     EXPECT_NEAR(found[0].y1, 228, 8);
     drop_text_in_pictures(found, 0, tables, lines);
-    EXPECT_EQ(lines.size(), 3u);
+    EXPECT_EQ(lines.size(), 4u);
     EXPECT_EQ(tables[0].cells[0].text, "");
 }
 

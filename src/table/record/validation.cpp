@@ -281,6 +281,15 @@ TableVerdict judge_unruled(const Evidence& evidence) {
     return {"low_multisignal_score", score, false};
 }
 
+// The coloured side of a CV: the edges of a portrait may part it, but not its text.
+bool is_side_column(const Table& table, const Cells& cells) {
+    constexpr std::size_t long_text = 18, few_words = 2;
+    const Box frame = polygon_box(table.polygon);
+    const auto is_text = [](const CellTraits& cell) { return cell.words > few_words; };
+    return frame.height() > 1.5f * frame.width() && std::ranges::count_if(cells, is_text) <= 2 &&
+           std::ranges::max(cells, {}, &CellTraits::words).words >= long_text;
+}
+
 }  // namespace
 
 bool is_data_value_text(std::string_view text) {
@@ -322,6 +331,7 @@ TableVerdict validate_table_candidate(const Table& table, bool wired, std::span<
     const bool may_be_picture = !has_text || table.frame == TableFrame::Box;
     if (wired && may_be_picture && is_picture(table, has_text, regions)) return {"picture", 10, false};
     if (cells.empty()) return {"geometry_only", wired ? 80u : 50u, true};
+    if (wired && is_side_column(table, cells)) return {"side_column", 10, false};
     clear_abbreviations(cells);
     clear_section_titles(cells);
     if (is_option_grid(cells, table.rows, wired)) return {"mcq_option_grid", 0, false};
