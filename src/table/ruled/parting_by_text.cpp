@@ -103,7 +103,10 @@ bool are_rows(const std::vector<Row>& rows) {
     }
     for (const Row& row : rows) sentences += row.sentences, broken += row.broken;
     if (8 * broken > sentences) return false;
-    return figures >= 2 || (first_is_full && full >= 2 && 3 * full >= 2 * used);
+    // Two addresses side by side have as many lines, too.
+    constexpr std::size_t most_lines_of_address = 5;
+    const bool may_be_addresses = used == 2 && figures == 0 && rows.size() <= most_lines_of_address;
+    return figures >= 2 || (first_is_full && full >= 2 && 3 * full >= 2 * used && !may_be_addresses);
 }
 
 // Whether texts stand on both sides of the line in many rows, and hardly one across it.

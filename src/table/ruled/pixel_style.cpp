@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <span>
 #include <vector>
 
 #include "base/numbers.h"
@@ -46,16 +47,20 @@ std::vector<Sample> sample_background(const RgbImage& image, const InkMaskImage&
 std::optional<std::string> find_shading(std::vector<Sample> samples, const PaperColor& paper) {
     constexpr int ink_contrast = 26, max_neutral_spread = 13, min_white = 238'000;
     if (samples.empty()) return std::nullopt;
-    const auto bright = samples.begin() + std::ssize(samples) * 78 / 100;
-    std::ranges::nth_element(samples, bright, {}, &Sample::grey);
-    const int threshold = bright->grey - ink_contrast;
-    std::erase_if(samples, [&](const Sample& s) { return s.grey < threshold; });
+    // The ground of a cell is even, be its letters darker or lighter.
+    std::ranges::sort(samples, {}, &Sample::grey);
+    std::span<const Sample> ground;
+    for (auto first = samples.begin(), last = first; last != samples.end(); ++last) {
+        while (last->grey - first->grey > ink_contrast) ++first;
+        if (last - first >= std::ssize(ground)) ground = {first, last + 1};
+    }
+    samples = {ground.begin(), ground.end()};
 
     std::array<int, 3> color{};
     for (int c = 0; c < 3; ++c) {
-        const auto middle = samples.begin() + std::ssize(samples) / 2;
-        std::ranges::nth_element(samples, middle, {}, [c](const Sample& s) { return s.color[c]; });
-        color[c] = std::min(middle->color[c] * 255 / std::max<int>(paper[c], 1), 255);
+        const auto own = samples.begin() + std::ssize(samples) / 2;
+        std::ranges::nth_element(samples, own, {}, [c](const Sample& s) { return s.color[c]; });
+        color[c] = std::min(own->color[c] * 255 / std::max<int>(paper[c], 1), 255);
     }
     const auto [r, g, b] = color;
     const int spread = std::max({r, g, b}) - std::min({r, g, b});

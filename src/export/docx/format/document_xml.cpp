@@ -22,6 +22,7 @@ void write_run_style(XmlWriter& xml, const RunStyle& style) {
     xml.open("w:rPr");
     if (style.bold) xml.flag("w:b").flag("w:bCs");
     if (style.italic) xml.flag("w:i").flag("w:iCs");
+    if (style.white) xml.value("w:color", "FFFFFF");
     if (style.spacing != 0) xml.value("w:spacing", style.spacing);
     xml.value("w:sz", style.size).value("w:szCs", style.size);
     if (style.underline) xml.value("w:u", "single");

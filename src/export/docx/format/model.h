@@ -25,6 +25,7 @@ struct RunStyle {
     bool bold = false;
     bool italic = false;
     bool underline = false;
+    bool white = false;  // on dark ground
     Raise raise = Raise::None;
     bool operator==(const RunStyle&) const = default;
 };

@@ -33,6 +33,14 @@ std::uint64_t columns_of(const TableCell& cell) {
     return std::max<std::uint64_t>(cell.col_span, 1);
 }
 
+// Only white letters can be read there.
+bool is_dark(const std::string& fill) {
+    constexpr int darkest_for_black = 128;
+    if (fill.empty()) return false;
+    const auto color = std::stoul(fill, nullptr, 16);
+    return gray_level(color >> 16, color >> 8 & 255, color & 255) < darkest_for_black;
+}
+
 Border printed_border(EdgeRuleStyle style) {
     switch (style) {
         case EdgeRuleStyle::Thin:
@@ -445,6 +453,9 @@ class TableBuilder {
             result.fill = cell.row_idx < header_rows_ ? "F2F4F8" : is_wide ? "F8FAFC" : "";
         }
         user_rules_.apply(cell, first, last, result.borders);
+        if (is_dark(result.fill))
+            for (Paragraph& paragraph : result.paragraphs)
+                for (Run& run : paragraph.runs) run.style.white = true;
     }
 
     std::uint64_t repeated_rows() const {
