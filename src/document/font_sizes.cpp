@@ -162,8 +162,13 @@ struct DocumentSizes {
     bool printed = false;                               // measured, not guessed
 };
 
-DocumentSizes find_document_sizes(std::span<const SizedParagraph> paragraphs) {
-    const auto body = common_size(paragraphs, [](const auto& p) { return p.is_body(); });
+// `usual`: of all print, also that of tables, in points. The name of a restaurant above its menu is no body
+// text.
+DocumentSizes find_document_sizes(std::span<const SizedParagraph> paragraphs, std::optional<float> usual) {
+    constexpr float much_larger = 1.6f;
+    const auto is_display = [&](const auto& p) { return usual && p.printed > much_larger * *usual; };
+    auto body = common_size(paragraphs, [&](const auto& p) { return p.is_body() && !is_display(p); });
+    if (!body && usual) body = CommonSize{*usual, true};
     const auto heading =
         common_size(paragraphs, [](const auto& p) { return p.paragraph->heading_level.value_or(0) != 0; });
     const auto title = common_size(paragraphs, [](const auto& p) { return p.paragraph->heading_level == 0; });
@@ -177,6 +182,18 @@ DocumentSizes find_document_sizes(std::span<const SizedParagraph> paragraphs) {
     sizes.title = title && title->printed ? sizes.heading : std::max(sizes.body + 4, sizes.heading);
     if (title) sizes.title = std::max(sizes.title, usual_size(title->points));
     return sizes;
+}
+
+std::optional<float> usual_print(std::span<const layout::SynthesizedPage> pages,
+                                 std::span<const PrintSizes> print) {
+    std::vector<float> sizes;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const Page& page = *pages[i].page;
+        const Box sheet{0, 0, static_cast<float>(page.width), static_cast<float>(page.height)};
+        if (const auto size = print[i].size_in(sheet)) sizes.push_back(*size);
+    }
+    if (sizes.empty()) return std::nullopt;
+    return percentile(std::move(sizes), 0.5);
 }
 
 constexpr float line_of_type = 1.15f;  // ems that Times New Roman takes for a single line
@@ -279,7 +296,7 @@ void size_tables(std::span<layout::SynthesizedPage> pages, std::span<const Print
 
 void settle_font_sizes(std::span<layout::SynthesizedPage> pages, std::span<const PrintSizes> print) {
     const std::vector<SizedParagraph> paragraphs = measure_paragraphs(pages, print);
-    const DocumentSizes sizes = find_document_sizes(paragraphs);
+    const DocumentSizes sizes = find_document_sizes(paragraphs, usual_print(pages, print));
     for (const SizedParagraph& p : paragraphs) p.paragraph->font_size = size_of(p, sizes);
     settle_line_spacing(paragraphs);
     for (std::size_t i = 0; i < pages.size(); ++i)
