@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 
 #include "base/numbers.h"
@@ -16,103 +17,38 @@
 namespace lumora::table {
 namespace {
 
-struct Candidate {
-    std::size_t cell;
-    float share;  // of the line's box that lies in the cell
-};
-
-// Share of `box` that lies in `cell`; a box thinner than a pixel counts as one pixel.
-float share_inside(const Box& box, const Box& cell) {
-    return shared_area(box, cell) / (std::max(box.width(), 1.0f) * std::max(box.height(), 1.0f));
+// The cell that holds the middle of a box, or else the one with the largest share of it, of at least
+// `least_share`; of equal ones the last.
+std::optional<std::size_t> find_cell(std::span<const TableCell> cells, const Box& box, float least_share) {
+    const float area = std::max(box.width(), 1.0f) * std::max(box.height(), 1.0f);
+    std::optional<std::size_t> best;
+    for (std::size_t i = 0; i < cells.size(); ++i) {
+        if (polygon_contains(cells[i].polygon, box.center())) return i;
+        const float share = shared_area(box, polygon_box(cells[i].polygon)) / area;
+        if (share < least_share) continue;
+        best = i;
+        least_share = share;
+    }
+    return best;
 }
-
-// The largest share of at least `minimum`; of equal ones the last.
-std::optional<std::size_t> best_cell(std::span<const Candidate> candidates, float minimum) {
-    const Candidate* best = nullptr;
-    for (const Candidate& c : candidates)
-        if (c.share >= minimum && (!best || c.share >= best->share)) best = &c;
-    return best ? std::optional(best->cell) : std::nullopt;
-}
-
-class Distributor {
-  public:
-    explicit Distributor(std::span<const TableCell> cells) : cells_(cells), received_(cells.size()) {
-        for (const TableCell& cell : cells) boxes_.push_back(polygon_box(cell.polygon));
-    }
-
-    void add(const Line& line) {
-        const std::vector<Candidate> candidates = find_candidates(polygon_box(line.polygon));
-        const bool words_hold = line.status != TextStatus::Edited && !has_flag(line, flag::word_spans_stale);
-        if (candidates.size() >= 2 && words_hold && add_by_words(line, candidates)) return;
-        add_whole(line, candidates);
-    }
-
-    std::vector<std::vector<Line>> take() { return std::move(received_); }
-
-  private:
-    [[nodiscard]] std::vector<Candidate> find_candidates(const Box& line) const {
-        const float width = std::max(line.width(), 1.0f), height = std::max(line.height(), 1.0f);
-        std::vector<Candidate> candidates;
-        for (std::size_t i = 0; i < boxes_.size(); ++i) {
-            const Box& cell = boxes_[i];
-            if (shared_length(line.x0, line.x1, cell.x0, cell.x1) >= std::min(0.15f * width, 0.5f * height) &&
-                shared_length(line.y0, line.y1, cell.y0, cell.y1) >= 0.4f * height)
-                candidates.push_back({i, share_inside(line, cell)});
-        }
-        return candidates;
-    }
-
-    // False when no word found a cell.
-    bool add_by_words(const Line& line, std::span<const Candidate> candidates) {
-        std::vector<std::vector<WordSpan>> groups(candidates.size());
-        bool any = false;
-        for (WordSpan& word : collect_word_spans(line)) {
-            const auto cell = find_cell_of_word(word.box(), candidates);
-            if (!cell) continue;
-            const auto group = std::ranges::find(candidates, *cell, &Candidate::cell) - candidates.begin();
-            groups[group].push_back(std::move(word));
-            any = true;
-        }
-        for (std::size_t i = 0; i < groups.size(); ++i)
-            if (!groups[i].empty())
-                received_[candidates[i].cell].push_back(piece_of(line, std::move(groups[i])));
-        return any;
-    }
-
-    [[nodiscard]] std::optional<std::size_t> find_cell_of_word(const Box& word,
-                                                               std::span<const Candidate> candidates) const {
-        std::vector<Candidate> shares;
-        for (const Candidate& c : candidates) {
-            if (polygon_contains(cells_[c.cell].polygon, word.center())) return c.cell;
-            shares.push_back({c.cell, share_inside(word, boxes_[c.cell])});
-        }
-        return best_cell(shares, 0.35f);
-    }
-
-    void add_whole(const Line& line, std::span<const Candidate> candidates) {
-        const Point center = polygon_center(line.polygon);
-        bool placed = false;
-        for (std::size_t i = 0; i < cells_.size(); ++i) {
-            if (!polygon_contains(cells_[i].polygon, center)) continue;
-            received_[i].push_back(line);
-            placed = true;
-        }
-        if (placed) return;
-        if (const auto cell = best_cell(candidates, 0.5f)) received_[*cell].push_back(line);
-    }
-
-    std::span<const TableCell> cells_;
-    std::vector<Box> boxes_;
-    std::vector<std::vector<Line>> received_;
-};
 
 }  // namespace
 
 std::vector<std::vector<Line>> distribute_lines(std::span<const TableCell> cells,
                                                 std::span<const Line> lines) {
-    Distributor distributor(cells);
-    for (const Line& line : lines) distributor.add(line);
-    std::vector<std::vector<Line>> received = distributor.take();
+    constexpr float least_of_word = 0.35f, least_of_line = 0.5f;
+    std::vector<std::vector<Line>> received(cells.size());
+    for (const Line& line : lines) {
+        std::map<std::size_t, std::vector<WordSpan>> pieces;  // by cell
+        if (line.status != TextStatus::Edited && !has_flag(line, flag::word_spans_stale))
+            for (WordSpan& word : collect_word_spans(line))
+                if (const auto cell = find_cell(cells, word.box(), least_of_word))
+                    pieces[*cell].push_back(std::move(word));
+        if (pieces.size() > 1)
+            for (auto& [cell, words] : pieces) received[cell].push_back(piece_of(line, std::move(words)));
+        else if (const auto cell = find_cell(cells, polygon_box(line.polygon), least_of_line))
+            received[*cell].push_back(line);
+    }
     for (std::vector<Line>& own : received) sort_lines_into_rows(own, estimate_row_tolerance(own));
     return received;
 }
