@@ -1,6 +1,7 @@
 #include <algorithm>
-#include <cmath>
+#include <functional>
 
+#include "base/rows.h"
 #include "base/text.h"
 #include "table/model/model_tables.h"
 #include "table/record/validation.h"
@@ -49,24 +50,13 @@ bool shows_columns(const Table& table, std::span<const Line> lines, std::size_t 
         if (area.contains(box.center()) && !is_list_marker(line.text)) boxes.push_back(box);
     }
     if (boxes.size() < 6) return false;
-    std::ranges::stable_sort(boxes, {}, [](const Box& box) { return box.center().y; });
-
-    std::size_t rows = 0;
-    std::size_t rows_with_gap = 0;
-    for (auto row = boxes.begin(); row != boxes.end(); ++rows) {
-        auto end = row + 1;
-        const auto continues = [&] {
-            const float height = std::max({(end - 1)->height(), end->height(), 6.0f});
-            return height * 0.65f > std::abs(end->center().y - (end - 1)->center().y);
-        };
-        while (end != boxes.end() && continues()) ++end;
-        std::stable_sort(row, end, [](const Box& a, const Box& b) { return a.x0 < b.x0; });
-        rows_with_gap +=
-            std::adjacent_find(row, end, [](const Box& a, const Box& b) { return b.x0 - a.x1 >= 10; }) != end;
-        row = end;
-    }
-    return rows_with_gap >= needed_rows && 5 * rows_with_gap >= 2 * table.rows &&
-           5 * rows_with_gap >= 2 * rows;
+    const auto rows = group_into_rows(std::move(boxes), std::identity());
+    const auto has_gap = [](const std::vector<Box>& row) {
+        const auto stand_apart = [](const Box& a, const Box& b) { return b.x0 - a.x1 >= 10; };
+        return std::ranges::adjacent_find(row, stand_apart) != row.end();
+    };
+    const auto with_gap = static_cast<std::size_t>(std::ranges::count_if(rows, has_gap));
+    return with_gap >= needed_rows && 5 * with_gap >= 2 * std::max<std::size_t>(table.rows, rows.size());
 }
 
 // The particulars of a party to a contract or of a person stand in columns, too.

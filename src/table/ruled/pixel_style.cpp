@@ -99,29 +99,17 @@ class EdgeProfile {
 constexpr int band = 5;            // rows or columns on each side of an edge
 constexpr int shortest_span = 10;  // what is shorter is not worth a look
 
-EdgeRuleStyle probe_horizontal_edge(const InkMaskImage& mask, int left, int right, int y) {
-    const int inset = std::min((right - left) / 6, 8);
-    const int x0 = left + inset, x1 = right - inset;
-    if (x1 <= x0 + shortest_span) return EdgeRuleStyle::Thin;
+// The rule at y (`level`) or x = `at`.
+EdgeRuleStyle probe_edge(const InkMaskImage& mask, int at, int start, int end, bool level) {
+    const int inset = std::min((end - start) / 6, level ? 8 : 6);
+    if (end - start - 2 * inset <= shortest_span) return EdgeRuleStyle::Thin;
+    const std::ptrdiff_t along = level ? 1 : mask.width, across = level ? mask.width : 1;
+    const int last = std::min(at + band, (level ? mask.height : mask.width) - 1);
     EdgeProfile profile;
-    for (int x = x0; x < x1; ++x) {
+    for (int i = start + inset; i < end - inset; ++i) {
         int ink = 0;
-        for (int v = std::max(y - band, 0); v <= std::min(y + band, mask.height - 1); ++v)
-            ink += mask.ink[std::size_t(v) * mask.width + x];
-        profile.add(ink);
-    }
-    return profile.classify();
-}
-
-EdgeRuleStyle probe_vertical_edge(const InkMaskImage& mask, int top, int bottom, int x) {
-    const int inset = std::min((bottom - top) / 6, 6);
-    const int y0 = top + inset, y1 = bottom - inset;
-    if (y1 <= y0 + shortest_span) return EdgeRuleStyle::Thin;
-    EdgeProfile profile;
-    for (int y = y0; y < y1; ++y) {
-        int ink = 0;
-        for (int u = std::max(x - band, 0); u <= std::min(x + band, mask.width - 1); ++u)
-            ink += mask.ink[std::size_t(y) * mask.width + u];
+        for (int track = std::max(at - band, 0); track <= last; ++track)
+            ink += mask.ink[i * along + track * across];
         profile.add(ink);
     }
     return profile.classify();
@@ -157,10 +145,10 @@ CellPixelStyle detect_table_pixel_rules(const RgbImage& image, const InkMaskImag
     const PixelBox box = round_box(cell.polygon, w, h);
     if (box.right <= box.left + min_side || box.bottom <= box.top + min_side) return {};
     return {.shading = find_shading(sample_background(image, mask, box), paper),
-            .top = probe_horizontal_edge(mask, box.left, box.right, box.top),
-            .bottom = probe_horizontal_edge(mask, box.left, box.right, box.bottom),
-            .left = probe_vertical_edge(mask, box.top, box.bottom, box.left),
-            .right = probe_vertical_edge(mask, box.top, box.bottom, box.right)};
+            .top = probe_edge(mask, box.top, box.left, box.right, true),
+            .bottom = probe_edge(mask, box.bottom, box.left, box.right, true),
+            .left = probe_edge(mask, box.left, box.top, box.bottom, false),
+            .right = probe_edge(mask, box.right, box.top, box.bottom, false)};
 }
 
 }  // namespace lumora::table
