@@ -14,10 +14,27 @@ constexpr std::pair<TableFrame, std::string_view> attributes[] = {
 
 constexpr std::string_view tag = "<table";
 
+// The structure alone: the texts are stored with the cells.
+std::string html_of_cells(const Table& table) {
+    std::string html = "<table>";
+    auto cell = table.cells.begin();
+    for (std::uint64_t row = 0; row < table.rows; ++row) {
+        html += "<tr>";
+        for (; cell != table.cells.end() && cell->row_idx == row; ++cell) {
+            html += "<td";
+            if (cell->row_span > 1) html += " rowspan=\"" + std::to_string(cell->row_span) + '"';
+            if (cell->col_span > 1) html += " colspan=\"" + std::to_string(cell->col_span) + '"';
+            html += "></td>";
+        }
+        html += "</tr>";
+    }
+    return html + "</table>";
+}
+
 }  // namespace
 
 std::string stored_table_html(const Table& table) {
-    std::string html = table.html;
+    std::string html = table.html.empty() ? html_of_cells(table) : table.html;
     for (const auto& [frame, attribute] : attributes) {
         if (frame != table.frame || html.contains("data-frame=")) continue;
         if (!html.starts_with(tag)) html = "<table>" + html + "</table>";

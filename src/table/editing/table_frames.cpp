@@ -35,7 +35,7 @@ Result<NewTable> create_table_from_frame(Page& page, Point corner, Point opposit
     if (!(frame.width() >= 20 && frame.height() >= 12))
         return fail("Khung bảng mới quá nhỏ (tối thiểu 20×12 px)");
 
-    Table table{.id = free_table_id(page), .html = "<table><tr><td></td></tr></table>"};
+    Table table{.id = free_table_id(page)};
     TableCell cell{.id = table.id + "-r0c0", .polygon = box_polygon(frame)};
     fill_cell_from_page_lines(cell, page.lines);
     NewTable ids{table.id, cell.id};

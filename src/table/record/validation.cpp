@@ -1,5 +1,7 @@
 #include "table/record/validation.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <bitset>
 #include <cmath>
@@ -7,6 +9,7 @@
 #include <vector>
 
 #include "base/geometry.h"
+#include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "table/record/regions.h"
@@ -345,6 +348,18 @@ TableVerdict validate_table_candidate(const Table& table, bool wired, std::span<
         table,  cells, count_columns(cells, table.cols), !regions.empty(), measure_cover(table, regions),
         heading};
     return wired ? judge_wired(evidence) : judge_unruled(evidence);
+}
+
+bool is_accepted_candidate(const Table& table, std::uint64_t page_index,
+                           std::span<const LayoutRegion> regions) {
+    constexpr std::string_view target = "lumora_ocr::table";
+    const bool ruled = table.source == TableSource::Ruled;
+    const TableVerdict verdict = validate_table_candidate(table, ruled, regions);
+    if (!verdict.accepted && log_enabled(LogLevel::Debug, target))
+        log(LogLevel::Debug, target,
+            fmt::format("Trang {}: Loại bảng {} viền ứng viên '{}' (score={}, reason={})", page_index + 1,
+                        ruled ? "có" : "không", table.id, verdict.score, verdict.reason));
+    return verdict.accepted;
 }
 
 }  // namespace lumora::table

@@ -23,6 +23,10 @@ struct TableVerdict {
 [[nodiscard]] TableVerdict validate_table_candidate(const Table& table, bool wired,
                                                     std::span<const LayoutRegion> regions);
 
+// The same, with a word to the log about those that are turned down.
+[[nodiscard]] bool is_accepted_candidate(const Table& table, std::uint64_t page_index,
+                                         std::span<const LayoutRegion> regions);
+
 // A number, amount, date, code or unit of a data column.
 [[nodiscard]] bool is_data_value_text(std::string_view text);
 

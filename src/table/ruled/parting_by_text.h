@@ -15,7 +15,7 @@ void part_columns_by_text(WiredGrid& grid, std::span<const Line> lines);
 // each other in most columns, part the rows.
 void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines);
 
-// Finds the lines between rows of figures, and between these and their head.
-void find_rows_apart(WiredGrid& grid, std::span<const Line> lines);
+// Finds the lines between rows of figures.
+void find_figures_apart(WiredGrid& grid, std::span<const Line> lines);
 
 }  // namespace lumora::table

@@ -38,6 +38,15 @@ void keep_rules_picture(const WiredRules& rules) {
 
 }  // namespace
 
+bool has_ink(const WiredRules& page, const PixelRect& area) {
+    const int left = std::max(area.x, 0), right = std::min(area.x + area.width, page.width);
+    for (int y = std::max(area.y, 0); y < std::min(area.y + area.height, page.height) && left < right; ++y) {
+        const auto row = page.ink.begin() + std::ptrdiff_t{y} * page.width;
+        if (std::find(row + left, row + right, 1) != row + right) return true;
+    }
+    return false;
+}
+
 WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> lines) {
     WiredRules rules{drawn.ink, drawn.horizontal, drawn.vertical, drawn.width, drawn.height};
     const std::vector<Box> boxes = collect_text_boxes(lines);

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "base/geometry.h"
 #include "preprocess/rules/drawn_rules.h"
 #include "store/records.h"
 
@@ -23,6 +24,9 @@ struct WiredRules {
     int width = 0;
     int height = 0;
 };
+
+// Whether there is ink in a part of the page, or of what lies around it.
+[[nodiscard]] bool has_ink(const WiredRules& page, const PixelRect& area);
 
 // The text of `lines` tells strokes of letters from rules. `drawn` must outlive the result.
 [[nodiscard]] WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> lines);

@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "store/page_drawer.h"
+#include "store/table_marks.h"
 #include "table/ruled/wired_cells.h"
 
 namespace lumora::table {
@@ -55,8 +56,8 @@ TEST(WiredTables, MergesCellsThatNoRuleParts) {
     EXPECT_EQ(table.cols, 4u);
     EXPECT_EQ(table.cells.size(), 14u);
     expect_box(table, {300, 600, 2180, 1000});
-    EXPECT_EQ(table.html,
-              "<table><tr><td rowspan=\"2\" colspan=\"1\"></td><td rowspan=\"1\" colspan=\"2\"></td>"
+    EXPECT_EQ(stored_table_html(table),
+              "<table><tr><td rowspan=\"2\"></td><td colspan=\"2\"></td>"
               "<td></td></tr><tr><td></td><td></td><td></td></tr>"
               "<tr><td></td><td></td><td></td><td></td></tr><tr><td></td><td></td><td></td><td></td></tr>"
               "</table>");
@@ -342,18 +343,18 @@ TEST(WiredTables, DottedRulesPartRows) {
 
 // The dots between two cells may be too blurred for a rule, and close to the text below.
 TEST(WiredTables, DotsBesideTextPartCells) {
-    const WiredGrid grid{
-        .rows = {400, 460, 520},
-        .columns = {200, 600, 1100},
-        .horizontal = {{400, 200, 1100}, {460, 600, 1100, RuleKind::Broken}, {520, 200, 1100}},
-        .vertical = {{200, 400, 520}, {600, 400, 520}, {1100, 400, 520}}};
+    const WiredGrid grid{.rows = {400, 460, 520}, .columns = {200, 600, 1100}};
     std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
+    for (int x = 200; x < 1100; ++x)
+        for (const int y : {400, 460, 520}) ink[std::size_t(y) * 1650 + x] = y != 460 || x >= 600;
+    for (int y = 400; y < 520; ++y)
+        for (const int x : grid.columns) ink[std::size_t(y) * 1650 + x] = 1;
     const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
     PageDrawer texts(1, 1);
     texts.text("Thứ Ba", {240, 458, 360, 505});
-    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").cells.size(), 3u);
+    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 3u);
     for (int x = 200; x < 600; x += 6) ink[std::size_t{460} * 1650 + x] = 1;
-    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").cells.size(), 4u);
+    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 4u);
 }
 
 TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
@@ -528,7 +529,7 @@ TEST(WiredTables, LeavesLongRulesOutsideTables) {
     const WiredTableResult result = detect_wired_tables(find_rules(page), 0, {});
     EXPECT_TRUE(result.tables.empty());
     ASSERT_EQ(result.free_horizontal_rules.size(), 1u);
-    EXPECT_NEAR(result.free_horizontal_rules[0].y, 300, 1);
+    EXPECT_NEAR(result.free_horizontal_rules[0].y0, 300, 1);
 
     // Strokes of tall letters that reach from rule to rule make no grid of them.
     PageDrawer list(1200, 1000);

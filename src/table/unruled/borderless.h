@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "store/records.h"
-#include "table/ruled/horizontal_rule.h"
 
 namespace lumora::table {
 
@@ -16,7 +15,7 @@ struct BorderlessPage {
     float height = 0;
     std::span<const Line> lines;  // outside the ruled tables
     std::span<const LayoutRegion> regions;
-    std::span<const HorizontalRuleSpan> rules;  // that belong to no ruled table
+    std::span<const Box> rules;  // level ones that belong to no ruled table, without height
 };
 
 // Finds tables that are held together by white space alone, as financial statements print

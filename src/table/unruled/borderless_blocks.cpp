@@ -107,7 +107,7 @@ std::vector<RowTraits> describe_rows(std::span<const TokenRow> rows) {
 }
 
 BlockFinder::BlockFinder(std::span<const RowTraits> rows, float text_height, float page_width,
-                         std::span<const HorizontalRuleSpan> rules)
+                         std::span<const Box> rules)
     : rows_(rows),
       rules_(rules),
       text_height_(text_height),
@@ -193,8 +193,8 @@ bool BlockFinder::is_label_above(std::size_t row, std::size_t next) const {
 }
 
 bool BlockFinder::has_rule_between(float top, float bottom) const {
-    return std::ranges::any_of(rules_, [&](const HorizontalRuleSpan& rule) {
-        return rule.y >= top && rule.y <= bottom && rule.x1 - rule.x0 >= limits_.rule_length;
+    return std::ranges::any_of(rules_, [&](const Box& rule) {
+        return rule.y0 >= top && rule.y0 <= bottom && rule.x1 - rule.x0 >= limits_.rule_length;
     });
 }
 

@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "table/ruled/horizontal_rule.h"
 #include "table/text_rows/token_rows.h"
 
 // Where on a page tables without rules may lie: runs of rows whose pieces stand apart.
@@ -38,7 +37,7 @@ struct RowRange {
 class BlockFinder {
   public:
     BlockFinder(std::span<const RowTraits> rows, float text_height, float page_width,
-                std::span<const HorizontalRuleSpan> rules);
+                std::span<const Box> rules);
 
     // Runs of separated rows, top to bottom. Each may hold one table.
     [[nodiscard]] std::vector<RowRange> find_groups() const;
@@ -67,7 +66,7 @@ class BlockFinder {
     [[nodiscard]] bool has_value(std::size_t first, std::size_t end) const;
 
     std::span<const RowTraits> rows_;
-    std::span<const HorizontalRuleSpan> rules_;
+    std::span<const Box> rules_;
     float text_height_;
     float page_width_;
     Limits limits_;

@@ -413,22 +413,6 @@ void drop_covered_rows(Grid& grid) {
     }
 }
 
-std::string build_grid_html(const Grid& grid) {
-    std::string html = "<table>";
-    for (const GridRow& row : grid.rows) {
-        html += "<tr>";
-        for (const auto& cell : row) {
-            if (!cell) continue;
-            html += "<td";
-            if (cell->row_span > 1) html += fmt::format(" rowspan=\"{}\"", cell->row_span);
-            if (cell->col_span > 1) html += fmt::format(" colspan=\"{}\"", cell->col_span);
-            html += "></td>";
-        }
-        html += "</tr>";
-    }
-    return html + "</table>";
-}
-
 std::vector<TableCell> build_table_cells(const Grid& grid, std::string_view table_id) {
     std::vector<TableCell> cells;
     for (std::size_t r = 0; r < grid.rows.size(); ++r)

@@ -47,9 +47,6 @@ void drop_covered_rows(Grid& grid);
 // A value in the row: an amount, a nil, a line code or a note reference.
 [[nodiscard]] bool row_has_value(const GridRow& row);
 
-// Structure only: texts stay in the cells.
-[[nodiscard]] std::string build_grid_html(const Grid& grid);
-
 [[nodiscard]] std::vector<TableCell> build_table_cells(const Grid& grid, std::string_view table_id);
 
 }  // namespace lumora::table

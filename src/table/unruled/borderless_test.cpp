@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/text.h"
+#include "store/table_marks.h"
 #include "table/text_rows/token_rows.h"
 
 namespace lumora::table {
@@ -47,7 +48,7 @@ class PageText {
     }
 
     PageText& rule(float y, float x0, float x1) {
-        rules_.push_back({y * scale_, x0 * scale_, x1 * scale_});
+        rules_.push_back({x0 * scale_, y * scale_, x1 * scale_, y * scale_});
         return *this;
     }
 
@@ -82,7 +83,7 @@ class PageText {
 
     float scale_;
     std::vector<Line> lines_;
-    std::vector<HorizontalRuleSpan> rules_;
+    std::vector<Box> rules_;
 };
 
 std::string text_at(const Table& table, std::uint64_t row, std::uint64_t column) {
@@ -507,9 +508,9 @@ TEST(BorderlessTables, IncomeStatement) {
         EXPECT_EQ(table.rows, 9u);
         EXPECT_EQ(table.cols, 5u);
         const std::string start =
-            "<table><tr><td rowspan=\"2\"></td><td rowspan=\"2\"></td><td rowspan=\"2\"></td>"
+            "><tr><td rowspan=\"2\"></td><td rowspan=\"2\"></td><td rowspan=\"2\"></td>"
             "<td></td><td></td></tr><tr><td></td><td></td></tr>";
-        EXPECT_EQ(table.html.substr(0, start.size()), start);
+        EXPECT_TRUE(stored_table_html(table).contains(start));
         EXPECT_EQ(table.frame, c.frame);
         EXPECT_EQ(text_at(table, 0, 2), "Thuyết minh");
         EXPECT_EQ(text_at(table, 6, 0),
