@@ -50,43 +50,6 @@ bool is_edge_of_text(const RuleSegment& edge, std::span<const Box> boxes) {
     return covered >= 0.8f * static_cast<float>(edge.length());
 }
 
-// Boxes that hold the rule at least `margin` inside their sides, over a share of their height.
-auto count_cut_boxes(const RuleSegment& v, std::span<const Box> boxes, float margin, float share) {
-    const auto x = static_cast<float>(v.pos);
-    return std::ranges::count_if(boxes, [&](const Box& box) {
-        return box.x0 + margin <= x && x <= box.x1 - margin &&
-               shared_length(static_cast<float>(v.start), static_cast<float>(v.end), box.y0, box.y1) >=
-                   share * box_height(box);
-    });
-}
-
-// Crosses three rows' rules and stays between the first and the last rule of its table.
-bool is_column_side(const RuleSegment& v, std::span<const RuleSegment> horizontal) {
-    constexpr int reach = 12;
-    bool begins_below = false, ends_above = false;
-    for (const RuleSegment& h : horizontal) {
-        if (!h.is_drawn() || v.pos < h.start - reach || v.pos > h.end + reach) continue;
-        begins_below |= h.pos <= v.start + reach;
-        ends_above |= h.pos >= v.end - reach;
-    }
-    return begins_below && ends_above && count_crossing_tracks(v, horizontal, false) >= 3;
-}
-
-// A bar as high as a word and inside it, such as a letter l. In a low row it reaches from rule to rule.
-bool is_letter_of(const RuleSegment& v, const Box& word) {
-    const auto x = static_cast<float>(v.pos), top = static_cast<float>(v.start),
-               bottom = static_cast<float>(v.end);
-    return word.x0 + 2 < x && x < word.x1 && bottom - top < 1.3f * word.height() &&
-           shared_length(top, bottom, word.y0, word.y1) > 0.75f * word.height();
-}
-
-// Near one of the two edges of the page and `share` as long as the page.
-bool lies_at_border(const RuleSegment& rule, int across, int along, float share) {
-    const auto pos = static_cast<float>(rule.pos), size = static_cast<float>(across);
-    return (pos < 0.08f * size || pos > 0.92f * size) &&
-           static_cast<float>(rule.length()) >= share * static_cast<float>(along);
-}
-
 // Goes on past the sides of a column, as no dots to write on do.
 bool parts_columns(const RuleSegment& h, std::span<const RuleSegment> vertical) {
     std::vector<RuleSegment> sure;
@@ -169,14 +132,21 @@ std::vector<Box> collect_piece_boxes(std::span<const Line> lines) {
     return pieces;
 }
 
-std::vector<Box> collect_word_boxes(std::span<const Line> lines) {
-    std::vector<Box> boxes;
+void drop_letters(std::vector<RuleSegment>& vertical, std::span<const Line> lines) {
+    std::vector<Box> words;
     for (const Line& line : lines) {
-        const std::vector<WordSpan> words = collect_word_spans(line);
-        for (const WordSpan& word : words) boxes.push_back(word.box());
-        if (words.empty()) boxes.push_back(polygon_box(line.polygon));
+        const std::vector<WordSpan> own = collect_word_spans(line);
+        for (const WordSpan& word : own) words.push_back(word.box());
+        if (own.empty()) words.push_back(polygon_box(line.polygon));
     }
-    return boxes;
+    std::erase_if(vertical, [&](const RuleSegment& v) {
+        const auto x = static_cast<float>(v.pos), top = static_cast<float>(v.start),
+                   bottom = static_cast<float>(v.end);
+        return v.kind == RuleKind::Solid && std::ranges::any_of(words, [&](const Box& word) {
+                   return word.x0 + 2 < x && x < word.x1 && bottom - top < 1.3f * word.height() &&
+                          shared_length(top, bottom, word.y0, word.y1) > 0.75f * word.height();
+               });
+    });
 }
 
 void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal,
@@ -203,79 +173,6 @@ void drop_rows_of_letters(WiredRules& rules, std::span<const Box> texts) {
         return v.kind == RuleKind::Broken &&
                lies_in_texts(v, ink_along(rules, v, false), turned, rules.horizontal);
     });
-}
-
-void cut_letters_off(std::vector<RuleSegment>& vertical, std::span<const RuleSegment> horizontal,
-                     std::span<const Box> texts) {
-    constexpr int reach = 12;
-    for (RuleSegment& v : vertical) {
-        if (!v.is_drawn()) continue;
-        int first = v.end, last = v.start;
-        for (const RuleSegment& h : horizontal)
-            if (h.is_drawn() && rules_cross(h, v)) {
-                first = std::min(first, h.pos);
-                last = std::max(last, h.pos);
-            }
-        const auto is_text = [&](int from, int to) {
-            const auto x = static_cast<float>(v.pos);
-            return to - from > reach && std::ranges::any_of(texts, [&](const Box& text) {
-                       const float shared =
-                           shared_length(text.y0, text.y1, static_cast<float>(from), static_cast<float>(to));
-                       return text.x0 <= x && x <= text.x1 && 2 * shared > text.height();
-                   });
-        };
-        if (first >= last) continue;
-        if (is_text(v.start, first)) v.start = first;
-        if (is_text(last, v.end)) v.end = last;
-    }
-}
-
-bool is_real_vertical_rule(const RuleSegment& v, std::span<const RuleSegment> horizontal,
-                           std::span<const Box> boxes, std::span<const Box> words) {
-    const auto touched_twice = [&] {
-        return std::ranges::count_if(horizontal, [&](const auto& h) { return rules_cross(h, v); }) >= 2;
-    };
-    if (v.kind == RuleKind::Broken) return true;
-    const auto cut = count_cut_boxes(v, boxes, 14, 0.65f);
-    // Lines that were read across a rule don't disprove it when it ends where rows end.
-    if (cut >= 2 && !is_column_side(v, horizontal)) return false;
-    if (cut == 1 && !touched_twice()) return false;
-    return v.length() >= 120 ||
-           std::ranges::none_of(words, [&](const Box& word) { return is_letter_of(v, word); });
-}
-
-void drop_page_borders(std::vector<RuleSegment>& horizontal, std::vector<RuleSegment>& vertical, int width,
-                       int height) {
-    constexpr int min_touching = 3;
-    const auto verticals_at = [&](const RuleSegment& h) {
-        return std::ranges::count_if(vertical, [&](const RuleSegment& v) { return rules_cross(h, v); });
-    };
-    const auto horizontals_at = [&](const RuleSegment& v) {
-        return std::ranges::count_if(horizontal, [&](const RuleSegment& h) { return rules_cross(h, v); });
-    };
-    // A table may fill the page, with a merged cell along its side: two rules that themselves
-    // belong to a grid hold its frame as well as three.
-    const auto closes_grid_across = [&](const RuleSegment& h) {
-        return std::ranges::count_if(vertical, [&](const RuleSegment& v) {
-                   return rules_cross(h, v) && horizontals_at(v) >= min_touching;
-               }) >= 2;
-    };
-    const auto closes_grid_down = [&](const RuleSegment& v) {
-        return std::ranges::count_if(horizontal, [&](const RuleSegment& h) {
-                   return rules_cross(h, v) && verticals_at(h) >= min_touching;
-               }) >= 2;
-    };
-    std::vector<RuleSegment> kept_horizontal, kept_vertical;  // both judged before either shrinks
-    for (const RuleSegment& h : horizontal)
-        if (!lies_at_border(h, height, width, 0.82f) || verticals_at(h) >= min_touching ||
-            closes_grid_across(h))
-            kept_horizontal.push_back(h);
-    for (const RuleSegment& v : vertical)
-        if (!lies_at_border(v, width, height, 0.78f) || horizontals_at(v) >= min_touching ||
-            closes_grid_down(v))
-            kept_vertical.push_back(v);
-    horizontal = std::move(kept_horizontal);
-    vertical = std::move(kept_vertical);
 }
 
 }  // namespace lumora::table

@@ -14,26 +14,17 @@ namespace lumora::table {
 
 // The same, parted where a blank is wider than between words.
 [[nodiscard]] std::vector<Box> collect_piece_boxes(std::span<const Line> lines);
-[[nodiscard]] std::vector<Box> collect_word_boxes(std::span<const Line> lines);
 
 // Removes horizontals that run through the inside of text. `vertical` may still hold strokes of letters.
 void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal,
                                    std::span<const RuleSegment> vertical, std::span<const Box> boxes,
                                    int page_width);
 
+// Removes the bars of letters such as l, which reach from rule to rule in a low row.
+void drop_letters(std::vector<RuleSegment>& vertical, std::span<const Line> lines);
+
 // Strokes of letters can look like a rule in pieces, as where figures 1 stand below each other or many 0
 // side by side: removes those that have ink only in texts.
 void drop_rows_of_letters(WiredRules& rules, std::span<const Box> texts);
-
-// Letters right above or below a table can look like a part of its columns' sides.
-void cut_letters_off(std::vector<RuleSegment>& vertical, std::span<const RuleSegment> horizontal,
-                     std::span<const Box> texts);
-
-[[nodiscard]] bool is_real_vertical_rule(const RuleSegment& vertical, std::span<const RuleSegment> horizontal,
-                                         std::span<const Box> boxes, std::span<const Box> words);
-
-// Removes long lines at the edge of the page that hardly any other rule touches.
-void drop_page_borders(std::vector<RuleSegment>& horizontal, std::vector<RuleSegment>& vertical, int width,
-                       int height);
 
 }  // namespace lumora::table

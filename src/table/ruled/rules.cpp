@@ -9,14 +9,6 @@
 namespace lumora::table {
 namespace {
 
-void filter_by_text(WiredRules& rules, std::span<const Box> boxes, std::span<const Line> lines) {
-    const std::vector<Box> words = collect_word_boxes(lines);
-    drop_horizontals_through_text(rules.horizontal, rules.vertical, boxes, rules.width);
-    std::erase_if(rules.vertical, [&](const RuleSegment& v) {
-        return !is_real_vertical_rule(v, rules.horizontal, boxes, words);
-    });
-}
-
 // The ink that was searched, with the rules in red.
 void keep_rules_picture(const WiredRules& rules) {
     if (!keeps_step_pictures()) return;
@@ -51,10 +43,9 @@ WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> li
     WiredRules rules{drawn.ink, drawn.horizontal, drawn.vertical, drawn.width, drawn.height};
     const std::vector<Box> boxes = collect_text_boxes(lines);
     drop_rows_of_letters(rules, boxes);
-    cut_letters_off(rules.vertical, rules.horizontal, boxes);
-    if (!lines.empty()) filter_by_text(rules, boxes, lines);
+    drop_letters(rules.vertical, lines);
+    drop_horizontals_through_text(rules.horizontal, rules.vertical, boxes, rules.width);
     rules.vertical = preprocess::merge_rule_pieces(std::move(rules.vertical), 6, false);
-    drop_page_borders(rules.horizontal, rules.vertical, rules.width, rules.height);
     keep_rules_picture(rules);
     return rules;
 }

@@ -122,20 +122,8 @@ bool has_cell_edge(const RuleCluster& cluster, const std::vector<RuleSegment>& r
            });
 }
 
-// Whether there is ink all along the line: of a dotted rule whose dots partly touch, neither the dots
-// nor the strokes between them show the whole.
-bool is_inked_across(const WiredRules& page, int y, const Extent& frame) {
-    constexpr int block = 16, reach = 3;
-    const int start = std::max(frame.left, 0), blocks = (std::min(frame.right, page.width) - start) / block;
-    int blank = 0;
-    for (int left = start; left < start + blocks * block && blank * 20 <= blocks; left += block)
-        blank += !has_ink(page, {left, y - reach, block, 2 * reach + 1});
-    return blocks >= 20 && blank * 20 <= blocks;
-}
-
 std::vector<int> find_row_lines(const std::vector<RuleSegment>& row_rules,
-                                const std::vector<RuleSegment>& vertical, const WiredRules& page,
-                                const Extent& frame) {
+                                const std::vector<RuleSegment>& vertical, const Extent& frame) {
     constexpr int lowest_row = 20;
     const int frame_width = frame.width();
     const std::vector<RuleCluster> clusters = cluster_rule_positions(row_rules);
@@ -151,8 +139,7 @@ std::vector<int> find_row_lines(const std::vector<RuleSegment>& row_rules,
         // Dots, dashes and shades may be text when they are short.
         const int share = cluster.has_solid ? 15 : 30;
         const int min_coverage = frame_width < 300 ? 0 : std::max(frame_width * share / 100, 80);
-        if (cluster.coverage >= min_coverage || has_cell_edge(cluster, row_rules, vertical) ||
-            is_inked_across(page, cluster.position, frame))
+        if (cluster.coverage >= min_coverage || has_cell_edge(cluster, row_rules, vertical))
             lines.push_back(cluster.position);
     }
     return lines;
@@ -263,7 +250,7 @@ std::optional<WiredGrid> find_grid(const RuleGroup& group, const WiredRules& pag
                                    std::span<const Line> lines) {
     const std::vector<RuleSegment> row_rules = select_row_rules(group.horizontal);
     const Extent frame = measure_frame(row_rules);
-    WiredGrid grid{.rows = find_row_lines(row_rules, group.vertical, page, frame)};
+    WiredGrid grid{.rows = find_row_lines(row_rules, group.vertical, frame)};
     close_open_ends(grid, group.vertical, frame, lines);
     if (grid.rows.size() < 2) return std::nullopt;
     grid.columns = find_column_lines(group.vertical, row_rules, frame, grid.rows.back() - grid.rows.front());

@@ -209,37 +209,6 @@ void join_bullet(TokenRow& row) {
     row.erase(row.begin());
 }
 
-bool is_list_marker(std::string_view text) {
-    std::string mark;
-    for (const std::string_view word : split_words(text)) mark += word;
-    if (mark == "(**)") return true;
-    if (mark.size() == 3 && mark.starts_with('(') && mark.ends_with(')'))
-        return wording::is_note_marker(mark);
-    return mark.size() >= 2 && mark.size() <= 4 && wording::is_numbered_heading(mark + " x");
-}
-
-bool is_value(std::string_view text) {
-    return wording::is_dash(text) || text.contains('%') || wording::has_amount(text) ||
-           wording::has_date_token(text);
-}
-
-// "(a)" and "Phải thu khách hàng" become one piece.
-void join_list_marker(TokenRow& row, float page_width) {
-    if (row.size() != 2) return;
-    Token& marker = row[0];
-    const Token& label = row[1];
-    const bool joins = label.box.x0 - marker.box.x1 < 220 && marker.box.width() < 120 &&
-                       marker.box.x0 < 0.16f * page_width && is_list_marker(marker.text) &&
-                       !is_value(label.text);
-    if (!joins) return;
-    marker.text += ' ' + label.text;
-    marker.box = {marker.box.x0, std::min(marker.box.y0, label.box.y0), std::max(marker.box.x1, label.box.x1),
-                  std::max(marker.box.y1, label.box.y1)};
-    marker.center_y = marker.box.center().y;
-    marker.score = (marker.score + label.score) / 2;
-    row.pop_back();
-}
-
 }  // namespace
 
 std::vector<PlacedWord> place_words(std::string_view text, float x0, float x1) {
@@ -305,10 +274,7 @@ TokenRows build_token_rows(std::span<const Line> lines, float page_width, float 
     for (const Token& token : tokens) heights.push_back(token.box.height());
     std::ranges::stable_sort(heights, TotalOrder{});
     TokenRows result{cut_into_rows(std::move(tokens)), std::max(heights[heights.size() / 2], 16.0f)};
-    for (TokenRow& row : result.rows) {
-        join_bullet(row);
-        join_list_marker(row, page_width);
-    }
+    for (TokenRow& row : result.rows) join_bullet(row);
     if (result.rows.size() < min_rows) return {};
     return result;
 }

@@ -80,6 +80,112 @@ bool has_grouped_number(std::string_view text) {
     return std::ranges::any_of(split_words(text), wording::is_grouped_number);
 }
 
+// Whether a row of one text is a label of the table: the first line of a long one, or the
+// title of a section. The label of the values below it then starts at about the same place.
+bool is_label_above(const PageRows& page, std::size_t row, std::size_t next) {
+    const Box& label = page.rows[row].box;
+    return page.rows[next].value && !page.rows[next].header_like && label.width() < 0.5f * page.page_width &&
+           std::abs(label.x0 - page.rows[next].box.x0) < 2 * page.text_height;
+}
+
+// Whether a row between two separated rows shows that they belong to different tables.
+bool breaks_group(const PageRows& page, std::size_t row, std::size_t previous, std::size_t next, bool near,
+                  bool group_has_value) {
+    const RowTraits& traits = page.rows[row];
+    if (traits.signature || (!traits.value && is_caption(traits))) return true;
+    if (traits.tokens != 1) return false;
+    if (!page.rows[next].value && is_title(traits)) return true;
+    const std::string_view text = traits.text;
+    const std::size_t words = count_words(text);
+    const float width = traits.box.width();
+    if (near && words <= 8 && next == previous + 2 && text.ends_with(':') && page.rows[previous].amounts >= 2)
+        return !(width < 0.5f * page.page_width &&
+                 std::abs(traits.box.x0 - page.rows[previous].box.x0) < 2 * page.text_height);
+    if (text.ends_with('!') || text.ends_with(':') || text.ends_with('?') ||
+        (words >= 6 && text.ends_with('.')))
+        return true;
+    if (wording::is_exam_prompt_text(text) || wording::is_note_marker(text)) return true;
+    if (wording::is_numbered_heading(text)) return !(near && is_label_above(page, row, next));
+    const bool between_values = group_has_value && page.rows[next].value && !page.rows[next].header_like;
+    return words >= 8 && width > 0.6f * page.page_width && !between_values;
+}
+
+bool joins_group(const PageRows& page, std::size_t previous, std::size_t next, bool group_has_value) {
+    // Labels on several lines and section titles don't part a table, however many there are.
+    std::size_t distance = 1;
+    for (std::size_t row = previous + 1; row < next; ++row) distance += !is_label_above(page, row, next);
+    if (distance > 4 || (group_has_value && page.rows[next].header_like)) return false;
+    float widest_gap = 0;
+    for (std::size_t row = previous; row < next; ++row)
+        widest_gap = std::max(widest_gap, page.rows[row + 1].box.y0 - page.rows[row].box.y1);
+    const bool near = distance < 4 && widest_gap <= std::max(2.2f * page.text_height, 115.0f);
+    for (std::size_t row = previous + 1; row < next; ++row)
+        if (breaks_group(page, row, previous, next, near, group_has_value)) return false;
+
+    return near || (!group_has_value && widest_gap <= std::max(2.5f * page.text_height, 120.0f)) ||
+           page.rows[next].box.y0 - page.rows[previous].box.y1 <= std::max(3.8f * page.text_height, 175.0f);
+}
+
+bool has_value(std::span<const RowTraits> rows) {
+    return std::ranges::any_of(rows, &RowTraits::value);
+}
+
+// The end of the group without the signature panel below the table: the roles, the names
+// under them and the date line above.
+std::size_t cut_signatures(const PageRows& page, RowRange group) {
+    std::size_t end = group.end;
+    for (std::size_t row = group.first + 1; row < group.end; ++row) {
+        if (!page.rows[row].signature || has_value(page.rows.subspan(row, group.end - row))) continue;
+        end = row;
+        break;
+    }
+    while (end - group.first > 1 && page.rows[end - 1].tokens == 1 &&
+           wording::has_written_date(page.rows[end - 1].text))
+        --end;
+    return end;
+}
+
+// Whether a row right below the block is the rest of its last label.
+bool continues_label(const PageRows& page, std::size_t row, bool group_has_value) {
+    const RowTraits& traits = page.rows[row];
+    const std::string_view text = traits.text;
+    if (traits.box.y0 - page.rows[row - 1].box.y1 > 14 || traits.value || traits.signature) return false;
+    const bool page_number =
+        text.size() < 4 && std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
+    if (page_number || text.ends_with(':') || wording::starts_new_item(text)) return false;
+    if (traits.box.x0 > 0.35f * page.page_width && wording::has_written_date(text))
+        return false;  // above signatures
+    const bool prose =
+        traits.tokens == 1 && traits.box.width() >= 0.58f * page.page_width && count_words(text) > 8;
+    return !(prose && group_has_value);
+}
+
+// Takes up the header lines above a block.
+std::size_t climb_header(const PageRows& page, std::size_t first, std::size_t lowest) {
+    while (first > lowest) {
+        const RowTraits& row = page.rows[first - 1];
+        const std::string_view text = row.text;
+        if (page.rows[first].box.y0 - row.box.y1 > std::max(2.8f * page.text_height, 140.0f) ||
+            row.signature || is_caption(row) || is_title(row))
+            break;
+        // A heading over several columns stands half a line above those of single ones.
+        const bool is_beside = row.box.y1 > page.rows[first].box.y0;
+        if (row.one_text && !is_beside) {
+            const std::size_t characters = count_characters(text);
+            // "Đơn vị tính: VND" and "Kính gửi: ..." stand above a header, not in it.
+            const bool sentence = text.contains(':') || (characters > 14 && text.ends_with('.'));
+            const bool date = wording::has_date_token(text);
+            const bool header_word = wording::has_column_header_word(row.folded_text);
+            if (sentence || wording::is_note_marker(text) || (characters >= 53 && !date) ||
+                !(header_word || date))
+                break;
+            if (wording::is_numbered_heading(text) && header_word) return first - 1;
+        }
+        --first;
+    }
+    return first;
+}
+
 }  // namespace
 
 std::vector<RowTraits> describe_rows(std::span<const TokenRow> rows) {
@@ -106,19 +212,7 @@ std::vector<RowTraits> describe_rows(std::span<const TokenRow> rows) {
     return result;
 }
 
-BlockFinder::BlockFinder(std::span<const RowTraits> rows, float text_height, float page_width,
-                         std::span<const Box> rules)
-    : rows_(rows),
-      rules_(rules),
-      text_height_(text_height),
-      page_width_(page_width),
-      limits_{.wide_gap = std::max(3.8f * text_height, 175.0f),
-              .early_gap = std::max(2.5f * text_height, 120.0f),
-              .near_gap = std::max(2.2f * text_height, 115.0f),
-              .climb_gap = std::max(2.8f * text_height, 140.0f),
-              .rule_length = 0.25f * page_width} {}
-
-std::vector<RowRange> BlockFinder::find_groups() const {
+std::vector<RowRange> find_row_groups(const PageRows& page) {
     constexpr std::size_t min_separated = 3;
     std::vector<RowRange> groups;
     RowRange group;
@@ -127,9 +221,9 @@ std::vector<RowRange> BlockFinder::find_groups() const {
     const auto close = [&] {
         if (separated >= min_separated) groups.push_back(group);
     };
-    for (std::size_t row = 0; row < rows_.size(); ++row) {
-        if (!rows_[row].separated || (!rows_[row].value && is_caption(rows_[row]))) continue;
-        if (separated == 0 || !joins_group(group.end - 1, row, value)) {
+    for (std::size_t row = 0; row < page.rows.size(); ++row) {
+        if (!page.rows[row].separated || (!page.rows[row].value && is_caption(page.rows[row]))) continue;
+        if (separated == 0 || !joins_group(page, group.end - 1, row, value)) {
             close();
             group.first = row;
             separated = 0;
@@ -137,141 +231,24 @@ std::vector<RowRange> BlockFinder::find_groups() const {
         }
         group.end = row + 1;
         separated += 1;
-        value |= rows_[row].value;
+        value |= page.rows[row].value;
     }
     close();
     return groups;
 }
 
-bool BlockFinder::joins_group(std::size_t previous, std::size_t next, bool group_has_value) const {
-    // Labels on several lines and section titles don't part a table, however many there are.
-    std::size_t distance = 1;
-    for (std::size_t row = previous + 1; row < next; ++row) distance += !is_label_above(row, next);
-    if (distance > 4 || (group_has_value && rows_[next].header_like)) return false;
-    float widest_gap = 0;
-    for (std::size_t row = previous; row < next; ++row)
-        widest_gap = std::max(widest_gap, rows_[row + 1].box.y0 - rows_[row].box.y1);
-    const bool near = distance < 4 && widest_gap <= limits_.near_gap;
-    for (std::size_t row = previous + 1; row < next; ++row)
-        if (breaks_group(row, previous, next, near, group_has_value)) return false;
+std::optional<RowRange> shape_block(const PageRows& page, RowRange group, RowRange limits) {
+    const bool group_has_value = has_value(page.rows.subspan(group.first, group.size()));
+    RowRange block{group.first, cut_signatures(page, group)};
+    while (block.end < limits.end && continues_label(page, block.end, group_has_value)) ++block.end;
 
-    const float top = rows_[previous].box.y1;
-    const float bottom = rows_[next].box.y0;
-    return near || (!group_has_value && widest_gap <= limits_.early_gap) ||
-           bottom - top <= limits_.wide_gap ||
-           (bottom - top <= 1.45f * limits_.wide_gap && has_rule_between(top - 10, bottom + 10));
-}
-
-// Whether a row between two separated rows shows that they belong to different tables.
-bool BlockFinder::breaks_group(std::size_t row, std::size_t previous, std::size_t next, bool near,
-                               bool group_has_value) const {
-    const RowTraits& traits = rows_[row];
-    if (traits.signature || (!traits.value && is_caption(traits))) return true;
-    if (traits.tokens != 1) return false;
-    if (!rows_[next].value && is_title(traits)) return true;
-    const std::string_view text = traits.text;
-    const std::size_t words = count_words(text);
-    const float width = traits.box.width();
-    if (near && words <= 8 && next == previous + 2 && text.ends_with(':') && rows_[previous].amounts >= 2)
-        return !(width < 0.5f * page_width_ &&
-                 std::abs(traits.box.x0 - rows_[previous].box.x0) < 2 * text_height_);
-    if (text.ends_with('!') || text.ends_with(':') || text.ends_with('?') ||
-        (words >= 6 && text.ends_with('.')))
-        return true;
-    if (wording::is_exam_prompt_text(text) || wording::is_note_marker(text)) return true;
-    if (wording::is_numbered_heading(text)) return !(near && is_label_above(row, next));
-    const bool between_values = group_has_value && rows_[next].value && !rows_[next].header_like;
-    return words >= 8 && width > 0.6f * page_width_ && !between_values;
-}
-
-// Whether a row of one text is a label of the table: the first line of a long one, or the
-// title of a section. The label of the values below it then starts at about the same place.
-bool BlockFinder::is_label_above(std::size_t row, std::size_t next) const {
-    const Box& label = rows_[row].box;
-    return rows_[next].value && !rows_[next].header_like && label.width() < 0.5f * page_width_ &&
-           std::abs(label.x0 - rows_[next].box.x0) < 2 * text_height_;
-}
-
-bool BlockFinder::has_rule_between(float top, float bottom) const {
-    return std::ranges::any_of(rules_, [&](const Box& rule) {
-        return rule.y0 >= top && rule.y0 <= bottom && rule.x1 - rule.x0 >= limits_.rule_length;
-    });
-}
-
-bool BlockFinder::has_value(std::size_t first, std::size_t end) const {
-    return std::any_of(rows_.begin() + static_cast<std::ptrdiff_t>(first),
-                       rows_.begin() + static_cast<std::ptrdiff_t>(end),
-                       [](const auto& row) { return row.value; });
-}
-
-// The end of the group without the signature panel below the table: the roles, the names
-// under them and the date line above.
-std::size_t BlockFinder::cut_signatures(RowRange group) const {
-    std::size_t end = group.end;
-    for (std::size_t row = group.first + 1; row < group.end; ++row) {
-        if (!rows_[row].signature || has_value(row, group.end)) continue;
-        end = row;
-        break;
-    }
-    while (end - group.first > 1 && rows_[end - 1].tokens == 1 &&
-           wording::has_written_date(rows_[end - 1].text))
-        --end;
-    return end;
-}
-
-// Whether a row right below the block is the rest of its last label.
-bool BlockFinder::continues_label(std::size_t row, bool group_has_value) const {
-    const RowTraits& traits = rows_[row];
-    const std::string_view text = traits.text;
-    if (traits.box.y0 - rows_[row - 1].box.y1 > 14 || traits.value || traits.signature) return false;
-    const bool page_number =
-        text.size() < 4 && std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
-    if (page_number || text.ends_with(':') || wording::starts_new_item(text)) return false;
-    if (traits.box.x0 > 0.35f * page_width_ && wording::has_written_date(text))
-        return false;  // above signatures
-    const bool prose =
-        traits.tokens == 1 && traits.box.width() >= 0.58f * page_width_ && count_words(text) > 8;
-    return !(prose && group_has_value);
-}
-
-// Takes up the header lines above a block.
-std::size_t BlockFinder::climb_header(std::size_t first, std::size_t lowest) const {
-    while (first > lowest) {
-        const RowTraits& row = rows_[first - 1];
-        const std::string_view text = row.text;
-        if (rows_[first].box.y0 - row.box.y1 > limits_.climb_gap || row.signature || is_caption(row) ||
-            is_title(row))
-            break;
-        // A heading over several columns stands half a line above those of single ones.
-        const bool is_beside = row.box.y1 > rows_[first].box.y0;
-        if (row.one_text && !is_beside) {
-            const std::size_t characters = count_characters(text);
-            // "Đơn vị tính: VND" and "Kính gửi: ..." stand above a header, not in it.
-            const bool sentence = text.contains(':') || (characters > 14 && text.ends_with('.'));
-            const bool date = wording::has_date_token(text);
-            const bool header_word = wording::has_column_header_word(row.folded_text);
-            if (sentence || wording::is_note_marker(text) || (characters >= 53 && !date) ||
-                !(header_word || date))
-                break;
-            if (wording::is_numbered_heading(text) && header_word) return first - 1;
-        }
-        --first;
-    }
-    return first;
-}
-
-std::optional<RowRange> BlockFinder::shape_block(RowRange group, RowRange limits) const {
-    const bool group_has_value = has_value(group.first, group.end);
-    RowRange block{group.first, cut_signatures(group)};
-    while (block.end < limits.end && continues_label(block.end, group_has_value)) ++block.end;
-
-    const auto rows = rows_.subspan(block.first, block.size());
+    const auto rows = page.rows.subspan(block.first, block.size());
     if (std::ranges::count_if(rows, [](const auto& row) { return row.tokens >= 2; }) < 3) return std::nullopt;
     if (rows.size() <= 5 && std::ranges::any_of(rows, [](const auto& row) { return row.signature; }))
         return std::nullopt;
 
     const std::size_t lowest = std::max(block.first - std::min<std::size_t>(block.first, 6), limits.first);
-    block.first = climb_header(block.first, lowest);
+    block.first = climb_header(page, block.first, lowest);
     return block;
 }
 

@@ -61,23 +61,6 @@ bool is_code_or_amount(std::string_view text) {
     return plain && count_words(text) < 3 && std::ranges::any_of(text, is_ascii_digit);
 }
 
-// "Mã số Thuyết minh" is two headings: their words stay together.
-std::vector<PlacedWord> join_headings(const std::vector<PlacedWord>& words) {
-    std::vector<PlacedWord> joined;
-    for (const PlacedWord& word : words) {
-        if (!joined.empty()) {
-            PlacedWord& last = joined.back();
-            const std::string_view both(last.text.data(), word.text.data() + word.text.size());
-            if (wording::is_two_word_heading(wording::folded(both))) {
-                last = {both, last.x0, word.x1};
-                continue;
-            }
-        }
-        joined.push_back(word);
-    }
-    return joined;
-}
-
 std::string join_words(std::span<const PlacedWord> words) {
     std::vector<std::string_view> texts;
     for (const PlacedWord& word : words) texts.push_back(word.text);
@@ -108,40 +91,42 @@ std::map<std::size_t, std::string> split_off_code(std::span<const PlacedWord> wo
     return {};
 }
 
-// Where headings of several columns were read as one: each begins with a capital, and the blanks between
-// them are wider than those between their words.
-std::vector<std::size_t> find_headings(const std::vector<PlacedWord>& words, std::size_t count) {
-    std::vector<std::size_t> starts;  // widest blank first
-    for (std::size_t w = 1; w < words.size(); ++w) starts.push_back(w);
-    const auto blank = [&](std::size_t w) { return words[w].x0 - words[w - 1].x1; };
-    std::ranges::stable_sort(starts, std::greater{}, blank);
-    if (count < 2 || starts.size() < count || blank(starts[count - 2]) <= 1.05f * blank(starts[count - 1]))
-        return {0};
-    starts.resize(count - 1);
-    starts.push_back(0);
-    std::ranges::sort(starts);
-    const bool capitals = std::ranges::all_of(starts, [&](std::size_t w) {
-        std::size_t position = 0;
-        return is_uppercase(next_character(words[w].text, position));
-    });
-    return capitals ? starts : std::vector<std::size_t>{0};
+using Parts = std::map<std::size_t, std::string>;  // by column
+
+// Whether the words in each column are a heading of their own: it begins with a capital, and the blanks
+// between them are wider than those within.
+bool are_headings(const std::vector<PlacedWord>& words,
+                  const std::map<std::size_t, std::vector<PlacedWord>>& by_column) {
+    float within = 0, between = std::numeric_limits<float>::max();
+    for (std::size_t w = 1; w < words.size(); ++w) {
+        const bool opens = std::ranges::any_of(
+            by_column, [&](const auto& part) { return part.second.front().x0 == words[w].x0; });
+        const float blank = words[w].x0 - words[w - 1].x1;
+        if (opens)
+            between = std::min(between, blank);
+        else
+            within = std::max(within, blank);
+    }
+    return between > 1.05f * within && std::ranges::all_of(by_column, [](const auto& part) {
+               std::size_t position = 0;
+               return is_uppercase(next_character(part.second.front().text, position));
+           });
 }
 
 // The words of a text by column, when they belong to several. Headings may end with a figure: "Năm 2024".
-std::map<std::size_t, std::string> split_over_columns(const Token& token, const ColumnGrid& columns,
-                                                      bool is_heading) {
-    const std::vector<PlacedWord> words = join_headings(place_words(token));
+Parts split_over_columns(const Token& token, const ColumnGrid& columns, bool is_heading) {
+    const std::vector<PlacedWord> words = place_words(token);
     std::map<std::size_t, std::vector<PlacedWord>> by_column;
     for (const PlacedWord& word : words)
         by_column[columns.column_at((word.x0 + word.x1) / 2)].push_back(word);
-    std::map<std::size_t, std::string> parts;
+    Parts parts;
     for (const auto& [column, own] : by_column) parts[column] = join_words(own);
     const auto stands_alone = [&](const auto& part) {
         return (!is_heading && is_code_or_amount(part.second)) ||
                wording::is_code_heading(wording::folded(part.second));
     };
     if (parts.size() >= 2 && std::all_of(std::next(parts.begin()), parts.end(), stands_alone)) return parts;
-    if (is_heading) return {};
+    if (is_heading) return parts.size() > 1 && are_headings(words, by_column) ? parts : Parts{};
     return split_off_code(words, columns, token.box.height());
 }
 
@@ -332,37 +317,6 @@ void join_stacked_headings(Grid& grid, std::size_t column, std::size_t first, st
 }
 
 }  // namespace
-
-std::vector<TokenRow> part_headings(std::span<const TokenRow> lines, const ColumnGrid& columns) {
-    std::vector<TokenRow> result;
-    for (const TokenRow& line : lines) {
-        TokenRow& parted = result.emplace_back();
-        const bool has_figure =
-            std::ranges::any_of(line, [](const Token& token) { return is_figure(token.text); });
-        for (const Token& token : line) {
-            const std::vector<PlacedWord> words = place_words(token);
-            const float slack = token.box.height() / 4;
-            const std::size_t first = columns.column_at(token.box.x0 + slack);
-            const std::size_t last = columns.column_at(token.box.x1 - slack);
-            const bool alone = std::ranges::none_of(line, [&](const Token& other) {
-                const std::size_t column = columns.column_at(other.box.center().x);
-                return &other != &token && column >= first && column <= last;
-            });
-            const auto starts =
-                has_figure || !alone ? std::vector<std::size_t>{0} : find_headings(words, last - first + 1);
-            if (starts.size() == 1) parted.push_back(token);
-            for (std::size_t i = 0; i < starts.size() && starts.size() > 1; ++i) {
-                const std::size_t end = i + 1 < starts.size() ? starts[i + 1] : words.size();
-                const auto own = std::span(words).subspan(starts[i], end - starts[i]);
-                parted.push_back({.text = join_words(own),
-                                  .score = token.score,
-                                  .box = {own.front().x0, token.box.y0, own.back().x1, token.box.y1},
-                                  .center_y = token.center_y});
-            }
-        }
-    }
-    return result;
-}
 
 Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, float page_height) {
     Grid grid{.column_bounds = columns.bounds, .row_bounds = find_row_bounds(block, page_height)};

@@ -31,9 +31,6 @@ struct Grid {
     [[nodiscard]] std::size_t column_count() const { return column_bounds.size() - 1; }
 };
 
-// Parts the headings of neighbouring columns that were read as one text.
-[[nodiscard]] std::vector<TokenRow> part_headings(std::span<const TokenRow> lines, const ColumnGrid& columns);
-
 // One row of the grid for each row of text.
 [[nodiscard]] Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, float page_height);
 

@@ -510,7 +510,7 @@ TEST(BorderlessTables, IncomeStatement) {
         const std::string start =
             "><tr><td rowspan=\"2\"></td><td rowspan=\"2\"></td><td rowspan=\"2\"></td>"
             "<td></td><td></td></tr><tr><td></td><td></td></tr>";
-        EXPECT_TRUE(stored_table_html(table).contains(start));
+        EXPECT_TRUE(html_of_cells(table).contains(start));
         EXPECT_EQ(table.frame, c.frame);
         EXPECT_EQ(text_at(table, 0, 2), "Thuyết minh");
         EXPECT_EQ(text_at(table, 6, 0),
