@@ -14,7 +14,8 @@ constexpr std::pair<TableFrame, std::string_view> attributes[] = {
 
 constexpr std::string_view tag = "<table";
 
-// The structure alone: the texts are stored with the cells.
+}  // namespace
+
 std::string html_of_cells(const Table& table) {
     std::string html = "<table>";
     auto cell = table.cells.begin();
@@ -31,10 +32,8 @@ std::string html_of_cells(const Table& table) {
     return html + "</table>";
 }
 
-}  // namespace
-
 std::string stored_table_html(const Table& table) {
-    std::string html = table.html.empty() ? html_of_cells(table) : table.html;
+    std::string html = table.html;
     for (const auto& [frame, attribute] : attributes) {
         if (frame != table.frame || html.contains("data-frame=")) continue;
         if (!html.starts_with(tag)) html = "<table>" + html + "</table>";

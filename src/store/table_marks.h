@@ -12,7 +12,10 @@ namespace lumora {
 // What the ids of tables that the user marked begin with.
 inline constexpr std::string_view user_table_start = "manual-region-";
 
-// The HTML as it is stored. That of a new table follows from its cells.
+// The HTML of a new table: the structure of its cells, without their texts.
+[[nodiscard]] std::string html_of_cells(const Table& table);
+
+// The HTML as it is stored.
 [[nodiscard]] std::string stored_table_html(const Table& table);
 
 // Sets source and frame of a table by its id and stored HTML, and takes the attribute off the HTML.

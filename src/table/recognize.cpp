@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/text_turn.h"
 #include "store/step_pictures.h"
+#include "store/table_marks.h"
 #include "table/model/model_tables.h"
 #include "table/ruled/cut_frame.h"
 #include "table/ruled/wired.h"
@@ -77,6 +78,7 @@ Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model, const P
                            .rules = wired.free_horizontal_rules},
                           tables);
     if (model) add_model_tables(*model, page.color, page_index, lines, layout_regions, tables);
+    for (Table& table : tables) table.html = html_of_cells(table);
     std::ranges::stable_sort(tables, TotalOrder{},
                              [](const Table& table) { return polygon_box(table.polygon).y0; });
     keep_findings(page.color, lines, tables);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "store/table_marks.h"
 #include "table/cells/cell_lines.h"
 #include "table/editing/cell_merging.h"
 
@@ -41,6 +42,7 @@ Result<NewTable> create_table_from_frame(Page& page, Point corner, Point opposit
     NewTable ids{table.id, cell.id};
     table.cells.push_back(std::move(cell));
     normalize_table_grid(table);
+    table.html = html_of_cells(table);
     drop_rule_edits(page, table.id);  // left over from an earlier table of this id
     page.tables.push_back(std::move(table));
     return ids;

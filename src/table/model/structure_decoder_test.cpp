@@ -44,7 +44,7 @@ TEST(StructureDecoder, ReadsCellsWithSpansAndBoxes) {
     EXPECT_EQ(table->rows, 3u);
     EXPECT_EQ(table->cols, 2u);
     ASSERT_EQ(table->cells.size(), 5u);
-    EXPECT_EQ(stored_table_html(*table),
+    EXPECT_EQ(html_of_cells(*table),
               "<table><tr><td></td><td></td></tr><tr><td colspan=\"2\"></td></tr>"
               "<tr><td></td><td></td></tr></table>");
     EXPECT_EQ(table->cells[2].id, "p0-t01-r1c0");
