@@ -22,7 +22,9 @@ constexpr double covered_share = 0.05;
 bool is_dash(const Page& page, const Row& row) {
     if (row.blobs.size() != 1) return false;
     const Blob& b = page.blobs[row.blobs[0]];
-    const bool bar = b.width() > 2 * b.height() && b.area * 10 > 7 * b.width() * b.height();
+    // "886" on a screen, whose figures touch, is as solid but higher.
+    const bool bar = b.width() > 2 * b.height() && b.area * 10 > 7 * b.width() * b.height() &&
+                     b.height() * 4 < page.letter * 3;
     return bar || (b.height() * 3 < b.width() * 2 && b.height() * 2 < page.letter);
 }
 

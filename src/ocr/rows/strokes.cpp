@@ -17,14 +17,20 @@ namespace {
 
 using preprocess::mat_view, preprocess::with_margin;
 
+// Marks what runs level or upright for so many pixels.
+cv::Mat find_straight(const GrayImage& ink, int least) {
+    const PixelRect all{0, 0, static_cast<int>(ink.width()), static_cast<int>(ink.height())};
+    GrayImage runs = GrayImage::create(ink.width(), ink.height(), 0).value();
+    preprocess::mark_level_runs(ink, all, least, runs);
+    preprocess::mark_upright_runs(ink, all, least, runs);
+    return preprocess::widened(mat_view(runs), 3);
+}
+
 // Seals and pens that reach into a table are one piece with its rules: the ink without these.
 GrayImage without_rules(const GrayImage& ink, int letter) {
-    const PixelRect all{0, 0, static_cast<int>(ink.width()), static_cast<int>(ink.height())};
-    GrayImage runs = GrayImage::create(ink.width(), ink.height(), 0).value(), result = ink.clone();
-    preprocess::mark_level_runs(ink, all, 8 * letter, runs);
-    preprocess::mark_upright_runs(ink, all, 8 * letter, runs);
+    GrayImage result = ink.clone();
     cv::Mat rest = mat_view(result);
-    rest.setTo(0, preprocess::widened(mat_view(runs), 3));
+    rest.setTo(0, find_straight(ink, 8 * letter));
     // What crosses a rule goes on behind it.
     rest |= preprocess::closed(rest, std::max(3, letter / 3)) & mat_view(ink);
     return result;
@@ -61,6 +67,12 @@ bool is_frame(const std::vector<cv::Point>& ink, int letter) {
     return std::ranges::count_if(ink, lies_on_it) * 10 > std::ssize(ink) * 7;
 }
 
+// The rules of cells that are hardly wider than their figures, as on screens.
+bool is_grid(const std::vector<cv::Point>& ink, const cv::Mat& straight) {
+    return std::ranges::count_if(ink, [&](const cv::Point& p) { return straight.at<uchar>(p) != 0; }) * 10 >
+           std::ssize(ink) * 9;
+}
+
 // Rectangles that overlap become one.
 std::vector<cv::Rect> join_overlapping(const std::vector<cv::Rect>& areas) {
     std::vector<cv::Rect> joined;
@@ -85,13 +97,16 @@ std::vector<cv::Rect> find_stroke_areas(const GrayImage& ink, int letter) {
         if (std::max(b.width(), b.height()) >= longest) tables.push_back(box_of(b));
     GrayImage rest = without_rules(ink, letter);
     const std::vector<Blob> blobs = find_blobs(rest);
+    const cv::Mat straight = find_straight(rest, 2 * letter);
     for (const Blob& b : blobs) {
         const cv::Rect box = box_of(b);
         const bool in_table =
             std::min(box.width, box.height) < lowest_in_table &&
             std::ranges::any_of(tables, [&](const cv::Rect& t) { return (t & box) == box; });
-        if (may_be_strokes(b, letter) && std::max(box.width, box.height) < longest && !in_table &&
-            !is_title(b, blobs, letter) && !is_frame(take_off(rest, b), letter))
+        if (!may_be_strokes(b, letter) || std::max(box.width, box.height) >= longest || in_table ||
+            is_title(b, blobs, letter))
+            continue;
+        if (const auto pixels = take_off(rest, b); !is_frame(pixels, letter) && !is_grid(pixels, straight))
             areas.push_back(with_margin(box, 2 * letter, mat_view(ink)));
     }
     return join_overlapping(areas);

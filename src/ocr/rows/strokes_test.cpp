@@ -49,6 +49,18 @@ TEST(LiftStrokes, LeavesFramesAlone) {
     EXPECT_TRUE(std::ranges::equal(page.ink.bytes(), before.bytes()));
 }
 
+TEST(LiftStrokes, LeavesTheGridOfSmallCellsAlone) {
+    Drawn page;
+    cv::Mat ink = preprocess::mat_view(page.ink), grey = preprocess::mat_view(page.grey);
+    for (const int y : {40, 80, 120, 160}) cv::line(ink, {100, y}, {180, y}, 255, 2);
+    for (const int x : {100, 180}) cv::line(ink, {x, 40}, {x, 160}, 255, 2);
+    for (const int y : {52, 92, 132}) cv::rectangle(ink, {160, y, 3, 16}, 255, cv::FILLED);  // figures
+    grey.setTo(0, ink);
+    const GrayImage before = page.ink.clone();
+    ASSERT_TRUE(lift_strokes(page.grey, page.ink, letter, 255));
+    EXPECT_TRUE(std::ranges::equal(page.ink.bytes(), before.bytes()));
+}
+
 TEST(LiftStrokes, TakesASealWholeThatBeginsCloseBelowAnother) {
     Drawn page;
     page.ring(200, 100, 80);
