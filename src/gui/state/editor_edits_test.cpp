@@ -40,6 +40,7 @@ TEST_F(EditorTest, KeepsWhatWasBeingTypedWhenTheProgramEnds) {
     open(scan);
     EXPECT_EQ(stored_text(0), "Số 12");
     EXPECT_EQ(editor_->page.record()->lines[0].status, TextStatus::Edited);
+    EXPECT_TRUE(editor_->documents.page_summary(0).has_corrections);
 
     // What was saved, or thrown away, does not come back.
     editor_->text.begin_line_text_edit("p0-l1");

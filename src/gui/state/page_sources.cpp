@@ -37,12 +37,16 @@ Result<SourceFile> open_file(CommandContext& context, const std::filesystem::pat
     }
 }
 
-std::optional<UnsavedEdit> recover_text(CommandContext& context, const std::string& project,
+std::optional<UnsavedEdit> recover_text(CommandContext& context, SourceFile& file,
                                         const std::set<std::string>& open_projects) {
+    const std::string& project = file.document.doc_id;
     if (open_projects.contains(project)) return std::nullopt;
     auto recovered = recover_unsaved_edit(*context.store, project);
     if (!recovered) log(LogLevel::Warn, "lumora_ocr::gui", recovered.error().with_causes());
-    return std::move(recovered).value_or(std::nullopt);
+    if (!recovered || !*recovered) return std::nullopt;
+    if (const std::uint64_t page = (*recovered)->page.index; page < file.summaries.size())
+        file.summaries[page] = context.store->load_page_summary(project, page).value_or(PageSummary{});
+    return std::move(*recovered);
 }
 
 // A file that pages name which were left behind by a crash.
@@ -63,7 +67,7 @@ LeftPages find_sources(CommandContext& context, SourceFile file, std::string nam
         const std::filesystem::path& path = page->source.path;
         if (!found.contains(path) && !left.lost_pages.contains(path)) {
             if (auto other = find_again(context, path)) {
-                (void)recover_text(context, other->document.doc_id, open_projects);
+                (void)recover_text(context, *other, open_projects);
                 left.others.push_back(std::move(*other));
                 found.insert(path);
             }
@@ -96,12 +100,12 @@ Result<OpenedSource> load_source_file(CommandContext& context, const std::filesy
                                       const OwnWork& own) {
     OpenedSource opened{TRY(open_file(context, path)), {}, {}};
     const std::string& project = opened.file.document.doc_id;
-    opened.recovered = recover_text(context, project, own.projects);
+    opened.recovered = recover_text(context, opened.file, own.projects);
     for (auto& [name, pages] : read_unsaved_pages(*context.store, own.unsaved_names)) {
         const std::string from = pages.project_id;
         auto file = from == project ? opened.file : find_replaced(context, from, opened.file.document);
         if (!file) continue;
-        if (from != project) (void)recover_text(context, from, own.projects);
+        if (from != project) (void)recover_text(context, *file, own.projects);
         LeftPages left =
             find_sources(context, std::move(*file), std::move(name), std::move(pages), own.projects);
         if (!left.pages.content.pages->empty()) opened.left.push_back(std::move(left));
