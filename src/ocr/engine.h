@@ -21,11 +21,16 @@ namespace ocr {
 class LineReader;
 }
 
+struct PageText {
+    std::vector<Line> lines;
+    bool complete = true;  // false: there was more on the page than any text has, and some was left unread
+};
+
 // Reads the text of pictures: whole pages, regions, single table cells.
 //
 // A line is a run of words without a wide gap or a drawn rule in it: table cells and the
 // columns of a letterhead come as lines of their own. Lines have the full height of their
-// row, text is in NFC, at most 1000 lines come back, top to bottom and left to right.
+// row, text is in NFC, at most 5000 lines come back, top to bottom and left to right.
 //
 // Any number of threads may use one object. Copies share the model, which the first one loads.
 class OneOcrEngine {
@@ -40,6 +45,10 @@ class OneOcrEngine {
                                                                const Task& task = {}) const;
 
     // Lines with word records, ids for the page, and raised digits as characters (m²).
+    [[nodiscard]] Result<PageText> recognize_page(const preprocess::PagePicture& picture,
+                                                  std::uint64_t page_index, const Task& task) const;
+
+    // The lines alone.
     [[nodiscard]] Result<std::vector<Line>> recognize_with_superscripts(
         const preprocess::PagePicture& picture, std::uint64_t page_index = 0, const Task& task = {}) const;
 

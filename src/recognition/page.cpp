@@ -48,6 +48,7 @@ struct PageWork {
     PreparedPage prepared;
     PageStamps stamps;
     std::vector<Line> lines;
+    bool all_read = true;
     std::vector<Table> tables;
     std::vector<LayoutRegion> regions;
     std::vector<std::string> warnings;
@@ -107,9 +108,10 @@ Result<> prepare(PageWork& work, preprocess::PageSketch sketch, std::optional<in
 Result<> read_lines(PageWork& work, const char* message) {
     TRY(work.task.go_on());
     const OneOcrEngine engine = TRY(work.models.engine());
-    auto lines = engine.recognize_with_superscripts(work.prepared.picture, work.request.index, work.task);
-    if (!lines) return fail(message, lines.error());
-    work.lines = std::move(*lines);
+    auto text = engine.recognize_page(work.prepared.picture, work.request.index, work.task);
+    if (!text) return fail(message, text.error());
+    work.lines = std::move(text->lines);
+    work.all_read = text->complete;
     line_style::tag_sans_lines(work.prepared.picture.color, work.lines, work.task);
     return {};
 }
@@ -214,9 +216,12 @@ void show_formulas(PageWork& work) {
 }
 
 void find_tables(PageWork& work) {
-    auto tables = recognize_tables(
-        work.models, {work.request.index, work.prepared.picture, work.prepared.seal_removed, work.regions},
-        work.lines, work.task);
+    const TablePage page{.index = work.request.index,
+                         .picture = work.prepared.picture,
+                         .seal_removed = work.prepared.seal_removed,
+                         .regions = work.regions,
+                         .read_cells = work.all_read};
+    auto tables = recognize_tables(work.models, page, work.lines, work.task);
     if (tables) {
         work.tables = std::move(*tables);
         return;
@@ -323,6 +328,9 @@ Result<RecognizedPage> recognize_page(const Models& models, const RgbImage& raw,
     if (!request.rotation && request.options.auto_orientation) TRY(turn_by_text(work));
     TRY(task.go_on());
     TRY(find_structure(work));
+    if (!work.all_read)
+        work.warnings.emplace_back(
+            "Trang có quá nhiều nét nhỏ nên một phần chưa được đọc. Hãy kiểm tra lại trang này.");
     finish_texts(work);
     add_stamps(work);
 

@@ -64,7 +64,8 @@ Result<std::vector<Table>> recognize_screen_tables(const Models& models, const T
     std::vector<Line> large_lines = lines;
     for (Line& line : large_lines) map_line(line, scaled(2));
     std::vector<Table> tables = TRY(recognize_tables(
-        models, {page.index, large, page.seal_removed, page.regions, page.ask_model}, large_lines, task));
+        models, {page.index, large, page.seal_removed, page.regions, page.ask_model, page.read_cells},
+        large_lines, task));
     for (Line& line : large_lines) map_line(line, scaled(0.5f));
     for (Table& table : tables) map_table(table, scaled(0.5f));
     lines = std::move(large_lines);
@@ -81,6 +82,7 @@ Table part_of(Table table, bool filled) {
 std::vector<Line> read_cells(const TablePage& page, Table& table, std::span<const Line> lines,
                              const OneOcrEngine& engine, const Task& task) {
     const RgbImage& picture = page.picture.color;
+    if (!page.read_cells) return table::make_cell_lines(page.index, table, lines);
     if (!has_text(table))
         return table::ocr_table_cells(table.id, table.cells, picture, engine, page.index, task);
     table::fill_blank_cells(table, lines);

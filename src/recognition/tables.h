@@ -18,7 +18,8 @@ struct TablePage {
     const preprocess::PagePicture& picture;
     bool seal_removed = false;  // then the uncleaned picture still shows the seal
     std::span<const LayoutRegion> regions;
-    bool ask_model = true;  // false: only tables that rules, figures or headings tell, which is quicker
+    bool ask_model = true;   // false: only tables that rules, figures or headings tell, which is quicker
+    bool read_cells = true;  // false: they have the text of the page's lines only
 };
 
 // Finds the tables of a page and reads their cells: from `lines` where these fill them, else one

@@ -99,7 +99,7 @@ std::vector<Row> with_higher_baseline(const Page& page, const Row& row) {
 Result<std::vector<Letter>> read_letters(const LineReader& reader, const Page& page, const Row& row,
                                          const PixelRect& crop) {
     std::vector<Letter> best = TRY(reader.read(page.grey, crop, page.paper));
-    if (trust(best) >= weak_reading || !takes_step("other-heights")) return best;
+    if (trust(best) >= weak_reading || page.one_height || !takes_step("other-heights")) return best;
     const std::ptrdiff_t missing = count_missing(best, page, row);
     std::vector<std::vector<Letter>> readings = {best};
     std::vector<Row> others = with_higher_baseline(page, row);

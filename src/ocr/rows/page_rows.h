@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <vector>
 
@@ -17,6 +18,9 @@ struct Row {
     int height = 0;            // of a capital letter
     int widest = 0;            // of its blobs
     bool may_be_rule = false;  // dots that only the words above can tell from a drawn rule
+
+    // How long reading it takes, in letters. The shortest takes as long as four.
+    [[nodiscard]] int letters() const { return 4 + (right - left) / std::max(1, height); }
 };
 
 struct Gap {
@@ -39,6 +43,7 @@ struct Page {
     std::vector<Page> apart;   // text that was taken off this page: very large print, and what is turned
     std::vector<Blob> turned;  // where turned lines stood
     bool surely_text = false;  // no row is dirt, however badly it reads
+    bool one_height = false;   // doubtful rows are too many to be read at other heights, too
 };
 
 // How many letters a row reads as, and of how many of them the reader is sure.

@@ -76,9 +76,10 @@ void fill_blank_cells(Table& table, std::span<const Line> lines) {
     for (std::size_t i = 0; i < table.cells.size(); ++i) {
         if (!is_blank(table.cells[i].text)) continue;
         table.cells[i] = filled.cells[i];
+        if (is_blank(filled.cells[i].text)) continue;
         for (std::size_t k = 0; k < table.cells.size(); ++k)
-            if (k != i && !is_blank(filled.cells[i].text) && !is_blank(filled.cells[k].text) &&
-                holds_both(table.cells[k], filled.cells[k].text, filled.cells[i].text))
+            if (k != i && holds_both(table.cells[k], filled.cells[k].text, filled.cells[i].text) &&
+                !is_blank(filled.cells[k].text))
                 table.cells[k] = filled.cells[k];
     }
 }

@@ -104,15 +104,16 @@ class ColumnParting {
 
     [[nodiscard]] float cost_of_line(float x) const {
         constexpr float aligned = 3;
-        float cost = 1.3f;
+        constexpr float least = 0.1f;  // however long the table is, two lines never cost less than one
+        float crossed = 0, cost = 1.3f;
         // Of several blanks the one beside which texts begin or end at one place.
         const auto [from, to] = blank_at(x);
         for (const Gap& text : texts_) {
-            if (text.x0 < x && x < text.x1) cost += text.weight;
+            if (text.x0 < x && x < text.x1) crossed += text.weight;
             if (from - text.x1 < aligned && text.x1 <= from) cost -= 0.012f;  // figures keep to the right
             if (text.x0 - to < aligned && text.x0 >= to) cost -= 0.01f;
         }
-        return cost;
+        return crossed + std::max(least, cost);
     }
 
     std::vector<Gap> texts_;

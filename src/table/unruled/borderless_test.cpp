@@ -177,6 +177,18 @@ TEST(BorderlessTables, NumbersBeginTheRowsOfAList) {
 }
 
 // Whatever the titles of those who sign say.
+TEST(BorderlessTables, ALongListHasNoMoreColumnsThanAShortOne) {
+    PageText page;
+    for (int i = 0; i < 66; ++i) {
+        const float y = 80.0f + 50.0f * static_cast<float>(i);
+        page.row(y, {"Tiền lương tháng", "1234", "VI.12", "12.345.678.901", "15.120.334.556"});
+    }
+    const std::vector<Table> tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].rows, 66u);
+    EXPECT_EQ(tables[0].cols, 5u);
+}
+
 TEST(BorderlessTables, EndsAboveThoseWhoSign) {
     using Places = std::initializer_list<std::pair<float, const char*>>;
     struct Case {
