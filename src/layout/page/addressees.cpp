@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/numbers.h"
 #include "base/phrases.h"
 #include "wording/official_text.h"
 
@@ -66,17 +65,10 @@ std::size_t take_addressees(std::span<const Row> rows, std::size_t first, LineLi
     if (lines.size() < 2) return first;
     body.flush(pending);
 
-    const auto twips = [&](float at) {
-        return to_integer<std::uint64_t>(std::max(at - area.left_x, 0.0f) * area.twips_per_px);
-    };
-    const auto add = [&](ParagraphBlock paragraph) {
-        const float top = paragraph.box.y0;
-        body.add_paragraph(std::move(paragraph), top);
-    };
     if (!beside) {
         ParagraphBlock words = line_paragraph({rows[first].lines});
-        words.left_indent = twips(words.box.x0);
-        add(std::move(words));
+        words.left_indent = body.twips_to(words.box.x0);
+        body.add_paragraph(std::move(words));
     }
     for (const LineList& own : part_recipients(lines)) {
         const bool is_first = beside && own.front() == lines.front();
@@ -86,13 +78,13 @@ std::size_t take_addressees(std::span<const Row> rows, std::size_t first, LineLi
         recipient.line_count = own.size();
         // What goes on in another line stands below the name, not below its dash.
         const float text_x = own.size() > 1 ? std::max(own[1]->box.x0, *x) : *x;
-        recipient.left_indent = twips(text_x);
-        recipient.hanging_indent = recipient.left_indent - twips(is_first ? salutation.box.x0 : *x);
+        recipient.left_indent = body.twips_to(text_x);
+        recipient.hanging_indent = recipient.left_indent - body.twips_to(is_first ? salutation.box.x0 : *x);
         if (is_first) {
             const std::uint64_t blank = salutation.text.size();
-            recipient.tabs = {{blank, blank + 1, twips(*x)}};
+            recipient.tabs = {{blank, blank + 1, body.twips_to(*x)}};
         }
-        add(std::move(recipient));
+        body.add_paragraph(std::move(recipient));
     }
     return end;
 }

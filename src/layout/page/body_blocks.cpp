@@ -55,8 +55,24 @@ void add_remark(const Row& row, const BodyContext& body) {
     ParagraphBlock paragraph = line_paragraph(row.lines);
     if (is_centered(paragraph.box.center().x, body.page.width)) paragraph.alignment = Alignment::Center;
     paragraph.space_after = 100;
-    const float top = paragraph.box.y0;
-    body.add_paragraph(std::move(paragraph), top);
+    body.add_paragraph(std::move(paragraph));
+}
+
+// A row that belongs to nothing larger. Running text waits for the lines that go on with it.
+void add_row(const Row& row, LineList& pending, const BodyContext& body) {
+    const bool is_remark = is_remark_with_blanks(row);
+    if (!row.is_exam && !is_remark && !is_row_to_fill_in(row) &&
+        (body.text_area.in_column || !in_pieces(row, body.text_area))) {
+        pending.insert(pending.end(), row.lines.begin(), row.lines.end());
+        return;
+    }
+    body.flush(pending);
+    if (row.is_exam)
+        add_exam_row(row, body);
+    else if (is_remark)
+        add_remark(row, body);
+    else
+        body.add_row(row);
 }
 
 }  // namespace
@@ -85,40 +101,13 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
 
     LineList pending;
     for (std::size_t i = 0; i < rows.size();) {
-        if (const std::size_t next = take_addressees(rows, i, pending, body); next > i) {
-            i = next;
-            continue;
-        }
-        if (rows[i].is_centered) {
-            body.flush(pending);
-            i = add_centered_rows(rows, i, body);
-            continue;
-        }
-        if (const std::size_t next = take_lone_signer(rows, i, pending, body); next > i) {
-            i = next;
-            continue;
-        }
-        if (const std::size_t next = take_labelled_rows(rows, i, pending, body); next > i) {
-            i = next;
-            continue;
-        }
-        if (rows[i].column_split) {
-            i = take_column_block(rows, i, pending, body);
-            continue;
-        }
-        if (rows[i].is_exam) {
-            body.flush(pending);
-            add_exam_row(rows[i], body);
-        } else if (is_remark_with_blanks(rows[i])) {
-            body.flush(pending);
-            add_remark(rows[i], body);
-        } else if (is_row_to_fill_in(rows[i]) || (!in_column && in_pieces(rows[i], body.text_area))) {
-            body.flush(pending);
-            body.add_row(rows[i]);
-        } else {
-            pending.insert(pending.end(), rows[i].lines.begin(), rows[i].lines.end());
-        }
-        ++i;
+        // Each takes the rows that it knows, and gives the first one that it leaves.
+        std::size_t next = i;
+        for (const auto take :
+             {take_addressees, take_centered_rows, take_lone_signer, take_labelled_rows, take_column_block})
+            if (next == i) next = take(rows, i, pending, body);
+        if (next == i) add_row(rows[next++], pending, body);
+        i = next;
     }
     body.flush(pending);
 }

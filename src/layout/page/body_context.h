@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/numbers.h"
 #include "layout/lines/line_view.h"
 #include "layout/lines/row_geometry.h"
 #include "layout/model/blocks.h"
@@ -16,16 +17,22 @@ struct BodyContext {
     const SynthesisContext& text_area;
     std::vector<PageBlock>& blocks;
 
-    void add_paragraph(ParagraphBlock paragraph, float top) const {
+    void add_paragraph(ParagraphBlock paragraph) const {
+        const float top = paragraph.box.y0;
         blocks.push_back(ParagraphEntry{std::move(paragraph), top});
     }
 
     // What stands side by side in a row, parted by tabs.
-    void add_row(const Row& row) const {
+    void add_row(const Row& row, std::uint64_t space_after = 100, bool keep_with_next = false) const {
         ParagraphBlock paragraph = row_paragraph(row.lines, text_area, row_indent(row.lines, text_area));
-        paragraph.space_after = 100;
-        const float top = paragraph.box.y0;
-        add_paragraph(std::move(paragraph), top);
+        paragraph.space_after = space_after;
+        paragraph.keep_with_next = keep_with_next;
+        add_paragraph(std::move(paragraph));
+    }
+
+    // How far a place lies from the text's margin.
+    [[nodiscard]] std::uint64_t twips_to(float x) const {
+        return to_integer<std::uint64_t>(std::max(x - text_area.left_x, 0.0f) * text_area.twips_per_px);
     }
 
     // Turns the lines that wait into paragraphs and empties the list. A paragraph that begins
@@ -37,7 +44,7 @@ struct BodyContext {
             const float own = paragraph.box.y0;
             const bool stands_apart = paragraph.line_count == 1 && own < top - 0.5f * paragraph.box.height();
             if (!stands_apart) top = std::max(top, own);
-            add_paragraph(std::move(paragraph), stands_apart ? own : top);
+            blocks.push_back(ParagraphEntry{std::move(paragraph), stands_apart ? own : top});
         }
         pending.clear();
     }

@@ -133,8 +133,7 @@ void mark_centered_rows(std::span<Row> rows, const BodyContext& body) {
 
 bool share_an_axis(const LineList& lines, float line_height) {
     if (lines.empty()) return false;
-    Box text = lines.front()->box;
-    for (const LineView* line : lines) text = united(text, line->box);
+    const Box text = box_of(lines);
     const auto on_axis = [&](const LineView* line) {
         return std::fabs(line->center_x() - text.center().x) < 0.3f * line_height;
     };
@@ -149,8 +148,10 @@ void set_centered(std::span<ParagraphBlock> paragraphs) {
     }
 }
 
-std::size_t add_centered_rows(std::span<const Row> rows, std::size_t first, const BodyContext& body) {
+std::size_t take_centered_rows(std::span<const Row> rows, std::size_t first, LineList& pending,
+                               const BodyContext& body) {
     std::size_t end = first;
+    if (rows[first].is_centered) body.flush(pending);
     while (end < rows.size() && rows[end].is_centered) {
         const std::size_t start = end;
         const std::size_t remark = remark_rows(rows.subspan(start));
@@ -186,8 +187,7 @@ std::size_t add_centered_rows(std::span<const Row> rows, std::size_t first, cons
             paragraph.space_before = 140;
             paragraph.space_after = 90;
         }
-        const float top = paragraph.box.y0;
-        body.add_paragraph(std::move(paragraph), top);
+        body.add_paragraph(std::move(paragraph));
     }
     return end;
 }

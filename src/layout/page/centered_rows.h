@@ -17,9 +17,9 @@ void mark_centered_rows(std::span<Row> rows, const BodyContext& body);
 
 void set_centered(std::span<ParagraphBlock> paragraphs);
 
-// Writes the marked rows from `first` on and gives the first row behind them. Lines of one
-// look become one paragraph.
-[[nodiscard]] std::size_t add_centered_rows(std::span<const Row> rows, std::size_t first,
-                                            const BodyContext& body);
+// Takes the marked rows from `first` on, after what is pending, and gives the first row behind them. Lines of
+// one look become one paragraph.
+[[nodiscard]] std::size_t take_centered_rows(std::span<const Row> rows, std::size_t first, LineList& pending,
+                                             const BodyContext& body);
 
 }  // namespace lumora::layout

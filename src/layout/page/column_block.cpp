@@ -31,25 +31,19 @@ bool is_document_head(const TwoColumns& columns, float top, float page_height) {
 TwoColumnBlock text_columns(const TwoColumns& columns, float top, const BodyContext& body) {
     constexpr float margin = 10, min_width = 120;
     const SynthesisContext& area = body.text_area;
-    const float share = std::clamp(columns.split_x / body.page.width, 0.32f, 0.68f);
+    const float split = columns.split_x, share = std::clamp(split / body.page.width, 0.32f, 0.68f);
     TwoColumnBlock block{make_columns({share}, area.content_width_twips), TwoColumnKind::SideBySide, top};
-    BlockColumn &left = block.columns[0], &right = block.columns[1];
-    left.paragraphs =
-        build_paragraphs(columns.left, body.page,
-                         column_context(area, area.left_x, columns.split_x - margin, left.width_twips));
-    right.paragraphs = build_paragraphs(
-        columns.right, body.page,
-        column_context(area, columns.split_x + margin, std::max(area.right_x, columns.split_x + min_width),
-                       right.width_twips));
-    const auto center = [&](BlockColumn& column, const LineList& lines) {
+    const auto fill = [&](BlockColumn& column, const LineList& lines, float left, float right) {
+        column.paragraphs =
+            build_paragraphs(lines, body.page, column_context(area, left, right, column.width_twips));
         if (!share_an_axis(lines, area.line_height)) return;
         column.paragraphs.clear();
         for (const LineView* line : in_column_order(lines))
             column.paragraphs.push_back(line_paragraph({&line, 1}));
         set_centered(column.paragraphs);
     };
-    center(left, columns.left);
-    center(right, columns.right);
+    fill(block.columns[0], columns.left, area.left_x, split - margin);
+    fill(block.columns[1], columns.right, split + margin, std::max(area.right_x, split + min_width));
     return block;
 }
 
@@ -62,8 +56,7 @@ bool describes_parties(const TwoColumns& columns) {
 
 TwoColumnBlock make_block(const TwoColumns& columns, const Stretch& stretch, const BodyContext& body) {
     const PageFrame& page = body.page;
-    Box box = columns.all.front()->box;
-    for (const LineView* line : columns.all) box = united(box, line->box);
+    const Box box = box_of(columns.all);
     if (!stretch.ends_document && is_document_head(columns, box.y0, page.height))
         return build_header_block(columns.left, columns.right, box.y0, columns.split_x, page.width,
                                   body.text_area.content_width_twips);
@@ -115,6 +108,7 @@ bool has_tabbed_entries(std::span<const Row> rows) {
 
 std::size_t take_column_block(std::span<const Row> rows, std::size_t first, LineList& pending,
                               const BodyContext& body) {
+    if (!rows[first].column_split) return first;
     LineList taken_back = take_back_pending(rows[first], pending, body);
     const LineList before = taken_back;
     const Stretch stretch = gather_stretch(rows, first, std::move(taken_back), body);

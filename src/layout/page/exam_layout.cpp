@@ -133,13 +133,9 @@ std::vector<Row> build_exam_rows(const LineList& lines, const BodyContext& body)
 }
 
 void add_exam_row(const Row& row, const BodyContext& body) {
-    ParagraphBlock paragraph =
-        row_paragraph(row.lines, body.text_area, row_indent(row.lines, body.text_area));
-    paragraph.space_after = 45;
-    paragraph.keep_with_next =
+    const bool is_bare_question =
         std::ranges::any_of(row.lines, is_question) && std::ranges::none_of(row.lines, is_option);
-    const float top = paragraph.box.y0;
-    body.add_paragraph(std::move(paragraph), top);
+    body.add_row(row, 45, is_bare_question);
 }
 
 }  // namespace lumora::layout

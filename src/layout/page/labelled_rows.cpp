@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/numbers.h"
 #include "layout/page/list_items.h"
+#include "layout/paragraphs/text_runs.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {
@@ -51,27 +51,12 @@ std::vector<ParagraphBlock> text_paragraphs(std::span<const Row> rows, const Pag
 }
 
 void put_label(const LineView& label, std::uint64_t position, ParagraphBlock& paragraph) {
-    const LineView* const view = &label;
-    ParagraphBlock whole = line_paragraph({&view, 1});
     write_out_marker(paragraph);
-    if (whole.runs.empty()) whole.runs.push_back({whole.text.size(), whole.bold, whole.italic});
-    if (paragraph.runs.empty())
-        paragraph.runs.push_back({paragraph.text.size(), paragraph.bold, paragraph.italic});
-
-    const std::uint64_t start = whole.text.size() + 1;
-    whole.text += " " + paragraph.text;
-    for (const TextRun& run : paragraph.runs) whole.runs.push_back({start + run.end, run.bold, run.italic});
-    whole.tabs = {{start - 1, start, position}};
-    for (Tab tab : paragraph.tabs) {
-        tab.begin += start, tab.end += start;
-        whole.tabs.push_back(tab);
-    }
-    whole.box = united(whole.box, paragraph.box);
-    whole.line_count = paragraph.line_count;
-    whole.line_spacing = paragraph.line_spacing;
-    whole.font_size = paragraph.font_size;
-    whole.space_after = paragraph.space_after;
-    paragraph = std::move(whole);
+    put_before(paragraph, label.text, count_bold_lines({&label.line, 1}));
+    const std::uint64_t end = label.text.size();
+    paragraph.tabs.insert(paragraph.tabs.begin(), {end, end + 1, position});
+    paragraph.box = united(paragraph.box, label.box);
+    paragraph.alignment = Alignment::Left;
 }
 
 struct LabelRows {
@@ -132,10 +117,7 @@ std::size_t take_labelled_rows(std::span<const Row> rows, std::size_t first, Lin
     labels.push_back(end);
     body.flush(pending);
 
-    const auto twips = [&](float x) {
-        return to_integer<std::uint64_t>((x - area.left_x) * area.twips_per_px);
-    };
-    const std::uint64_t indent = twips(columns.text_x());
+    const std::uint64_t indent = body.twips_to(columns.text_x());
     const SynthesisContext column =
         column_context(area, columns.text_x(), area.right_x,
                        area.content_width_twips - std::min(indent, area.content_width_twips));
@@ -150,10 +132,9 @@ std::size_t take_labelled_rows(std::span<const Row> rows, std::size_t first, Lin
             if (&paragraph == &paragraphs.front()) {
                 put_label(*own[0].lines[0], indent, paragraph);
                 paragraph.left_indent = indent;
-                paragraph.hanging_indent = indent - std::min(twips(columns.label_x()), indent);
+                paragraph.hanging_indent = indent - std::min(body.twips_to(columns.label_x()), indent);
             }
-            const float top = paragraph.box.y0;
-            body.add_paragraph(std::move(paragraph), top);
+            body.add_paragraph(std::move(paragraph));
         }
     }
     return end;

@@ -32,12 +32,19 @@ void align(PageBlock& block, const PageBlock& neighbour) {
 
 }  // namespace
 
+void put_before(ParagraphBlock& paragraph, std::string_view text, TextStyle style) {
+    if (paragraph.runs.empty())
+        paragraph.runs.push_back({paragraph.text.size(), paragraph.bold, paragraph.italic});
+    const std::uint64_t shift = text.size() + 1;
+    for (TextRun& run : paragraph.runs) run.end += shift;
+    for (Tab& tab : paragraph.tabs) tab.begin += shift, tab.end += shift;
+    paragraph.runs.insert(paragraph.runs.begin(), {text.size(), style.bold, style.italic});
+    paragraph.text.insert(0, " ").insert(0, text);
+}
+
 void write_out_marker(ParagraphBlock& item) {
     if (!item.is_list_item) return;
-    item.text = *item.list_marker + " " + item.text;
-    const std::uint64_t shift = item.list_marker->size() + 1;
-    for (TextRun& run : item.runs) run.end += shift;
-    for (Tab& tab : item.tabs) tab.begin += shift, tab.end += shift;
+    put_before(item, *item.list_marker, {item.marker_bold, item.marker_italic});
     item.list_marker.reset();
     item.is_list_item = false;
     item.list_kind = ListKind::None;

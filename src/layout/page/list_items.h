@@ -1,10 +1,14 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 
 #include "layout/model/blocks.h"
 
 namespace lumora::layout {
+
+// Puts a text and a blank before that of a paragraph.
+void put_before(ParagraphBlock& paragraph, std::string_view text, TextStyle style);
 
 // Turns a list item into plain text that begins with its marker.
 void write_out_marker(ParagraphBlock& item);

@@ -1,11 +1,10 @@
 #include "layout/page/pictured_text.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "base/numbers.h"
 #include "layout/lines/row_geometry.h"
 #include "layout/page/centered_rows.h"
+#include "layout/page/header_block.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {
@@ -57,25 +56,23 @@ TwoColumnBlock make_block(const ImageBlock& picture, const LineList& lines, cons
         parts.push_back({box_of(group), std::move(group)});
     std::ranges::stable_sort(parts, {}, [](const Part& part) { return part.box.x0; });
 
-    TwoColumnBlock block{.top = std::min(picture.top, box_of(lines).y0)};
-    float left = area.left_x;
+    const float right = std::max(area.right_x, parts.back().box.x1);
+    std::vector<float> ends;
+    for (std::size_t i = 1; i < parts.size(); ++i)
+        ends.push_back(((parts[i - 1].box.x1 + parts[i].box.x0) / 2 - area.left_x) / (right - area.left_x));
+    TwoColumnBlock block{.columns = make_columns(ends, area.content_width_twips),
+                         .top = std::min(picture.top, box_of(lines).y0)};
     for (std::size_t i = 0; i < parts.size(); ++i) {
-        const float right = i + 1 < parts.size() ? (parts[i].box.x1 + parts[i + 1].box.x0) / 2
-                                                 : std::max(area.right_x, parts[i].box.x1);
-        BlockColumn column;
-        column.width_twips =
-            to_integer<std::uint64_t>(std::round(std::max(right - left, 0.0f) * area.twips_per_px));
-        if (parts[i].lines.empty()) {
+        const auto& [text, own] = parts[i];
+        BlockColumn& column = block.columns[i];
+        if (own.empty()) {
             column.picture = picture;
-        } else {
-            const Box& text = parts[i].box;
-            column.paragraphs =
-                text_paragraphs(parts[i].lines, page,
-                                column_context(area, text.x0, std::max(text.x1, right), column.width_twips));
-            if (share_an_axis(parts[i].lines, area.line_height)) set_centered(column.paragraphs);
+            continue;
         }
-        block.columns.push_back(std::move(column));
-        left = right;
+        const float end = i < ends.size() ? area.left_x + ends[i] * (right - area.left_x) : right;
+        column.paragraphs =
+            text_paragraphs(own, page, column_context(area, text.x0, end, column.width_twips));
+        if (share_an_axis(own, area.line_height)) set_centered(column.paragraphs);
     }
     return block;
 }
@@ -90,10 +87,8 @@ void put_text_beside_pictures(std::vector<LineView>& lines, std::vector<PageBloc
         const LineList beside = lines_beside(picture->bbox, lines, text_area.line_height);
         if (beside.empty() || is_signature(picture->bbox, lines, text_area.line_height)) continue;
         other = make_block(*picture, beside, page, text_area);
-        std::vector<LineView> rest;
-        for (LineView& line : lines)
-            if (std::ranges::find(beside, &line) == beside.end()) rest.push_back(std::move(line));
-        lines = std::move(rest);
+        std::erase_if(lines,
+                      [&](const LineView& line) { return std::ranges::find(beside, &line) != beside.end(); });
     }
 }
 

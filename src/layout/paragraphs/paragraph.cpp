@@ -61,16 +61,6 @@ ParagraphBlock margin_line(const ParagraphFlow& flow, const PlacedLine& line) {
     return paragraph;
 }
 
-ParagraphBlock contents_entry(const ParagraphFlow& flow, const PlacedLine& line,
-                              const wording::TextRange& dots) {
-    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
-    paragraph.tabs = {{dots.begin, dots.end, flow.content_width_twips, Tab::Filling::Dots, true}};
-    paragraph.left_indent = flow.measures.twips(line.view->box.x0 - flow.measures.left, max_heading_indent);
-    paragraph.space_before = 30;
-    paragraph.space_after = 60;
-    return paragraph;
-}
-
 // "Kính gửi: ......" with dots up to the right margin.
 bool is_written_on_to_the_margin(const ParagraphFlow& flow, const LineView& line) {
     const std::vector<wording::TextRange> blanks = wording::find_blanks(line.text);
@@ -150,12 +140,15 @@ ParagraphBlock date_line(const ParagraphFlow& flow, const PlacedLine& line) {
     return paragraph;
 }
 
-// A line with dots to write on.
+// A line with dots to write on, or that lead to the number of a page.
 ParagraphBlock form_line(const ParagraphFlow& flow, const PlacedLine& line, const SynthesisContext& context) {
     ParagraphBlock paragraph = single_line(flow, line, line.place.role);
     if (const float distance = line.view->box.x0 - flow.measures.left; distance > flow.measures.indent_step())
         paragraph.left_indent = flow.measures.twips(distance, max_heading_indent);
-    paragraph.tabs = find_row_tabs({&line.view, 1}, context, paragraph.left_indent);
+    if (const auto dots = wording::find_entry_leader(line.view->text))
+        paragraph.tabs = {{dots->begin, dots->end, flow.content_width_twips, Tab::Filling::Dots, true}};
+    else
+        paragraph.tabs = find_row_tabs({&line.view, 1}, context, paragraph.left_indent);
     paragraph.space_before = 30;
     paragraph.space_after = 60;
     return paragraph;
@@ -202,8 +195,7 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
     const PlacedLine& line = flow.lines[i];
     const LineView& view = *line.view;
     if (is_margin_line(line, page, context.in_column)) return ++i, margin_line(flow, line);
-    if (const auto dots = wording::find_entry_leader(view.text))
-        return ++i, contents_entry(flow, line, *dots);
+    if (wording::find_entry_leader(view.text)) return ++i, form_line(flow, line, context);
     if (stands_aside(flow, i)) return aside_line(flow, i++);
     if (is_centered_heading(flow, i, context)) return ++i, centered_heading(flow, line);
     if (!context.in_column && is_date_line(view, page.width)) return ++i, date_line(flow, line);
@@ -245,17 +237,18 @@ bool runs_apply(const ParagraphBlock& paragraph) {
     return !paragraph.runs.empty() && before == text.size();
 }
 
-ParagraphBlock line_paragraph(std::span<const LineView* const> views) {
+ParagraphBlock line_paragraph(std::span<const LineView* const> views, std::size_t first_length) {
     const std::vector<const Line*> lines = lines_of(views);
     const TextStyle style = count_bold_lines(lines);
+    const std::string_view first = views.front()->text;
     ParagraphBlock paragraph;
+    paragraph.text = first.substr(first.size() - std::min(first.size(), first_length));
+    paragraph.runs = build_paragraph_runs(lines, paragraph.text.size());
     paragraph.box = views.front()->box;
-    for (const LineView* view : views) {
-        if (view != views.front()) paragraph.text += ' ';
-        paragraph.text += view->text;
+    for (const LineView* view : views.subspan(1)) {
+        paragraph.text.append(1, ' ').append(view->text);
         paragraph.box = united(paragraph.box, view->box);
     }
-    paragraph.runs = build_paragraph_runs(lines, views.front()->text.size());
     paragraph.bold = style.bold;
     paragraph.italic = style.italic;
     return paragraph;

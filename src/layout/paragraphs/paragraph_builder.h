@@ -13,9 +13,10 @@ namespace lumora::layout {
                                                            const PageFrame& page,
                                                            const SynthesisContext& context);
 
-// The lines as one plain paragraph in their own style, whatever their place. There must be
-// at least one.
-[[nodiscard]] ParagraphBlock line_paragraph(std::span<const LineView* const> lines);
+// The lines as one plain paragraph in their own style, whatever their place. There must be at least one. Of
+// the first only the last `first_length` bytes count: a list marker can stand before.
+[[nodiscard]] ParagraphBlock line_paragraph(std::span<const LineView* const> lines,
+                                            std::size_t first_length = std::string::npos);
 
 // The pieces of one printed line as one paragraph. They keep their places where they stand
 // further apart than words do, or have dots to write on between them.
