@@ -23,10 +23,11 @@ Box box_of(const PageBlock& block) {
     return {};
 }
 
-// Whether the right column goes on where the left one ends. A long text does so in any case.
+// Whether the right column goes on where the left one ends. A long text does so in any case, and so does a
+// column of nothing but pictures.
 bool text_flows_on(const LineList& left, const LineList& right) {
     constexpr std::size_t long_text = 10;
-    return std::min(left.size(), right.size()) >= long_text ||
+    return left.empty() || right.empty() || std::min(left.size(), right.size()) >= long_text ||
            !std::string_view(".!?:;").contains(left.back()->text.back()) || right.front()->begins_lower;
 }
 

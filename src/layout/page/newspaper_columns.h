@@ -35,10 +35,10 @@ struct NewspaperColumns {
     }
 };
 
-// Finds the largest such part of a page. `others` are its pictures and tables: they may stand
-// in a column, or end both when they reach over the gap between them.
+// Finds the part of a page with the most columns, and the highest of several. `others` are its pictures and
+// tables: they may stand in a column, or end both when they reach over the gap between them.
 //
-// The columns must be of one width and full of text, or have many lines at heights of their own; what stands
+// Two columns must be of one width and full of text, or have many lines at heights of their own; what stands
 // beside each other in forms, letterheads and signatures is none of that.
 [[nodiscard]] std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView> lines,
                                                                      std::span<const Box> others,
