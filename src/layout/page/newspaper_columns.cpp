@@ -1,6 +1,7 @@
 #include "layout/page/newspaper_columns.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -97,14 +98,11 @@ bool crosses(const Item& item, float split) {
     return item.box.x0 <= split && item.box.x1 >= split;
 }
 
-std::optional<NewspaperColumns> as_columns(std::span<const Item> items, float split, float page_width,
-                                           float line_height) {
-    items = without_heading(without_signatures(from_common_top(items, split, line_height)), line_height);
-    std::vector<Box> boxes;
-    for (const Item& item : items) boxes.push_back(item.box);
-    const std::vector<float> gutters = find_gutters(std::move(boxes), 0.2f * line_height);
-    if (gutters.empty()) return std::nullopt;
+// What stands between the gutters, when it is text in columns.
+std::optional<NewspaperColumns> as_columns(std::span<const Item> items, const std::vector<float>& gutters,
+                                           float page_width, float line_height) {
     const std::vector<Column> columns = measure_columns(items, gutters);
+    if (columns.size() < 2) return std::nullopt;
     NewspaperColumns found;
     std::vector<std::vector<Box>> lines;
     for (const Column& column : columns) {
@@ -127,6 +125,21 @@ std::optional<NewspaperColumns> as_columns(std::span<const Item> items, float sp
     if (narrowest < (found.apart ? 0.12f : columns.size() > 2 ? 0.15f : 0.25f) * page_width)
         return std::nullopt;
     return found;
+}
+
+// As many columns as there are; two where dirt in a margin would be one more.
+std::optional<NewspaperColumns> columns_around(std::span<const Item> items, float split, float page_width,
+                                               float line_height) {
+    items = without_heading(without_signatures(from_common_top(items, split, line_height)), line_height);
+    std::vector<Box> boxes;
+    for (const Item& item : items) boxes.push_back(item.box);
+    const std::vector<float> gutters = find_gutters(std::move(boxes), 0.2f * line_height);
+    if (gutters.empty()) return std::nullopt;
+    if (gutters.size() > 1)
+        if (auto many = as_columns(items, gutters, page_width, line_height)) return many;
+    const float nearest =
+        std::ranges::min(gutters, {}, [&](float gutter) { return std::fabs(gutter - split); });
+    return as_columns(items, {nearest}, page_width, line_height);
 }
 
 // Nothing on a wide sheet crosses its middle, not even a title.
@@ -158,7 +171,7 @@ std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView>
 
     std::optional<NewspaperColumns> best;
     const auto take = [&](std::span<const Item> stretch, float split) {
-        const auto columns = as_columns(stretch, split, page.width, line_height);
+        const auto columns = columns_around(stretch, split, page.width, line_height);
         const auto size = [](const NewspaperColumns& c) {
             return std::pair(c.boxes.size(), c.box().height());
         };
