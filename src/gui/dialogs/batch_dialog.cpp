@@ -310,14 +310,15 @@ class BatchDialog : public ToolDialog {
         if (place == matched_.end()) return;  // the user has taken it off the list since
         if (result.cancelled) return;
         QListWidgetItem* item = files_->item(static_cast<int>(place - matched_.begin()));
-        item->setText(
+        QString text =
             result.error
                 ? QString("[LỖI] %1: %2").arg(file_name(result.input), to_qstring(*result.error))
-                : QString("[OK] %1 -> %2 file").arg(file_name(result.input)).arg(result.outputs.size()));
+                : QString("[OK] %1 -> %2 file").arg(file_name(result.input)).arg(result.outputs.size());
+        for (const auto& note : result.notes) text += "\n" + to_qstring(note);
+        item->setText(text);
         item->setForeground(result.error ? QColor(245, 110, 110) : QColor(130, 225, 150));
         QStringList details;
         for (const auto& output : result.outputs) details << to_qstring(output.string());
-        for (const auto& note : result.notes) details << to_qstring(note);
         item->setToolTip(result.error ? to_qstring(*result.error) : details.join('\n'));
         files_->scrollToItem(item);
     }
