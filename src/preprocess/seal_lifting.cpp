@@ -96,7 +96,7 @@ bool is_opaque(const Stamped& stamped, const RedSeal& seal) {
                 between.push_back(pixels.at<cv::Vec3b>(y, x)[0]);
         }
     if (between.size() < 40) return false;
-    return percentile(between, 0.25) > 0.7f * seal.stamp && percentile(between, 0.5) > 0.9f * seal.stamp;
+    return percentile(between, 0.25) > 0.8f * seal.stamp && percentile(between, 0.5) > 0.9f * seal.stamp;
 }
 
 void lift_opaque(Stamped stamped, const RedSeal& seal) {
