@@ -100,7 +100,7 @@ bool crosses(const Item& item, float split) {
 
 // What stands between the gutters, when it is text in columns.
 std::optional<NewspaperColumns> as_columns(std::span<const Item> items, const std::vector<float>& gutters,
-                                           float page_width, float line_height) {
+                                           float page_width) {
     const std::vector<Column> columns = measure_columns(items, gutters);
     if (columns.size() < 2) return std::nullopt;
     NewspaperColumns found;
@@ -136,10 +136,10 @@ std::optional<NewspaperColumns> columns_around(std::span<const Item> items, floa
     const std::vector<float> gutters = find_gutters(std::move(boxes), 0.2f * line_height);
     if (gutters.empty()) return std::nullopt;
     if (gutters.size() > 1)
-        if (auto many = as_columns(items, gutters, page_width, line_height)) return many;
+        if (auto many = as_columns(items, gutters, page_width)) return many;
     const float nearest =
         std::ranges::min(gutters, {}, [&](float gutter) { return std::fabs(gutter - split); });
-    return as_columns(items, {nearest}, page_width, line_height);
+    return as_columns(items, {nearest}, page_width);
 }
 
 // Nothing on a wide sheet crosses its middle, not even a title.
