@@ -14,8 +14,8 @@ class NameList {
     explicit NameList(std::string_view names) : names_(names), letters_(without_marks(names)) {}
 
     [[nodiscard]] bool contains(std::string_view word, bool lacks_marks) const {
-        const std::string small = ' ' + to_lower(word) + ' ';
-        return (lacks_marks ? std::string_view(letters_) : names_).contains(small);
+        const std::string wanted = ' ' + (lacks_marks ? without_marks(word) : to_lower(word)) + ' ';
+        return (lacks_marks ? std::string_view(letters_) : names_).contains(wanted);
     }
 
   private:
@@ -43,7 +43,7 @@ bool is_family_name(std::string_view word, bool lacks_marks) {
         "đoạn đỗ đổng đồng đới giang giàng giáp hà hạ hàn hạng hầu hoàng hoắc hồ hứa huỳnh kha khâu "
         "khiếu khổng khuất khúc khương khưu kiều kim kpă ksor la lã lạc lại lăng lâm lầu lê liêu liễu lò "
         "lô lỗ lộ lù lục lư lữ lương lường lưu lý lí ma mã mạc mạch mai mao mấu mẫn mè mông mùa nay nghê "
-        "nghiêm ngô ngọ ngụy nguyễn nhan nhâm nhữ niê ninh nông ong phạm phan phàn phàng phí phó phù "
+        "nghiêm ngô ngọ ngụy nguyễn nhan nhâm nhữ niê ninh nông ong phạm phan phàn phàng phí phù "
         "phùng quách quan quàng rcom rmah rơ sái sầm siu sùng sử tạ tán tào tăng tằng tẩn thạch thái "
         "thang thào thẩm thân thiều thiệu thòng tiêu tiết tòng tô tôn tống trà trác tráng trầm trần "
         "triệu trịnh trình trương trượng từ tưởng ung uông ưng ứng vàng văn vi vì viên võ vòng vũ vương "
@@ -61,7 +61,8 @@ bool is_given_name(std::string_view word, bool lacks_marks) {
         "cầm cẩm cần cảnh cát chắc chăm châu chi chí chiến chiêu chinh chính chung chương chuyên công "
         "cúc cương cường dân dần danh di diễm diên diễn diệp diệu dịu doanh du dư duệ dung dũng dưỡng "
         "duy duyên duyệt đắc đài đại đăm đán đăng đằng đào đạo đạt đệ điềm điền điệp đình đỉnh định đô "
-        "đoan đởm đông đức đực gấm gia giang giao giỏi hà hạ hải hán hân hằng hành hạnh hào hạo hảo hậu "
+        "đoan đởm đông đức đực đường gấm gia giang giao giỏi hà hạ hải hán hân hằng hành hạnh hào hạo hảo "
+        "hậu "
         "hến hiên hiền hiển hiện hiệp hiệt hiếu hiệu hinh hoa hoà hoá hòa hóa hoài hoan hoàn hoàng hoằng "
         "hoạt hợi hồng hợp huân huấn huế huệ hùng hưng hương hướng hường hữu huy huyên huyền huyễn hy "
         "kha khá khả khắc khải khang khanh khánh khiêm khiết khoa khoát khoẻ khỏe khôi khởi khuê khuể "

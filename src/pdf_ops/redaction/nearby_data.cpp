@@ -152,7 +152,11 @@ class NearbySearch {
 }  // namespace
 
 void find_nearby_data(SearchedPage& page, std::span<const Passage> passages) {
-    for (const Passage& passage : passages) NearbySearch(page, passage).find_all();
+    // What is found stands near more.
+    for (std::size_t found = page.found.size() + 1; found != page.found.size();) {
+        found = page.found.size();
+        for (const Passage& passage : passages) NearbySearch(page, passage).find_all();
+    }
 }
 
 }  // namespace lumora::pdf_ops

@@ -75,8 +75,8 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     const bool is_heading = upper.item.text.ends_with(',') ? false
                             : is_in_capitals(text)         ? !ends_in_capitals(upper.item.text)
                                                    : is_in_capitals(upper.item.text) && count_words(text) > 1;
-    if (is_heading || begins_other_field(lower.item) || upper.item.text.ends_with(':') ||
-        is_bare_label(upper.item))
+    if (is_heading || begins_other_field(lower.item) || patterns().short_title.matches(text) ||
+        upper.item.text.ends_with(':') || is_bare_label(upper.item))
         return false;
     // What has other cells beside it begins a row of a table.
     if (ends_row(page, upper, false) && !ends_row(page, lower, false)) return false;

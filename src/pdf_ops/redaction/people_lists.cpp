@@ -129,7 +129,11 @@ class ListSearch {
             return std::ranges::count_if(row, [&](std::size_t k) { return is_kind(pieces_[k]); });
         };
         const auto known = count([](const Piece& piece) { return is_head(piece.folded); });
-        const bool has_digits = count([](const Piece& piece) { return count_digits(piece.folded) > 0; }) > 0;
+        const auto is_data = [](const Piece& piece) {  // "Thuế 10%" is a head
+            const std::size_t digits = count_digits(piece.folded);
+            return digits > 2 || digits > count_letters(piece.folded);
+        };
+        const bool has_digits = count(is_data) > 0;
         const bool is_personal =
             count([](const Piece& piece) { return personal_head(piece.folded).has_value(); }) > 0;
         if (known < 2 ? row.size() < 3 || has_digits : has_digits && !is_personal) return {};
@@ -264,8 +268,16 @@ class ListSearch {
         std::vector<Categories> categories;
         for (std::size_t i = 0; i < heads.size(); ++i) {
             Categories& own = categories.emplace_back();
-            for (const std::string_view line : heads[i].lines)
-                if (const auto category = personal_head(line)) own.push_back(*category);
+            for (const std::string_view line : heads[i].lines) {
+                const auto whole = personal_head(line);
+                if (whole) own.push_back(*whole);
+                for (std::size_t at = 0; !whole && at < line.size();) {  // "(họ tên, năm sinh)"
+                    const std::size_t end = std::min(line.find_first_of("(),", at), line.size());
+                    if (const auto category = personal_head(trim(line.substr(at, end - at))))
+                        own.push_back(*category);
+                    at = end + 1;
+                }
+            }
             constexpr std::string_view given_name = "ten";  // beside the family name, else of anything
             if (own.empty() && ((has_names && heads[i].lines.back() == given_name) ||
                                 (!heads[i].matches(patterns().no_person) && is_mostly(columns[i], is_name))))

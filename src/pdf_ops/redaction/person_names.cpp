@@ -72,7 +72,8 @@ bool is_in_capitals(std::string_view text, std::size_t start) {
 bool is_person_announced(std::string_view text, std::size_t start) {
     constexpr std::string_view before_people =
         " cho của với là bởi do gặp gọi hệ lạc tên mời nhờ ông bà anh chị em thầy cô chú bác dì cậu cụ "
-        "cháu con vợ chồng mẹ cha bố bạn khách sĩ sư trưởng viên đốc tịch ký hộ ts ths bs gs pgs ks ls gv "
+        "cháu con vợ chồng mẹ cha bố bạn khách sĩ sư trưởng viên đốc tịch ký hộ tri ts ths bs gs pgs ks ls "
+        "gv "
         "mr ms mrs giuse phêrô phaolô gioan antôn đaminh vinhsơn maria anna têrêsa ";
     std::string_view before = trim(text.substr(0, start));
     if (before.ends_with(':')) return true;
@@ -93,13 +94,13 @@ bool lacks_marks(std::string_view name) {
 }
 
 // "Lê Văn An Giám đốc", "Hồ Sơ": up to the first word that nobody is called.
-TextRange without_other_words(std::string_view text, TextRange name) {
+// `lacks_marks`: or has some that were misread.
+TextRange without_other_words(std::string_view text, TextRange name, bool lacks_marks) {
     std::size_t end = name.start;
-    const bool is_plain = lacks_marks(text.substr(name.start, name.end - name.start));
     bool is_any = false;  // behind "Văn", "Thị" and "A"
     for (const std::string_view word : split_words(text.substr(name.start, name.end - name.start))) {
-        if (end > name.start && !is_any && !wording::is_given_name(word, is_plain) &&
-            !wording::is_family_name(word, is_plain))
+        if (end > name.start && !is_any && !wording::is_given_name(word, lacks_marks) &&
+            !wording::is_family_name(word, lacks_marks))
             break;
         const std::string small = to_lower(word);
         is_any = end > name.start && (small == "văn" || small == "thị" || small == "a");
@@ -156,7 +157,8 @@ std::vector<TextRange> find_persons(std::string_view text) {
         if (to_lower(first) == first && (!has_family || has_family_name(next)))
             continue;  // "quản lý Lê Bình"
         const TextRange run = read_persons_name(text, start, text.size());
-        TextRange name = without_other_words(text, run);
+        TextRange name =
+            without_other_words(text, run, without_marks(part(text, run)) == to_lower(part(text, run)));
         if (is_in_capitals(text, start) && name.end < run.end) continue;
         const auto words = [&](TextRange range) { return count_words(part(text, range)); };
         const bool ends_phrase = run.end == text.size() || text[run.end] != ' ';
@@ -164,6 +166,8 @@ std::vector<TextRange> find_persons(std::string_view text) {
             name = run;  // "Đinh Cà Rá"
         if (words(name) > 4 && !patterns().long_name.matches(part(text, name)))
             continue;  // "LÝ LỊCH CHUYÊN GIA"
+        if (!is_announced && !wording::find_family_name(first) && patterns().famous.matches(next))
+            continue;  // "Trà Thái Nguyên"
         // Two words are often a town, and a family name may be misread.
         if (words(name) < (is_announced && has_family ? 2u : 3u)) continue;
         if (!names_place(text, name)) found.push_back(name);
@@ -185,7 +189,9 @@ bool is_persons_name(std::string_view text) {
     const TextRange name = read_persons_name(text, 0, text.size());
     const auto letters = std::ranges::count_if(
         split_words(text), [](std::string_view word) { return count_characters(word) == 1; });
-    const bool is_heading = is_in_capitals(text, 0) && without_other_words(text, name).end < name.end;
+    // "(Ủ)Y BAN NHÂN DÂN", "HỒ SƠ"
+    const bool is_heading = to_upper(text) == text &&
+                            (text.find(' ') == 1 || without_other_words(text, name, true).end < name.end);
     return name.end - name.start == text.size() && letters < 2 && has_family_name(text) && !is_heading;
 }
 
