@@ -37,15 +37,17 @@ class KeptMemory {
 };
 
 // The document's own record lists its pages, too, and must not say anything else of them.
-void note_page_states(ProjectStore& store, std::string_view document_id,
-                      std::span<const std::uint64_t> pages) {
+void note_page_states(ProjectStore& store, std::string_view document_id, std::span<const std::uint64_t> pages,
+                      const Task& task) {
     auto document = store.load_document(document_id);
     if (!document) return;
-    for (const std::uint64_t index : pages) {
-        const auto summary = store.load_page_summary(document_id, index);
-        if (!summary || index >= document->pages.size()) continue;
-        document->pages[index].status = summary->status;
-        document->pages[index].error = summary->error;
+    std::vector<Result<PageSummary>> summaries(pages.size());
+    task.for_each(pages.size(),
+                  [&](std::size_t i) { summaries[i] = store.load_page_summary(document_id, pages[i]); });
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        if (!summaries[i] || pages[i] >= document->pages.size()) continue;
+        document->pages[pages[i]].status = summaries[i]->status;
+        document->pages[pages[i]].error = summaries[i]->error;
     }
     if (const auto saved = store.save_document(*document); !saved)
         log(LogLevel::Warn, "lumora_ocr::command", saved.error().with_causes());
@@ -102,7 +104,8 @@ Result<std::string> start_ocr_job(CommandContext& context, std::string_view docu
                          const auto held = hold_kept_files(*request.context.store);
                          request.source_path = TRY(find_source(*request.context.store, document));
                          auto result = run_document_command(request, running);
-                         note_page_states(*request.context.store, request.doc_id, request.pages);
+                         note_page_states(*request.context.store, request.doc_id, request.pages,
+                                          {.pool = &request.context.pool});
                          return result;
                      });
 }

@@ -642,6 +642,15 @@ TEST(OneOcrEngine, FindsNoTextInAPhotograph) {
     EXPECT_EQ(read(page.image), Texts{});
 }
 
+TEST(OneOcrEngine, ReadsAllFiguresOfALongTable) {
+    Drawing page(2400, 2400);
+    for (int y = 0; y < 56; ++y)
+        for (int x = 0; x < 20; ++x) page.write("52", 60 + 115 * x, 80 + 40 * y);
+    const Texts lines = read(page.image);
+    EXPECT_EQ(lines.size(), 1120u);
+    EXPECT_GT(std::ranges::count(lines, "52"), 1100);
+}
+
 TEST(OneOcrEngine, RunsPointsAlongTheTextOfATurnedPage) {
     Drawing page(1000, 1200);
     for (int i = 0; i < 16; ++i) page.write("The parties have agreed upon the following", 60, 100 + 60 * i);
