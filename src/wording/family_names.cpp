@@ -58,7 +58,7 @@ bool is_family_name(std::string_view word, bool lacks_marks) {
 bool is_given_name(std::string_view word, bool lacks_marks) {
     static const NameList names(
         " a ái an ân ẩn anh ánh ba bá bạc bách bạch bằng bảo bảy bé bền bích biên bình bông bưởi bửu ca "
-        "cầm cẩm cần cảnh cát chắc chăm châu chi chí chiến chiêu chinh chính chung chương chuyên công "
+        "cầm cẩm cần cảnh cát chắc chăm châm châu chi chí chiến chiêu chinh chính chung chương chuyên công "
         "cúc cương cường dân dần danh di diễm diên diễn diệp diệu dịu doanh du dư duệ dung dũng dưỡng "
         "duy duyên duyệt đắc đài đại đăm đán đăng đằng đào đạo đạt đệ điềm điền điệp đình đỉnh định đô "
         "đoan đởm đông đức đực đường gấm gia giang giao giỏi hà hạ hải hán hân hằng hành hạnh hào hạo hảo "
@@ -71,7 +71,7 @@ bool is_given_name(std::string_view word, bool lacks_marks) {
         "luyến ly mạc mai mẫn mận mạnh mão mẫu mậu mến mi miên miện minh mơ mộng mùi mừng mười my mỵ mỹ "
         "na nam năm năng nga ngà ngân ngạn nghi nghị nghĩa nghiêm nghiệp ngọ ngoan ngoãn ngọc ngời ngôn "
         "nguyên nguyện nguyệt nhã nhài nhâm nhàn nhân nhạn nhẫn nhất nhật nhặt nhi nhiên nhu như nhuận "
-        "nhung nhường nhựt niệm nở nụ nữ nương oanh phấn phát phi phong phú phúc phụng phước phương "
+        "nhung nhường nhựt niệm nở nụ nữ nương oanh phấn phát phẩy phi phong phú phúc phụng phước phương "
         "phượng quân quang quảng quát quế quí quốc quới quý quyên quyến quyền quyết quỳnh rạng sa sâm "
         "sang sáng sen sĩ sim sinh soạn sơn song sủng sương sửu sỹ tá tài tâm tân tấn tần tánh tất tây "
         "tề tèo tẹo thạc thạch thái thấm thắm thân thẩn thăng thắng thanh thành thạnh thao thạo thảo thế "

@@ -72,9 +72,9 @@ bool is_in_capitals(std::string_view text, std::size_t start) {
 bool is_person_announced(std::string_view text, std::size_t start) {
     constexpr std::string_view before_people =
         " cho của với là bởi do gặp gọi hệ lạc tên mời nhờ ông bà anh chị em thầy cô chú bác dì cậu cụ "
-        "cháu con vợ chồng mẹ cha bố bạn khách sĩ sư trưởng viên đốc tịch ký hộ tri ts ths bs gs pgs ks ls "
-        "gv "
-        "mr ms mrs giuse phêrô phaolô gioan antôn đaminh vinhsơn maria anna têrêsa ";
+        "cháu con vợ chồng mẹ cha bố bạn khách sĩ sư trưởng viên đốc tịch ký phán tá úy uý tướng hộ tri "
+        "ts ths bs gs pgs ks ls gv mr ms mrs giuse phêrô phaolô gioan antôn đaminh vinhsơn maria anna "
+        "têrêsa ";
     std::string_view before = trim(text.substr(0, start));
     if (before.ends_with(':')) return true;
     if (before.ends_with('.')) before.remove_suffix(1);  // "TS. Lê An"
@@ -99,8 +99,8 @@ TextRange without_other_words(std::string_view text, TextRange name, bool lacks_
     std::size_t end = name.start;
     bool is_any = false;  // behind "Văn", "Thị" and "A"
     for (const std::string_view word : split_words(text.substr(name.start, name.end - name.start))) {
-        if (end > name.start && !is_any && !wording::is_given_name(word, lacks_marks) &&
-            !wording::is_family_name(word, lacks_marks))
+        if (end > name.start && !is_any && !word.contains('\'') && !word.contains("’") &&
+            !wording::is_given_name(word, lacks_marks) && !wording::is_family_name(word, lacks_marks))
             break;
         const std::string small = to_lower(word);
         is_any = end > name.start && (small == "văn" || small == "thị" || small == "a");
@@ -151,8 +151,9 @@ std::vector<TextRange> find_persons(std::string_view text) {
         const bool has_family = has_family_name(text.substr(start));
         if (!is_announced && (!has_family || follows_capital(text, start))) continue;
         // What a family name was misread as, or none that is known: "với Quán Tường Phượng".
-        if (!has_family && (is_in_capitals(text, start) || has_family_name(next) ||
-                            patterns().famous.matches(text.substr(start))))
+        if (!has_family &&
+            (is_in_capitals(text, start) || has_family_name(next) ||
+             patterns().famous.matches(text.substr(start)) || patterns().title.matches(text.substr(start))))
             continue;
         if (to_lower(first) == first && (!has_family || has_family_name(next)))
             continue;  // "quản lý Lê Bình"
@@ -198,7 +199,7 @@ bool is_persons_name(std::string_view text) {
 bool has_family_name(std::string_view name) {
     const std::string_view first = name.substr(0, name.find_first_of(between_words));
     return (wording::is_family_name(first, lacks_marks(name)) || patterns().womans_name.matches(name)) &&
-           !patterns().famous.matches(name);
+           !patterns().famous.matches(name) && !patterns().title.matches(name);
 }
 
 }  // namespace lumora::pdf_ops

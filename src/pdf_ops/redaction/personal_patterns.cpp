@@ -36,6 +36,7 @@ std::vector<TextRange> find_numbers(std::string_view text, const NumberRule& rul
         std::string_view number = match->back();
         const auto start = static_cast<std::size_t>(number.data() - text.data());
         at = start + number.size();
+        if (patterns().rest_of_document_number.matches(text.substr(at))) continue;
         if (!has_right_length(number, rule))
             number = rule.may_shorten ? shortened(number, rule) : std::string_view{};
         if (number.empty()) continue;

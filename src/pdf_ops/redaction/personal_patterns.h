@@ -87,6 +87,9 @@ struct PersonalPatterns {
                                      &grouped_id, &bare_id,        &phone_before_number};
     const NumberRule* with_label[4] = {&tax_code, &account, &labelled_phone, &labelled_id};
 
+    // Behind the digits that "96/2023/NĐ-CP" was misread as: "961202311{D-CP".
+    Pattern rest_of_document_number{R"(^\S{0,5}-(?:CP|TTg|QH|UBND|H[ĐD]ND|BTC|BYT|BCA|BNV|BXD|BCT|BGD))"};
+
     Pattern number_label{
         R"((tai\s*khoan|\bs?tk\b)|(ma\s*so\s*thue|\bmst\b)|(dien\s*thoai|\bs?dt\b|phone|di\s*dong)|(cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh|\bso\b(?!\s*(?:tai|thue|dien|dt|tien|luong))))"};
 
@@ -104,7 +107,7 @@ struct PersonalPatterns {
     Pattern full_name{
         R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac)|(?:full|family|given|first|last|middle|sur)\s*names?)\b)"};
     Pattern birth_date{
-        R"(\b(?:s[ia]nh(?:\s*(?:ngay|nam)|\s*(?:luc|vao)[^,]{2,30},|(?=\s*[:.]?\s*\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*[/.\-]|$))|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
+        R"(\b(?:s[ia]nh(?:\s*(?:ngay|nam)|\s*(?:luc|vao)\b[^;]{1,30}?(?=ngay\s*\d|\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4})|(?=\s*[:.]?\s*\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*[/.\-]|$))|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern address{
         R"(\b(?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*sinh|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=\s*:)|dc(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que(?=\s*:)|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // The rest of a label up to its colon, for text with its marks: "Họ tên (viết chữ in hoa):", "HỌ TÊN
@@ -121,12 +124,16 @@ struct PersonalPatterns {
     Pattern date_in_words{R"((?i)bằng\s*chữ\s*[):]*\s*(?=ngày\s))"};
     // Before them: "học sinh năm 2024" is no birth.
     Pattern other_birth{
-        R"(\b(?:hoc|tuyen|ve|thi|phat|khai|khi|tai|dan|tiet|ky|ho|san)\s+sinh(?:\s*(?:ngay|nam))?$)"};
+        R"(\b(?:hoc|tuyen|ve|thi|phat|khai|khi|tai|dan|tiet|ky|ho|san)\s+sinh(?:\s*(?:ngay|nam|(?:luc|vao)\b(?:(?!sinh).){1,30}))?$)"};
     // Towns that begin like a family name, and whom streets and schools are called after.
     Pattern famous{
         R"((?i)^(?:trần\s+hưng\s+đạo|lê\s+thánh\s+tôn|nguyễn\s+thị\s+minh\s+khai|tôn\s+đức\s+thắng|lý\s+thường\s+kiệt|đinh\s+tiên\s+hoàng|phan\s+(?:bội\s+châu|chu\s+trinh|đình\s+phùng)|hoàng\s+(?:hoa\s+thám|văn\s+thụ|quốc\s+việt)|nguyễn\s+(?:văn\s+cừ|tri\s+phương|công\s+trứ|đình\s+chiểu|thái\s+học)|võ\s+(?:thị\s+sáu|nguyên\s+giáp|văn\s+kiệt)|châu\s+văn\s+liêm|phạm\s+ngũ\s+lão|trần\s+(?:quang\s+khải|nhật\s+duật|quốc\s+toản|nhân\s+tông)|lê\s+(?:quý\s+đôn|hồng\s+phong|đại\s+hành)|chu\s+văn\s+an|cao\s+bá\s+quát|lý\s+thái\s+tổ|lương\s+thế\s+vinh|ngô\s+gia\s+tự|hồ\s+tùng\s+mậu|h[ồo]\s+ch[íi]\s+minh|thái\s+bình\s+dương|(?:h[àa]\s+(?:n[ộo]i|nam|giang|t[ĩi]nh|[đd][ôo]ng|ti[êe]n)|th[áa]i\s+(?:b[ìi]nh|nguy[êe]n)|l[âa]m\s+[đd][ồo]ng|ninh\s+(?:b[ìi]nh|thu[ậa]n)|cao\s+b[ằa]ng|[đd][ồo]ng\s+(?:nai|th[áa]p)|phan\s+(?:thi[ếe]t|rang))(?!\s(?-i:\p{Lu})))(?!\s(?-i:\p{Lu}))\b)"};
-    Pattern womans_name{
-        R"((?i)^(?!đô|siêu|thành|cận)\p{L}+\s+thị\s+(?!trấn|xã|tứ|trường)\p{L})"};  // whatever her family
+    // Titles and fields of forms that begin like a family name. Some may also begin a longer name: "Đoàn
+    // Viên An".
+    Pattern title{
+        R"((?i)^(?:thẩm\s+phán|ứng\s+viên|viên\s+chức\s+quản\s+lý|lý\s+(?:luận\s+chính\s+trị|lịch\s+tư\s+pháp)|đoàn\s+(?:chủ\s+tịch|thư\s+ký)|(?:thẩm\s+(?:tra|định)|đào\s+tạo|quan\s+(?:trắc|sát)|ứng\s+cử|trình\s+dược|lưu\s+trữ|quản\s+trị|chấp\s+hành|điều\s+dưỡng|tư\s+vấn|kiểm\s+toán|trọng\s+tài|phát\s+thanh|vận\s+hành|địa\s+chính)\s+viên|(?:đoàn\s+(?:trưởng|viên|thanh\s+niên)|văn\s+(?:thư(?:\s+lưu\s+trữ)?|phòng|nghệ\s+s[ĩỹ])|viên\s+chức|đào\s+tạo|cao\s+(?:học|đẳng)|(?:lễ\s+tân|y\s+(?:s[ĩỹ]|tá|tế|bác\s+s[ĩỹ]))(?:\s+trưởng)?)(?!\s(?-i:\p{Lu})))(?!\p{L}))"};
+    // Whatever her family.
+    Pattern womans_name{R"((?i)^(?!đô|siêu|thành|cận|chỉ|giám)\p{L}+\s+thị\s+(?!trấn|xã|tứ|trường)\p{L})"};
     Pattern long_name{R"((?i)\s(?:thị|văn|nữ|thất|phúc|phước|hữu)\s)"};  // of five syllables or more
     // What makes a place or a firm of the name that follows.
     Pattern place_before{

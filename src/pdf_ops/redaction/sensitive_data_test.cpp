@@ -60,6 +60,17 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Số định danh cá nhân: 0 5 6 18 8 43 36 2 6", {"CCCD / CMND: 0 5 6 18 8 43 36 2 6"}},
         {"Giải ngân vào tài khoản của khách hàng 24.376.000 đồng", {}},
         {"Số: 123/QĐ-UBND ngày 15/8/2020, 11234567890", {}},
+        {"sO 961202311{D-CP", {}},  // "số 96/2023/NĐ-CP" as scanners read it
+        {"CMND 012345678-CA Hà Nội", {"CCCD / CMND: 012345678"}},
+        {"Sinh lúc 07 giờ 30 phút, ngày 01/02/2020", {"Ngày sinh: ngày 01/02/2020"}},
+        {"Đón học sinh vào lớp 6 từ ngày 5/9/2024", {}},
+        {"Bàn Mùi Phẩy", {"Họ và tên: Bàn Mùi Phẩy"}},
+        {"RƠ CHÂM H'LỐP", {"Họ và tên: RƠ CHÂM H'LỐP"}},
+        {"THẨM PHÁN LÊ VĂN AN", {"Họ và tên: LÊ VĂN AN"}},
+        {"Đại Tá Lê Văn An", {"Họ và tên: Lê Văn An"}},
+        {"Chức vụ: THẨM PHÁN", {}},
+        {"Chức vụ: Kiểm Toán Viên", {}},
+        {"Theo lời của ĐOÀN THƯ KÝ tại cuộc họp", {}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.text);
@@ -228,6 +239,11 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
         {"places and dishes that look like people",
          {line("Trung tâm Y tế Từ Liêm phục vụ cơm chiên Dương Châu"), line("GIÁ TRỊ HỢP ĐỒNG", 0.1f, 0.2f),
           line("TỜ KHAI SINH", 0.1f, 0.3f), line("Kính gửi Ban Giám hiệu", 0.1f, 0.4f)},
+         {}},
+        {"titles that begin like a family name",
+         {line("TT"), line("Chức danh", 0.2f), line("Số lượng", 0.6f), line("1", 0.1f, 0.14f),
+          line("THẨM PHÁN", 0.2f, 0.14f), line("3", 0.6f, 0.14f), line("2", 0.1f, 0.18f),
+          line("Thẩm Tra Viên", 0.2f, 0.18f), line("5", 0.6f, 0.18f)},
          {}},
         {"names of goods",
          {line("TT"), line("Tên", 0.2f), line("Đơn vị", 0.5f), line("1", 0.1f, 0.14f),
