@@ -6,6 +6,7 @@
 
 #include "preprocess/opencv_view.h"
 #include "recognition/region.h"
+#include "store/image_file.h"
 
 namespace lumora::recognition {
 namespace {
@@ -43,6 +44,13 @@ TEST(RecognizeCaptured, FindsATableOnTheScreen) {
     const Page empty = recognize_captured(models, *RgbImage::create(200, 100)).value();
     EXPECT_EQ(empty.status, PageStatus::Done);
     EXPECT_TRUE(empty.lines.empty());
+}
+
+// Capitals with their marks, one below the other, are no turned word.
+TEST(RecognizeCaptured, KeepsTheFirstLettersOfRows) {
+    const std::filesystem::path rows = std::filesystem::path(TEST_IMAGES) / "rows-of-a-screen.png";
+    const Page page = recognize_captured(Models(), load_image_with_limits(rows).value()).value();
+    EXPECT_EQ(std::ranges::count(page.lines, "Ống nhựa", &Line::text), 3);
 }
 
 TEST(RecognizeRegion, LeavesOutWhatTheFrameGrazes) {

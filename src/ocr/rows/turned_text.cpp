@@ -21,6 +21,7 @@ constexpr double least_turned = 0.6;  // its longer side
 constexpr double highest_letter_turned = 2.6;
 constexpr double letter_gap = 0.4;  // within a word; lines of text are further apart
 constexpr double word_gap = 1.0;
+constexpr double highest_mark = 0.8;
 constexpr double shortest_text = 2;      // on a page; a letter below its marks is a lower column
 constexpr std::size_t few_pieces = 200;  // a cell or the head of a table may hold nothing but turned text
 
@@ -30,19 +31,21 @@ std::vector<Blob> transposed(std::vector<Blob> blobs) {
     return blobs;
 }
 
-// Marks stand beside the letters of turned text.
-bool are_letter_and_mark(const Blob& a, const Blob& b) {
-    return 2 * std::min(a.area, b.area) < std::max(a.area, b.area);
+// Marks stand beside the letters of turned text. A capital has more than twice the ink of a letter beside it.
+bool are_letter_and_mark(const Blob& a, const Blob& b, int letter) {
+    const Blob &mark = a.area < b.area ? a : b, &other = a.area < b.area ? b : a;
+    return 2 * mark.area < other.area && std::max(mark.width(), mark.height()) < highest_mark * letter;
 }
 
-// The blank between a letter and the nearest one beside it, at most `reach`.
-double gap_beside(const Blob& letter, const BlobIndex& pieces, double reach) {
+// The blank between a letter and the nearest one beside it, at most `letter_gap`.
+double gap_beside(const Blob& letter, const BlobIndex& pieces, int size) {
+    const double reach = letter_gap * size;
     double gap = reach;
     pieces.for_each_near(
         letter.left - reach, letter.top, letter.right + reach, letter.bottom, [&](const Blob& b) {
             const int shared = std::min(b.bottom, letter.bottom) - std::max(b.top, letter.top);
             if (&b != &letter && 2 * shared >= std::min(b.height(), letter.height()) &&
-                !are_letter_and_mark(b, letter))
+                !are_letter_and_mark(b, letter, size))
                 gap = std::min<double>(gap, std::max({b.left - letter.right, letter.left - b.right, 0}));
         });
     return gap;
@@ -61,14 +64,16 @@ std::vector<char> find_turned(const Page& page, double shortest) {
         for (const int i : run)
             if (std::max(sideways[i].width(), sideways[i].height()) >= least_turned * letter)
                 letters.push_back(i);
+        // A capital with its marks above is no turned word.
+        if (letters.size() == 2 && are_letter_and_mark(sideways[letters[0]], sideways[letters[1]], letter))
+            return;
         if (letters.empty()) return;
         const Blob &first = sideways[letters.front()], &last = sideways[letters.back()];
-        const double reach = letter_gap * letter;
         const auto stands_close = [&](std::size_t i) {  // to the one above or below it, but to none beside it
             const auto follows = [&](std::size_t k) {
                 const int gap = sideways[letters[k]].left - sideways[letters[k - 1]].right;
                 return 2 * gap > -sideways[letters[k]].width() &&
-                       std::max(gap, 0) < gap_beside(page.blobs[letters[i]], near_by, reach);
+                       std::max(gap, 0) < gap_beside(page.blobs[letters[i]], near_by, letter);
             };
             return (i > 0 && follows(i)) || (i + 1 < letters.size() && follows(i + 1));
         };
@@ -78,7 +83,7 @@ std::vector<char> find_turned(const Page& page, double shortest) {
         // Letters of a word can touch.
         const bool touching = letters.size() == 1 && length * 10 > 22 * first.height() &&
                               first.height() * 10 > 9 * letter &&
-                              gap_beside(page.blobs[letters[0]], near_by, reach) >= reach;
+                              gap_beside(page.blobs[letters[0]], near_by, letter) >= letter_gap * letter;
         if (!touching && (close < 2 || close + length / letter <= 4 * others + 2)) return;
         any = any || length >= shortest * letter;
         for (const int i : run) turned[i] = 1;
