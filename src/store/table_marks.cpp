@@ -1,5 +1,7 @@
 #include "store/table_marks.h"
 
+#include <fmt/format.h>
+
 #include <utility>
 
 namespace lumora {
@@ -23,8 +25,9 @@ std::string html_of_cells(const Table& table) {
         html += "<tr>";
         for (; cell != table.cells.end() && cell->row_idx == row; ++cell) {
             html += "<td";
-            if (cell->row_span > 1) html += " rowspan=\"" + std::to_string(cell->row_span) + '"';
-            if (cell->col_span > 1) html += " colspan=\"" + std::to_string(cell->col_span) + '"';
+            const bool names_both = table.source == TableSource::Ruled && cell->row_span + cell->col_span > 2;
+            if (names_both || cell->row_span > 1) html += fmt::format(" rowspan=\"{}\"", cell->row_span);
+            if (names_both || cell->col_span > 1) html += fmt::format(" colspan=\"{}\"", cell->col_span);
             html += "></td>";
         }
         html += "</tr>";

@@ -78,7 +78,8 @@ Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model, const P
                            .rules = wired.free_horizontal_rules},
                           tables);
     if (model) add_model_tables(*model, page.color, page_index, lines, layout_regions, tables);
-    for (Table& table : tables) table.html = html_of_cells(table);
+    for (Table& table : tables)
+        if (table.html.empty()) table.html = html_of_cells(table);
     std::ranges::stable_sort(tables, TotalOrder{},
                              [](const Table& table) { return polygon_box(table.polygon).y0; });
     keep_findings(page.color, lines, tables);

@@ -34,6 +34,16 @@ bool is_span(std::size_t token) {
     return token >= FirstColumnSpan && token < PlainCell;
 }
 
+std::string token_text(std::size_t token) {
+    constexpr std::string_view texts[] = {"",     "<thead>", "</thead>", "<tbody>", "</tbody>",
+                                          "<tr>", "</tr>",   "<td",      ">",       "</td>"};
+    if (token < std::size(texts)) return std::string(texts[token]);
+    if (token == PlainCell) return "<td></td>";
+    if (token == End) return "";
+    if (token < FirstRowSpan) return fmt::format(" colspan=\"{}\"", token - FirstColumnSpan + 2);
+    return fmt::format(" rowspan=\"{}\"", token - FirstRowSpan + 2);
+}
+
 struct Step {
     std::size_t token = 0;
     float score = 0;
@@ -83,7 +93,7 @@ class GridBuilder {
         columns_ = std::max(columns_, column_);
     }
 
-    [[nodiscard]] std::optional<Table> finish() && {
+    [[nodiscard]] std::optional<Table> finish(std::string html) && {
         const std::size_t rows = std::max(row_, taken_.size());
         if (rows < 2 || cells_.size() < 4) return std::nullopt;
         Box box = polygon_box(cells_.front().polygon);
@@ -92,6 +102,7 @@ class GridBuilder {
                      .polygon = box_polygon(box),
                      .rows = rows,
                      .cols = columns_,
+                     .html = std::move(html),
                      .cells = std::move(cells_),
                      .source = TableSource::Model};
     }
@@ -124,9 +135,11 @@ std::optional<Table> decode_table_structure(const StructureOutput& output, std::
                                             std::uint32_t image_height, std::uint64_t page_index) {
     const std::vector<Step> steps = read_steps(output.scores);
     GridBuilder grid(output.boxes, image_width, image_height, page_index);
+    std::string html = "<table>";
     for (std::size_t k = 0; k < steps.size(); ++k) {
         const Step& opening = steps[k];
         const std::size_t opened_at = k;
+        html += token_text(opening.token);
         if (opening.token == RowOpen) grid.open_row();
         if (opening.token == RowClose) grid.close_row();
         if (opening.token == PlainCell) grid.add_cell(k, opening.score, 1, 1);
@@ -135,6 +148,7 @@ std::optional<Table> decode_table_structure(const StructureOutput& output, std::
         std::size_t column_span = 1;
         while (k + 1 < steps.size() && (is_span(steps[k + 1].token) || steps[k + 1].token == CellOpenEnd)) {
             const std::size_t token = steps[++k].token;
+            html += token_text(token);
             if (token >= FirstRowSpan)
                 row_span = token - FirstRowSpan + 2;
             else if (token >= FirstColumnSpan)
@@ -142,7 +156,7 @@ std::optional<Table> decode_table_structure(const StructureOutput& output, std::
         }
         grid.add_cell(opened_at, opening.score, row_span, column_span);
     }
-    return std::move(grid).finish();
+    return std::move(grid).finish(html + "</table>");
 }
 
 }  // namespace lumora::table

@@ -5,8 +5,6 @@
 #include <array>
 #include <vector>
 
-#include "store/table_marks.h"
-
 namespace lumora::table {
 namespace {
 
@@ -44,9 +42,9 @@ TEST(StructureDecoder, ReadsCellsWithSpansAndBoxes) {
     EXPECT_EQ(table->rows, 3u);
     EXPECT_EQ(table->cols, 2u);
     ASSERT_EQ(table->cells.size(), 5u);
-    EXPECT_EQ(html_of_cells(*table),
-              "<table><tr><td></td><td></td></tr><tr><td colspan=\"2\"></td></tr>"
-              "<tr><td></td><td></td></tr></table>");
+    EXPECT_EQ(table->html,
+              "<table><thead><tr><td></td><td></td></tr></thead><tbody><tr><td colspan=\"2\"></td></tr>"
+              "<tr><td></td><td></td></tr></tbody></table>");
     EXPECT_EQ(table->cells[2].id, "p0-t01-r1c0");
     EXPECT_EQ(table->cells[2].col_span, 2u);
     EXPECT_EQ(table->cells[2].polygon, box_polygon({0, 200, 1000, 400}));

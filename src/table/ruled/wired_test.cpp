@@ -57,7 +57,7 @@ TEST(WiredTables, MergesCellsThatNoRuleParts) {
     EXPECT_EQ(table.cells.size(), 14u);
     expect_box(table, {300, 600, 2180, 1000});
     EXPECT_EQ(html_of_cells(table),
-              "<table><tr><td rowspan=\"2\"></td><td colspan=\"2\"></td>"
+              "<table><tr><td rowspan=\"2\" colspan=\"1\"></td><td rowspan=\"1\" colspan=\"2\"></td>"
               "<td></td></tr><tr><td></td><td></td><td></td></tr>"
               "<tr><td></td><td></td><td></td><td></td></tr><tr><td></td><td></td><td></td><td></td></tr>"
               "</table>");
