@@ -259,8 +259,8 @@ Result<> find_structure(PageWork& work) {
     merge_line_fragments(work.lines);
     // Without any text, straight edges belong to a picture.
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work);
-    if (work.request.options.detect_layout) add_missed_pictures(work);
     drop_colored_headings(work);  // a frame around one is no table
+    if (work.request.options.detect_layout) add_missed_pictures(work);
     if (work.request.options.detect_layout) show_formulas(work);
     return work.task.go_on();
 }

@@ -523,6 +523,17 @@ TEST(WiredTables, RulesThatStandOffTheGridAroundThemAreNoSecondTable) {
     expect_box(tables.front(), {300, 600, 2180, 1000});
 }
 
+TEST(WiredTables, EdgesOfAPictureAreNoTableButAnEmptyFormIs) {
+    PageDrawer page(2480, 3508);
+    for (const int y : {600, 700, 800}) page.horizontal(y, 1000, 1400);
+    for (const int x : {1000, 1200, 1400}) page.vertical(x, 600, 800);
+    page.text("Nồi áp suất", {300, 630, 600, 670});
+    EXPECT_EQ(find_tables(page).size(), 1u);
+    for (const int x : {1020, 1220})
+        for (const int y : {620, 720}) page.fill(x, y, x + 160, y + 60, {60, 60, 60});
+    EXPECT_TRUE(find_tables(page).empty());
+}
+
 TEST(WiredTables, LeavesLongRulesOutsideTables) {
     PageDrawer page(1200, 1000);
     page.horizontal(300, 100, 320).horizontal(500, 100, 250);
