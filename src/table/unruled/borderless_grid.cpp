@@ -20,7 +20,8 @@
 namespace lumora::table {
 namespace {
 
-std::vector<float> find_row_bounds(std::span<const TokenRow> block, float page_height) {
+std::vector<float> find_row_bounds(std::span<const TokenRow> block, std::span<const float> rules,
+                                   float page_height) {
     const auto mean_center = [](const TokenRow& row) {
         float sum = 0;
         for (const Token& token : row) sum += token.center_y;
@@ -32,7 +33,9 @@ std::vector<float> find_row_bounds(std::span<const TokenRow> block, float page_h
         const float below = row_box(block[r]).y0;
         const float middle = above - below > 14 ? (mean_center(block[r - 1]) + mean_center(block[r])) / 2
                                                 : (above + below) / 2;
-        bounds.push_back(std::max(middle, bounds.back() + 8));
+        const auto rule = std::ranges::lower_bound(rules, above);
+        const bool is_ruled = rule != rules.end() && *rule < below;
+        bounds.push_back(std::max(is_ruled ? *rule : middle, bounds.back() + 8));
     }
     bounds.push_back(std::min(page_height, std::max(row_box(block.back()).y1 + 6, bounds.back() + 8)));
     return bounds;
@@ -318,8 +321,9 @@ void join_stacked_headings(Grid& grid, std::size_t column, std::size_t first, st
 
 }  // namespace
 
-Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, float page_height) {
-    Grid grid{.column_bounds = columns.bounds, .row_bounds = find_row_bounds(block, page_height)};
+Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, std::span<const float> rules,
+                float page_height) {
+    Grid grid{.column_bounds = columns.bounds, .row_bounds = find_row_bounds(block, rules, page_height)};
     for (std::size_t r = 0; r < block.size(); ++r)
         grid.rows.push_back(build_row(block[r], block.subspan(r + 1), columns));
     return grid;

@@ -31,8 +31,9 @@ struct Grid {
     [[nodiscard]] std::size_t column_count() const { return column_bounds.size() - 1; }
 };
 
-// One row of the grid for each row of text.
-[[nodiscard]] Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, float page_height);
+// One row of the grid for each row of text. They meet at the rules between them.
+[[nodiscard]] Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns,
+                              std::span<const float> rules, float page_height);
 
 // Joins headings that stand on several lines ("Số cuối" above "năm"). Gives the first row
 // below the header, 0 without one.
