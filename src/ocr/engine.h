@@ -2,13 +2,10 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <span>
-#include <string>
 #include <vector>
 
 #include "base/geometry.h"
-#include "base/image.h"
 #include "base/result.h"
 #include "base/task.h"
 #include "ocr/reading/raw_line.h"

@@ -6,6 +6,8 @@
 #include <numeric>
 #include <span>
 
+#include "base/joined_sets.h"
+
 namespace lumora::preprocess {
 namespace {
 
@@ -43,11 +45,7 @@ Blob joined(std::span<const Blob> pieces) {
 
 std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area) {
     std::vector<Blob> blobs;
-    std::vector<int> parent;
-    const auto root = [&](int i) {
-        while (parent[i] != i) i = parent[i] = parent[parent[i]];
-        return i;
-    };
+    JoinedSets sets;
     std::vector<Run> above, runs;
     for (int row = 0; row < area.height; ++row) {
         find_runs(ink.row(area.y + row).subspan(area.x, area.width), runs);
@@ -55,20 +53,19 @@ std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area) {
         for (Run& run : runs) {
             while (first < above.size() && above[first].right < run.left) ++first;
             for (std::size_t i = first; i < above.size() && above[i].left <= run.right; ++i) {
-                const int other = root(above[i].blob);
+                const int other = sets.root(above[i].blob);
                 if (run.blob < 0) {
                     run.blob = other;
-                } else if (const int own = root(run.blob); own != other) {
+                } else if (const int own = sets.root(run.blob); own != other) {
                     blobs[own] = united(blobs[own], blobs[other]);
-                    parent[other] = own;
+                    sets.join(other, own);
                 }
             }
             if (run.blob < 0) {
-                run.blob = static_cast<int>(blobs.size());
-                parent.push_back(run.blob);
+                run.blob = sets.add();
                 blobs.push_back({run.left, row, run.right, row + 1, run.right - run.left, run.left});
             } else {
-                Blob& blob = blobs[run.blob = root(run.blob)];
+                Blob& blob = blobs[run.blob = sets.root(run.blob)];
                 blob.left = std::min(blob.left, run.left), blob.right = std::max(blob.right, run.right);
                 blob.bottom = row + 1;
                 blob.area += run.right - run.left;
@@ -78,7 +75,7 @@ std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area) {
     }
     std::size_t kept = 0;
     for (std::size_t i = 0; i < blobs.size(); ++i)
-        if (parent[i] == static_cast<int>(i)) blobs[kept++] = blobs[i];
+        if (sets.root(static_cast<int>(i)) == static_cast<int>(i)) blobs[kept++] = blobs[i];
     blobs.resize(kept);
     return blobs;
 }

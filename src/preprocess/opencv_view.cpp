@@ -26,16 +26,6 @@ cv::Mat mat_view(const GrayImage& image) {
     return view(image);
 }
 
-std::vector<PixelRect> component_boxes(const cv::Mat& stats) {
-    std::vector<PixelRect> boxes;
-    for (int i = 1; i < stats.rows; ++i) {
-        const int* s = stats.ptr<int>(i);
-        boxes.push_back(
-            {s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH], s[cv::CC_STAT_HEIGHT]});
-    }
-    return boxes;
-}
-
 double contrast_of(const cv::Mat& gray, cv::Mat& scratch) {
     cv::threshold(gray, scratch, 0, 0, cv::THRESH_TOZERO | cv::THRESH_OTSU);  // leaves the light ones
     const int light = cv::countNonZero(scratch), dark = static_cast<int>(gray.total()) - light;

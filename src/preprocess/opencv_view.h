@@ -1,8 +1,5 @@
 #pragma once
 
-#include <vector>
-
-#include "base/geometry.h"
 #include "base/image.h"
 
 namespace cv {
@@ -16,9 +13,6 @@ namespace lumora::preprocess {
 // view of a const image.
 [[nodiscard]] cv::Mat mat_view(const RgbImage& image);
 [[nodiscard]] cv::Mat mat_view(const GrayImage& image);
-
-// The boxes of connected components, from their statistics; without the ground, which comes first there.
-[[nodiscard]] std::vector<PixelRect> component_boxes(const cv::Mat& stats);
 
 // How much lighter a grey picture's light pixels are than its dark ones, on average, when it is parted
 // into both where they differ most. `scratch` is overwritten.

@@ -1,7 +1,6 @@
 #include "preprocess/red_seal.h"
 
 #include <algorithm>
-#include <numbers>
 #include <opencv2/imgproc.hpp>
 
 #include "base/gray.h"

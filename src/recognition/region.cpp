@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/text.h"
 #include "recognition/tables.h"
 #include "table/cells/cell_filling.h"
@@ -65,10 +65,8 @@ void drop_grazed_lines(std::vector<Line>& lines, std::uint32_t height) {
         const Box box = polygon_box(line.polygon);
         return std::min(box.y1, bottom) - std::max(box.y0, 0.0f);
     };
-    std::vector<float> heights;
-    for (const Line& line : lines) heights.push_back(seen(line));
-    if (heights.size() < 2) return;
-    const float usual = percentile(std::move(heights), 0.8);  // the line may come in pieces
+    if (lines.size() < 2) return;
+    const float usual = percentile_of(lines, 0.8, seen);  // the line may come in pieces
     std::erase_if(lines, [&](const Line& line) {
         const Box box = polygon_box(line.polygon);
         const bool at_edge = box.y0 < 1 || box.y1 > static_cast<float>(height) - 1;

@@ -7,7 +7,6 @@
 #include "base/wide_loops.h"
 #include "table/cells/cell_lines.h"
 #include "wording/statement_text.h"
-#include "words/word_records.h"
 
 namespace lumora::recognition {
 namespace {

@@ -1,7 +1,6 @@
 #include "layout/page/addressees.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/phrases.h"
 #include "wording/official_text.h"

@@ -1,7 +1,6 @@
 #include "layout/page/body_blocks.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/text.h"
 #include "layout/lines/row_geometry.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 
-#include "base/text.h"
 #include "layout/lines/row_geometry.h"
 #include "layout/lines/standalone_line.h"
 #include "layout/model/page_zones.h"

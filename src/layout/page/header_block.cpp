@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "base/text.h"
 #include "layout/lines/row_geometry.h"
 #include "wording/official_text.h"
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/text.h"
 #include "base/text_turn.h"
 #include "layout/lines/letterhead_parts.h"
@@ -189,9 +189,7 @@ void put_level(std::vector<Line>& lines, float page_width) {
 }  // namespace
 
 float usual_line_height(std::span<const Line> lines) {
-    std::vector<float> heights;
-    for (const Line& line : lines) heights.push_back(text_height(line.polygon));
-    return percentile(std::move(heights), 0.5);
+    return percentile_of(lines, 0.5, [](const Line& line) { return text_height(line.polygon); });
 }
 
 std::vector<Line> prepare_body_lines(const Page& page, float page_width, float page_height,

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/text.h"
 #include "layout/model/page_zones.h"
 #include "layout/page/body_blocks.h"
@@ -67,9 +68,7 @@ std::vector<PlacedTable> accept_tables(const Page& page, const Pictures& picture
 }
 
 float body_line_height(const std::vector<LineView>& lines) {
-    std::vector<float> heights;
-    for (const LineView& line : lines) heights.push_back(line.height());
-    return std::max(percentile(std::move(heights), 0.5), 12.0f);
+    return std::max(percentile_of(lines, 0.5, &LineView::height), 12.0f);
 }
 
 // Beyond what stands between lines at up to one and a half.

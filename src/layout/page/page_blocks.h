@@ -2,8 +2,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <variant>
-#include <vector>
 
 #include "layout/model/blocks.h"
 #include "store/records.h"

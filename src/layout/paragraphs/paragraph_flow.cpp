@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/phrases.h"
 #include "base/text.h"
 #include "layout/lines/first_word.h"
@@ -295,10 +296,6 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     const bool alone = stands_at_right(flow, first.view->box);
     for (++i; !alone && i < flow.lines.size() && goes_on(flow, run, first, i); ++i) run.take(flow.line(i));
 
-    std::vector<float> heights;
-    for (const LineView* line : run.lines()) heights.push_back(line->height());
-    std::ranges::stable_sort(heights, TotalOrder{});
-
     const LineView& last = run.last();
     ParagraphBlock paragraph = run.make_paragraph(first.view->text.size());
     if (ends_in_blank(last.text) && last.box.x1 >= flow.measures.justified_from) {
@@ -312,7 +309,8 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
         paragraph.alignment = Alignment::Center;
     else
         set_body_indents(flow, first, paragraph);
-    paragraph.font_size = flow.measures.font_size(heights[heights.size() / 2], first.place.role);
+    const float height = percentile_of(run.lines(), 0.5, &LineView::height);
+    paragraph.font_size = flow.measures.font_size(height, first.place.role);
     paragraph.space_after = 100;
     return paragraph;
 }

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <string>
 
-#include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/text.h"
 #include "layout/lines/row_geometry.h"
 #include "layout/model/page_zones.h"
@@ -95,12 +95,8 @@ std::vector<LayoutRegion> make_text_regions(const std::vector<LineView>& lines,
                                             float page_height) {
     constexpr std::ptrdiff_t look_back = 3;  // as many columns can go on at the same time
     LineList all;
-    std::vector<float> heights;
-    for (const LineView& line : lines) {
-        all.push_back(&line);
-        heights.push_back(line.height());
-    }
-    const float line_height = std::max(percentile(std::move(heights), 0.5), 12.0f);
+    for (const LineView& line : lines) all.push_back(&line);
+    const float line_height = std::max(percentile_of(lines, 0.5, &LineView::height), 12.0f);
     const float column_gap = std::max(2 * line_height, 0.04f * page_width);
 
     std::vector<TextGroup> groups;

@@ -4,8 +4,6 @@
 #include <charconv>
 #include <cmath>
 
-#include "base/text.h"
-
 extern "C" {
 extern const char lumora_word_pairs[], lumora_word_pairs_end[];
 }

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "ocr/rows/row_grouping.h"
 
 namespace lumora::ocr {
@@ -44,9 +45,8 @@ std::vector<Row> cut_rows(const std::vector<Row>& rows, const Page& page, const 
     std::vector<Row> pieces;
     for (const Row& row : rows) {
         const auto gaps = find_gaps(row, blobs, 0.25 * row.height);
-        std::vector<int> widths;
-        for (const Gap& gap : gaps) widths.push_back(gap.width());
-        const int usual = gaps.size() > 3 || fills_cell(row, page) ? percentile(std::move(widths), 0.5) : 0;
+        const int usual =
+            gaps.size() > 3 || fills_cell(row, page) ? percentile_of(gaps, 0.5, &Gap::width) : 0;
         std::vector<Row> cut(1);
         auto gap = gaps.begin();
         for (const int i : row.blobs) {

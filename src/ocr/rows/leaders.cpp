@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "ocr/rows/blob_index.h"
 
 namespace lumora::ocr {
@@ -139,11 +139,9 @@ Chains take_chains(std::vector<Blob>& blobs, const std::vector<Blob>& rules, int
         });
         while (chain.size() >= least_pieces && is_dot_of_text(*chain.front())) chain.erase(chain.begin());
         while (chain.size() >= least_pieces && is_dot_of_text(*chain.back())) chain.pop_back();
-        std::vector<int> heights, widths;
-        for (const Blob* b : chain) heights.push_back(b->height()), widths.push_back(b->width());
-        const int height = percentile(std::move(heights), 0.5);
-        const int width = percentile(std::move(widths), 0.75);  // dashes may take turns with dots
-        std::erase_if(chain, [&](const Blob* b) {               // such as the dot of "ị"
+        const int height = percentile_of(chain, 0.5, &Blob::height);
+        const int width = percentile_of(chain, 0.75, &Blob::width);  // dashes may take turns with dots
+        std::erase_if(chain, [&](const Blob* b) {                    // such as the dot of "ị"
             return b->height() > 1.5 * height + 1 || b->width() > 2 * width + 2;
         });
         if (chain.size() < least_pieces) chain.clear();
@@ -151,12 +149,11 @@ Chains take_chains(std::vector<Blob>& blobs, const std::vector<Blob>& rules, int
     };
     for (const std::vector<Blob>& pieces : take_all_chains(blobs, find)) {
         found.erased.insert(found.erased.end(), pieces.begin(), pieces.end());
-        std::vector<int> widths, heights;
-        for (const Blob& b : pieces) widths.push_back(b.width()), heights.push_back(b.height());
+        const int width = percentile_of(pieces, 0.5, &Blob::width);
+        const int height = percentile_of(pieces, 0.5, &Blob::height);
         Blob leader = joined(pieces);
         // Dashes make a rule; what is round, or nearly so, a leader.
-        if (percentile(widths, 0.5) > 1.8 * percentile(heights, 0.5) + 1 || spans_cell(leader, rules, letter))
-            continue;
+        if (width > 1.8 * height + 1 || spans_cell(leader, rules, letter)) continue;
         leader.dots = static_cast<int>(pieces.size());
         found.leaders.push_back(leader);
     }

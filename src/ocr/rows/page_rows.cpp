@@ -5,6 +5,7 @@
 #include <span>
 
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/reading_steps.h"
 #include "ocr/rows/clean_page.h"
 #include "ocr/rows/columns.h"
@@ -47,9 +48,7 @@ int darkest_level(const Page& page, const Blob& blob) {
 // watermark, the edge of a marker's stroke, or print showing through from the back.
 int faintest_text(const Page& page) {
     constexpr double least_contrast = 0.3;  // of that of the usual text
-    std::vector<int> levels;
-    for (const Blob& b : page.blobs) levels.push_back(darkest_level(page, b));
-    const int usual = percentile(std::move(levels), 0.5);
+    const int usual = percentile_of(page.blobs, 0.5, [&](const Blob& b) { return darkest_level(page, b); });
     return page.paper - static_cast<int>(least_contrast * (page.paper - usual));
 }
 

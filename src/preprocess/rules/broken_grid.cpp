@@ -1,7 +1,6 @@
 #include "preprocess/rules/broken_grid.h"
 
 #include <algorithm>
-#include <span>
 #include <utility>
 #include <vector>
 

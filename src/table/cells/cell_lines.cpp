@@ -61,8 +61,7 @@ float estimate_row_tolerance(std::span<const Line> lines) {
         if (height > 1.0f) heights.push_back(height);
     }
     if (heights.empty()) return 10.0f;
-    std::ranges::stable_sort(heights, TotalOrder{});
-    return clamp_to(heights[heights.size() / 2] / 2, 6.0f, 24.0f);
+    return clamp_to(percentile(std::move(heights), 0.5) / 2, 6.0f, 24.0f);
 }
 
 TextTurn common_turn(std::span<const Line> lines) {

@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/text.h"
 #include "table/cells/cell_image.h"
 #include "table/cells/cell_lines.h"
@@ -88,21 +89,24 @@ Result<std::vector<Line>> read_cell(const TableCell& cell, const RgbImage& page,
     return lines;
 }
 
+float height_of_line(const Line& line) {
+    return polygon_box(line.polygon).height();
+}
+
 // A lone "x" looks like a capital: the lines of the other cells show how high these are.
 void lower_lone_letters(std::vector<Result<std::vector<Line>>>& cells) {
-    const auto height = [](const Line& line) { return polygon_box(line.polygon).height(); };
     std::vector<float> heights;
     for (const auto& lines : cells)
         if (lines)
             for (const Line& line : *lines)
-                if (count_characters(line.text) > 1) heights.push_back(height(line));
+                if (count_characters(line.text) > 1) heights.push_back(height_of_line(line));
     if (heights.size() < 3) return;
     const float least_capital = 0.8f * percentile(std::move(heights), 0.5);
     for (auto& lines : cells)
         if (lines)
             for (Line& line : *lines)
                 if (line.text.size() == 1 && std::string_view("COSVWXZ").contains(line.text) &&
-                    height(line) < least_capital) {
+                    height_of_line(line) < least_capital) {
                     std::string small = to_lower(line.text);
                     move_word_records(line, small);
                     line.text = std::move(small);
@@ -172,9 +176,7 @@ std::vector<Line> gather_cell_ocr_lines(Table& table, const RgbImage& page_image
                                         std::uint64_t page_index, std::span<const Line> page_lines,
                                         const Task& task) {
     constexpr float least_share = 0.35f;
-    std::vector<float> heights;
-    for (const Line& line : page_lines) heights.push_back(polygon_box(line.polygon).height());
-    const float least_height = heights.empty() ? 0 : least_share * percentile(std::move(heights), 0.5);
+    const float least_height = least_share * percentile_of(page_lines, 0.5, height_of_line);
     std::vector<TableCell*> empty;
     for (TableCell& cell : table.cells)
         if (is_blank(cell.text)) empty.push_back(&cell);

@@ -5,6 +5,7 @@
 #include <opencv2/imgproc.hpp>
 
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/text.h"
 #include "preprocess/opencv_view.h"
 #include "table/cells/cell_lines.h"
@@ -143,9 +144,8 @@ bool shows_only_text(const RgbImage& page, const Box& region, std::span<const Li
 FoundPictures find_pictures(const RgbImage& page, std::span<const Table> tables, std::span<const Line> lines,
                             std::span<const Box> known) {
     FoundPictures found;
-    std::vector<float> heights;
-    for (const Line& line : lines) heights.push_back(polygon_box(line.polygon).height());
-    const double letter = percentile(std::move(heights), 0.5) / shrink;
+    const auto height = [](const Line& line) { return polygon_box(line.polygon).height(); };
+    const double letter = percentile_of(lines, 0.5, height) / shrink;
     if (letter < 2) return found;
     const PictureSearch search(page, lines, letter);
     cv::Mat taken = cv::Mat::zeros(search.size(), CV_8U);

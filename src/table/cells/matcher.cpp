@@ -7,7 +7,6 @@
 #include <map>
 #include <optional>
 
-#include "base/numbers.h"
 #include "base/text.h"
 #include "table/cells/cell_lines.h"
 #include "wording/statement_text.h"

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "base/text.h"
 #include "table/cells/cell_lines.h"
@@ -114,6 +113,28 @@ std::vector<Block> blocks_over_rule(const Table& table, const TableRule& rule) {
     return {all};
 }
 
+// The cells become one, under the id of the first.
+void merge_cells(Page& page, Table& table, const Block& ids) {
+    const auto first_chosen = std::stable_partition(
+        table.cells.begin(), table.cells.end(),
+        [&](const TableCell& cell) { return std::ranges::find(ids, cell.id) == ids.end(); });
+    std::vector<TableCell> chosen(std::make_move_iterator(first_chosen),
+                                  std::make_move_iterator(table.cells.end()));
+    table.cells.erase(first_chosen, table.cells.end());
+    sort_cells(chosen);
+
+    TableCell merged = merged_cell(chosen);
+    for (const TableCell& cell : std::span(chosen).subspan(1)) {
+        const std::string old_prefix = cell_line_prefix(page.index, table.id, cell.id);
+        const std::string new_prefix =
+            fmt::format("{}m{}-", cell_line_prefix(page.index, table.id, merged.id), cell.id);
+        for (Line& line : page.lines)
+            if (line.id.starts_with(old_prefix)) line.id.replace(0, old_prefix.size(), new_prefix);
+    }
+    table.cells.push_back(std::move(merged));
+    normalize_table_grid(table);
+}
+
 }  // namespace
 
 Table* find_table(Page& page, std::string_view table_id) {
@@ -163,45 +184,16 @@ bool is_rectangular_cell_block(const Table& table, std::span<const std::string> 
            });
 }
 
-Result<std::string> merge_table_cells(Page& page, std::string_view table_id,
-                                      std::span<const std::string> cell_ids) {
-    Table* table = find_table(page, table_id);
-    if (!table) return fail(fmt::format("Không tìm thấy bảng {}", table_id));
-    if (!is_rectangular_cell_block(*table, cell_ids))
-        return fail("Các ô đã chọn không tạo thành khối chữ nhật liền mạch để gộp.");
-
-    const auto first_chosen = std::stable_partition(
-        table->cells.begin(), table->cells.end(),
-        [&](const TableCell& cell) { return std::ranges::find(cell_ids, cell.id) == cell_ids.end(); });
-    std::vector<TableCell> chosen(std::make_move_iterator(first_chosen),
-                                  std::make_move_iterator(table->cells.end()));
-    table->cells.erase(first_chosen, table->cells.end());
-    sort_cells(chosen);
-
-    TableCell merged = merged_cell(chosen);
-    for (const TableCell& cell : std::span(chosen).subspan(1)) {
-        const std::string old_prefix = cell_line_prefix(page.index, table_id, cell.id);
-        const std::string new_prefix =
-            fmt::format("{}m{}-", cell_line_prefix(page.index, table_id, merged.id), cell.id);
-        for (Line& line : page.lines)
-            if (line.id.starts_with(old_prefix)) line.id.replace(0, old_prefix.size(), new_prefix);
-    }
-    std::string id = merged.id;
-    table->cells.push_back(std::move(merged));
-    normalize_table_grid(*table);
-    return id;
-}
-
 Result<> erase_rule_merge_cells(Page& page, std::string_view table_id, std::span<const TableRule> rules) {
     if (rules.empty()) return fail("Chưa chạm vào đường kẻ phân chia ô nào để xóa");
     bool merged = false;
     for (const TableRule& rule : rules) {
-        const Table* table = find_table(page, table_id);
+        Table* table = find_table(page, table_id);
         if (!table) return fail(fmt::format("Không tìm thấy bảng {}", table_id));
         for (const Block& block : blocks_over_rule(*table, rule)) {
             // An earlier merge may have taken one of the cells.
             if (!is_rectangular_cell_block(*table, block)) continue;
-            TRY(merge_table_cells(page, table_id, block));
+            merge_cells(page, *table, block);
             merged = true;
         }
     }

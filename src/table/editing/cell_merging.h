@@ -20,10 +20,6 @@ void fill_cell_from_page_lines(TableCell& cell, std::span<const Line> lines);
 // Whether these cells, two or more, fill a rectangle of the grid.
 [[nodiscard]] bool is_rectangular_cell_block(const Table& table, std::span<const std::string> cell_ids);
 
-// Gives the id of the merged cell, which is that of the first one.
-[[nodiscard]] Result<std::string> merge_table_cells(Page& page, std::string_view table_id,
-                                                    std::span<const std::string> cell_ids);
-
 // Merges the cells on both sides of each rule. All rule edits of the table go: they were made
 // for the old cells.
 [[nodiscard]] Result<> erase_rule_merge_cells(Page& page, std::string_view table_id,

@@ -4,7 +4,6 @@
 #include <mutex>
 #include <optional>
 #include <span>
-#include <vector>
 
 #include "base/image.h"
 #include "base/result.h"

@@ -4,7 +4,6 @@
 #include <limits>
 #include <optional>
 
-#include "base/numbers.h"
 #include "base/text.h"
 #include "wording/statement_text.h"
 

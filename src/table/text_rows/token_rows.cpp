@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/rows.h"
 #include "base/text.h"
 #include "wording/number_text.h"
@@ -47,8 +48,7 @@ float find_usual_blank(std::span<const Line> lines) {
         for (std::size_t w = 1; w < words.size(); ++w)
             blanks.push_back((words[w].x0 - words[w - 1].x1) / polygon_box(line.polygon).height());
     }
-    std::ranges::nth_element(blanks, blanks.begin() + std::ssize(blanks) / 2);
-    return blanks[blanks.size() / 2];
+    return percentile(std::move(blanks), 0.5);
 }
 
 // The lines whose text may run on from one column into the next, cut where it does: at a blank wider than
@@ -270,10 +270,8 @@ TokenRows build_token_rows(std::span<const Line> lines, float page_width, float 
     drop_duplicates(tokens);
     if (tokens.size() < min_tokens) return {};
 
-    std::vector<float> heights;
-    for (const Token& token : tokens) heights.push_back(token.box.height());
-    std::ranges::stable_sort(heights, TotalOrder{});
-    TokenRows result{cut_into_rows(std::move(tokens)), std::max(heights[heights.size() / 2], 16.0f)};
+    const float height = percentile_of(tokens, 0.5, [](const Token& token) { return token.box.height(); });
+    TokenRows result{cut_into_rows(std::move(tokens)), std::max(height, 16.0f)};
     for (TokenRow& row : result.rows) join_bullet(row);
     if (result.rows.size() < min_rows) return {};
     return result;

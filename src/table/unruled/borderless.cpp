@@ -5,10 +5,8 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
-#include <string>
 #include <utility>
 
-#include "base/rows.h"
 #include "base/text.h"
 #include "table/model/placement.h"
 #include "table/record/validation.h"

@@ -4,11 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <limits>
 #include <map>
 
-#include "base/numbers.h"
 #include "base/rows.h"
 #include "base/text.h"
 #include "table/text_rows/row_parting.h"
@@ -263,6 +261,17 @@ bool holds_lone_label(const GridRow& row) {
     return (row[0] && !row[0]->text.empty()) || (row[1] && is_section_title(row[1]->text));
 }
 
+// A value in the row: an amount, a nil, a line code or a note reference.
+bool row_has_value(const GridRow& row) {
+    for (std::size_t c = 0; c < row.size(); ++c) {
+        if (!row[c]) continue;
+        const std::string_view text = row[c]->text;
+        if (wording::has_amount(text) || (c > 0 && (wording::is_dash(text) || text == "(*)"))) return true;
+        if ((c == 1 || c == 2) && wording::is_code_or_note_reference(text)) return true;
+    }
+    return false;
+}
+
 // Whether the row ends the header.
 bool opens_body(const GridRow& row, bool lone_label_counts) {
     for (std::size_t c = 0; c < row.size(); ++c) {
@@ -327,16 +336,6 @@ Grid build_grid(std::span<const TokenRow> block, const ColumnGrid& columns, std:
     for (std::size_t r = 0; r < block.size(); ++r)
         grid.rows.push_back(build_row(block[r], block.subspan(r + 1), columns));
     return grid;
-}
-
-bool row_has_value(const GridRow& row) {
-    for (std::size_t c = 0; c < row.size(); ++c) {
-        if (!row[c]) continue;
-        const std::string_view text = row[c]->text;
-        if (wording::has_amount(text) || (c > 0 && (wording::is_dash(text) || text == "(*)"))) return true;
-        if ((c == 1 || c == 2) && wording::is_code_or_note_reference(text)) return true;
-    }
-    return false;
 }
 
 std::size_t merge_header_rows(Grid& grid) {

@@ -42,9 +42,6 @@ std::size_t merge_header_rows(Grid& grid);
 // Takes out rows in which no cell begins: the other lines of a heading.
 void drop_covered_rows(Grid& grid);
 
-// A value in the row: an amount, a nil, a line code or a note reference.
-[[nodiscard]] bool row_has_value(const GridRow& row);
-
 [[nodiscard]] std::vector<TableCell> build_table_cells(const Grid& grid, std::string_view table_id);
 
 }  // namespace lumora::table
