@@ -135,7 +135,18 @@ class CellBuilder {
             ++free;
             inked += has_ink_near(piece);
         }
-        return (free > 0 && 5 * inked >= free) || has_stroke(edge);
+        return (free > 0 && 5 * inked >= free) || has_stroke(edge) || (!edge.level && has_dots(edge));
+    }
+
+    // Whether dots stand below each other all along an upright edge. Letters leave a blank above or below.
+    [[nodiscard]] bool has_dots(const Edge& edge) const {
+        constexpr int rim = 5, block = 8;
+        for (int x = edge.at - reach; x <= edge.at + reach; ++x) {
+            int y = edge.start + rim;
+            while (y + block <= edge.end - rim && has_ink(page_, {x - 1, y, 3, block})) y += block;
+            if (y + block > edge.end - rim) return true;
+        }
+        return false;
     }
 
     [[nodiscard]] bool touches_text(const Edge& edge) const {

@@ -357,6 +357,18 @@ TEST(WiredTables, DotsBesideTextPartCells) {
     EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 4u);
 }
 
+// A number and a name read as one word hide the dots between them.
+TEST(WiredTables, DotsUnderTextPartCells) {
+    const WiredGrid grid{.rows = {400, 450}, .columns = {200, 600, 1100}};
+    std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
+    const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
+    PageDrawer texts(1, 1);
+    texts.text("12Vân", {560, 402, 680, 448});
+    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 1u);
+    for (int y = 402; y < 450; y += 6) ink[std::size_t(y) * 1650 + 601] = 1;
+    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 2u);
+}
+
 TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
     PageDrawer page(2339, 1654);
     for (const int y : {200, 1300}) page.horizontal(y, 200, 1900);
