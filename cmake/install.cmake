@@ -4,7 +4,7 @@
 # them; only the command stands in bin/. The libraries must stay byte for byte as they are, since their
 # digests are checked: they are installed as files, which nothing strips.
 set(private_folder lib/lumora-ocr)
-install(TARGETS program lumora_commands lumora_editor RUNTIME DESTINATION ${private_folder})
+install(TARGETS program lumora_commands lumora_editor lumora_pdf_reader RUNTIME DESTINATION ${private_folder})
 install(FILES ${LUMORA_RUNTIME}/lib/libonnxruntime.so ${LUMORA_RUNTIME}/lib/libpdfium.so
         DESTINATION ${private_folder})
 # Who offers updates: docs/phat-hanh.md. Without this file the program asks nobody.

@@ -131,6 +131,18 @@ TEST_F(DocumentRunTest, LeavesPagesAloneOnceCancelled) {
     EXPECT_TRUE(context_->store->load_page(document_.doc_id, 0).error().is_not_found());
 }
 
+TEST_F(DocumentRunTest, LeavesPagesAloneWithoutTheNetworks) {
+    ASSERT_EQ(setenv("ORVI_ONNXRUNTIME", "/nowhere/libonnxruntime.so", 1), 0);
+    const bool loaded_before = context_->models.engine().has_value();  // by another test of this process
+    const JobSnapshot job = run();
+    unsetenv("ORVI_ONNXRUNTIME");
+    if (loaded_before) GTEST_SKIP();
+    EXPECT_EQ(job.status, JobStatus::Failed);
+    EXPECT_TRUE(job.error.starts_with("Không thể khởi tạo OCR engine")) << job.error;
+    EXPECT_TRUE(job.failures.empty());
+    EXPECT_TRUE(context_->store->load_page(document_.doc_id, 0).error().is_not_found());
+}
+
 // Written by the user, so newer than what the run reads.
 TEST_F(DocumentRunTest, AnEditDuringTheRunSurvives) {
     run();

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "base/result.h"
 #include "jobs/job_registry.h"
 
 namespace lumora::command {
@@ -29,6 +30,11 @@ class PageQueue {
     // Call it once for each position taken.
     void finish(std::size_t position, bool success);
 
+    // Ends the run, since no page can be worked on. Gives the error for the page that showed it: cancelled.
+    std::unexpected<Error> stop(const Error& reason);
+
+    // Once all workers have ended.
+    [[nodiscard]] const std::optional<Error>& stop_reason() const { return stop_reason_; }
     [[nodiscard]] bool all_done();
 
   private:
@@ -47,6 +53,7 @@ class PageQueue {
     std::size_t passed_ = 0;  // this page and all before it have ended
     std::size_t done_ = 0;    // of those, the ones without a failure
     bool stopped_ = false;
+    std::optional<Error> stop_reason_;
 };
 
 }  // namespace lumora::command

@@ -39,7 +39,7 @@ std::vector<char*> environment() {
     return variables;
 }
 
-Result<pid_t> spawn(const char* role, const File& input, const File& output) {
+Result<pid_t> spawn(const char* role, const char* program, const File& input, const File& output) {
     posix_spawn_file_actions_t actions;
     posix_spawnattr_t attributes;
     posix_spawn_file_actions_init(&actions);
@@ -59,10 +59,11 @@ Result<pid_t> spawn(const char* role, const File& input, const File& output) {
     posix_spawnattr_setflags(&attributes,
                              POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSID);
 
-    constexpr const char* executable = "/proc/self/exe";
+    const std::string executable = program ? (executable_folder() / program).string() : "/proc/self/exe";
     char* const arguments[] = {const_cast<char*>("lumora_ocr"), const_cast<char*>(role), nullptr};
     pid_t id = 0;
-    const int reason = posix_spawn(&id, executable, &actions, &attributes, arguments, environment().data());
+    const int reason =
+        posix_spawn(&id, executable.c_str(), &actions, &attributes, arguments, environment().data());
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
     if (reason != 0) return std::unexpected(system_error(reason));
@@ -82,8 +83,9 @@ void leave_parent(const File& input, const File& output) {
 
 }  // namespace
 
-Result<HelperProcess> HelperProcess::start(const char* role) {
-    return connect([&](const File& input, const File& output) { return spawn(role, input, output); });
+Result<HelperProcess> HelperProcess::start(const char* role, const char* program) {
+    return connect(
+        [&](const File& input, const File& output) { return spawn(role, program, input, output); });
 }
 
 Result<HelperProcess> HelperProcess::copy(const std::function<void()>& work) {

@@ -12,14 +12,15 @@
 
 namespace lumora {
 
-// A second process of this same executable, with its standard input and output in our hands
-// and no other descriptor or terminal of ours. It ends with the object.
+// A second process, with its standard input and output in our hands and no other descriptor or terminal of
+// ours. It ends with the object.
 class HelperProcess {
   public:
     using Deadline = std::chrono::steady_clock::time_point;
 
-    // `role` is the only argument that the new process gets.
-    [[nodiscard]] static Result<HelperProcess> start(const char* role);
+    // `role` is the only argument that the new process gets. It runs this same executable, or the `program`
+    // that stands beside it.
+    [[nodiscard]] static Result<HelperProcess> start(const char* role, const char* program = nullptr);
 
     // A copy of this process as it stands, which has no libraries to load. It runs `work`, which must end it.
     // Only for programs with a single thread that hold no secrets.

@@ -9,7 +9,7 @@ namespace lumora {
 namespace {
 
 Result<HelperProcess> start_worker() {
-    HelperProcess worker = TRY(HelperProcess::start(pdf_daemon_switch));
+    HelperProcess worker = TRY(HelperProcess::start(pdf_daemon_switch, pdf_worker_program));
     TRY(worker.send({&pdf_launch_byte, 1}));
     return worker;
 }
