@@ -1,20 +1,27 @@
 #include "base/text.h"
 
-#include <unicode/bytestream.h>
-#include <unicode/casemap.h>
-#include <unicode/normalizer2.h>
-#include <unicode/stringoptions.h>
-#include <unicode/uchar.h>
-#include <unicode/unistr.h>
-#include <unicode/utf8.h>
+#include <unicase.h>
+#include <unictype.h>
+#include <uninorm.h>
+#include <unistr.h>
 
 #include <charconv>
+#include <cstdlib>
+#include <memory>
 
 namespace lumora {
 namespace {
 
-icu::StringPiece piece(std::string_view text) {
-    return {text.data(), static_cast<int32_t>(text.size())};
+const std::uint8_t* bytes(std::string_view text) {
+    return reinterpret_cast<const std::uint8_t*>(text.data());
+}
+
+// The result of one of the library's functions, which comes in memory of its own.
+template <typename Make>
+std::string taken(const Make& make) {
+    std::size_t size = 0;
+    const std::unique_ptr<std::uint8_t, decltype(&std::free)> text(make(&size), &std::free);
+    return text ? std::string(reinterpret_cast<const char*>(text.get()), size) : std::string();
 }
 
 bool is_ascii(std::string_view text) {
@@ -23,47 +30,45 @@ bool is_ascii(std::string_view text) {
     return true;
 }
 
-bool is_valid_utf8(std::string_view text) {
-    const auto size = static_cast<int32_t>(text.size());
-    for (int32_t i = 0; i < size;) {
-        UChar32 c;
-        U8_NEXT(text.data(), i, size, c);
-        if (c < 0) return false;
-    }
-    return true;
+bool continues_character(char byte) {
+    return (static_cast<unsigned char>(byte) & 0xC0) == 0x80;
+}
+
+std::string valid(std::string_view text) {
+    std::string result;
+    result.reserve(text.size());
+    for (std::size_t i = 0; i < text.size();) append_utf8(result, next_character(text, i));
+    return result;
+}
+
+std::string normalized(std::string_view text, uninorm_t form) {
+    const std::string sound = valid(text);
+    return taken(
+        [&](std::size_t* size) { return u8_normalize(form, bytes(sound), sound.size(), nullptr, size); });
 }
 
 }  // namespace
 
 std::string to_nfc(std::string_view text) {
-    if (is_ascii(text)) return std::string(text);
-    if (!is_valid_utf8(text)) {
-        std::string valid;
-        for (std::size_t i = 0; i < text.size();) append_utf8(valid, next_character(text, i));
-        return to_nfc(valid);
-    }
-    UErrorCode status = U_ZERO_ERROR;
-    const icu::Normalizer2* nfc = icu::Normalizer2::getNFCInstance(status);
-    std::string result;
-    icu::StringByteSink<std::string> sink(&result);
-    if (U_SUCCESS(status)) nfc->normalizeUTF8(0, piece(text), sink, nullptr, status);
-    return U_SUCCESS(status) ? result : std::string(text);
+    return is_ascii(text) ? std::string(text) : normalized(text, UNINORM_NFC);
+}
+
+std::string to_nfd(std::string_view text) {
+    return is_ascii(text) ? std::string(text) : normalized(text, UNINORM_NFD);
 }
 
 std::string to_upper(std::string_view text) {
-    UErrorCode status = U_ZERO_ERROR;
-    std::string result;
-    icu::StringByteSink<std::string> sink(&result, static_cast<int32_t>(text.size()));
-    icu::CaseMap::utf8ToUpper("", 0, piece(text), sink, nullptr, status);
-    return result;
+    const std::string sound = valid(text);
+    return taken([&](std::size_t* size) {
+        return u8_toupper(bytes(sound), sound.size(), nullptr, nullptr, nullptr, size);
+    });
 }
 
 std::string to_lower(std::string_view text) {
-    UErrorCode status = U_ZERO_ERROR;
-    std::string result;
-    icu::StringByteSink<std::string> sink(&result, static_cast<int32_t>(text.size()));
-    icu::CaseMap::utf8ToLower("", 0, piece(text), sink, nullptr, status);
-    return result;
+    const std::string sound = valid(text);
+    return taken([&](std::size_t* size) {
+        return u8_tolower(bytes(sound), sound.size(), nullptr, nullptr, nullptr, size);
+    });
 }
 
 std::string to_ascii_lower(std::string_view text) {
@@ -73,21 +78,12 @@ std::string to_ascii_lower(std::string_view text) {
     return result;
 }
 
-std::string to_nfd(std::string_view text) {
-    UErrorCode status = U_ZERO_ERROR;
-    const icu::Normalizer2* nfd = icu::Normalizer2::getNFDInstance(status);
-    std::string result;
-    icu::StringByteSink<std::string> sink(&result, static_cast<int32_t>(text.size()));
-    nfd->normalizeUTF8(0, piece(text), sink, nullptr, status);
-    return result;
-}
-
 std::string without_marks(std::string_view text) {
     const std::string parts = to_nfd(to_lower(text));
     std::string result;
     for (std::size_t i = 0; i < parts.size();) {
         const char32_t c = next_character(parts, i);
-        if (u_charType(static_cast<UChar32>(c)) == U_NON_SPACING_MARK) continue;
+        if (uc_is_general_category_withtable(c, UC_CATEGORY_MASK_Mn)) continue;
         append_utf8(result, c == U'đ' ? U'd' : c);
     }
     return result;
@@ -102,11 +98,11 @@ std::string_view trim(std::string_view text) {
     }
     text.remove_prefix(begin);
     while (!text.empty()) {
-        auto start = static_cast<int32_t>(text.size());
-        UChar32 c;
-        U8_PREV(text.data(), 0, start, c);
-        if (c < 0 || !is_white_space(static_cast<char32_t>(c))) break;
-        text = text.substr(0, static_cast<std::size_t>(start));
+        std::size_t last = text.size() - 1;
+        while (last > 0 && continues_character(text[last])) --last;
+        std::size_t end = last;
+        if (!is_white_space(next_character(text, end)) || end != text.size()) break;
+        text = text.substr(0, last);
     }
     return text;
 }
@@ -169,11 +165,10 @@ std::size_t count_letters_and_digits(std::string_view text) {
 }
 
 char32_t next_character(std::string_view text, std::size_t& position) {
-    auto i = static_cast<int32_t>(position);
-    UChar32 c;
-    U8_NEXT_OR_FFFD(text.data(), i, static_cast<int32_t>(text.size()), c);
-    position = static_cast<std::size_t>(i);
-    return static_cast<char32_t>(c);
+    ucs4_t character = 0;
+    const int size = u8_mbtouc(&character, bytes(text) + position, text.size() - position);
+    position += static_cast<std::size_t>(size);
+    return character;
 }
 
 std::optional<std::uint64_t> parse_unsigned(std::string_view text) {
@@ -193,14 +188,12 @@ std::u32string to_utf32(std::string_view text) {
 }
 
 void append_utf8(std::string& text, char32_t character) {
-    char bytes[U8_MAX_LENGTH];
-    int32_t size = 0;
-    UBool error = false;
-    U8_APPEND(reinterpret_cast<uint8_t*>(bytes), size, U8_MAX_LENGTH, static_cast<UChar32>(character), error);
-    if (error)
+    std::uint8_t bytes[4];
+    const int size = u8_uctomb(bytes, character, sizeof bytes);
+    if (size < 0)
         text += "\uFFFD";
     else
-        text.append(bytes, static_cast<std::size_t>(size));
+        text.append(reinterpret_cast<const char*>(bytes), static_cast<std::size_t>(size));
 }
 
 std::string to_utf8(std::u32string_view text) {
@@ -212,35 +205,45 @@ std::string to_utf8(std::u32string_view text) {
 
 std::string to_utf8(std::u16string_view text) {
     std::string result;
-    icu::UnicodeString(false, text.data(), static_cast<int32_t>(text.size())).toUTF8String(result);
+    const auto* units = reinterpret_cast<const std::uint16_t*>(text.data());
+    for (std::size_t i = 0; i < text.size();) {
+        ucs4_t character = 0;
+        i += static_cast<std::size_t>(u16_mbtouc(&character, units + i, text.size() - i));
+        append_utf8(result, character);
+    }
     return result;
 }
 
 std::u16string to_utf16(std::string_view text) {
-    const icu::UnicodeString units = icu::UnicodeString::fromUTF8(piece(text));
-    return {units.getBuffer(), static_cast<std::size_t>(units.length())};
+    std::u16string result;
+    for (std::size_t i = 0; i < text.size();) {
+        std::uint16_t units[2];
+        const int size = u16_uctomb(units, next_character(text, i), 2);
+        result.append(units, units + size);
+    }
+    return result;
 }
 
 std::string_view cut_to_bytes(std::string_view text, std::size_t bytes) {
     if (text.size() <= bytes) return text;
-    while (bytes > 0 && U8_IS_TRAIL(text[bytes])) --bytes;
+    while (bytes > 0 && continues_character(text[bytes])) --bytes;
     return text.substr(0, bytes);
 }
 
 bool is_white_space(char32_t c) {
-    return u_isUWhiteSpace(static_cast<UChar32>(c));
+    return uc_is_property_white_space(c);
 }
 bool is_alphabetic(char32_t c) {
-    return u_isUAlphabetic(static_cast<UChar32>(c));
+    return uc_is_property_alphabetic(c);
 }
 bool is_numeric(char32_t c) {
-    return U_GET_GC_MASK(static_cast<UChar32>(c)) & U_GC_N_MASK;
+    return uc_is_general_category_withtable(c, UC_CATEGORY_MASK_N);
 }
 bool is_uppercase(char32_t c) {
-    return u_isUUppercase(static_cast<UChar32>(c));
+    return uc_is_property_uppercase(c);
 }
 bool is_lowercase(char32_t c) {
-    return u_isULowercase(static_cast<UChar32>(c));
+    return uc_is_property_lowercase(c);
 }
 
 }  // namespace lumora
