@@ -4,6 +4,7 @@
 #include <poll.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/prctl.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -76,7 +77,7 @@ void leave_parent(const File& input, const File& output) {
     const File nothing(open("/dev/null", O_WRONLY | O_CLOEXEC));
     if (dup2(input.descriptor(), STDIN_FILENO) < 0 || dup2(output.descriptor(), STDOUT_FILENO) < 0 ||
         dup2(nothing.descriptor(), STDERR_FILENO) < 0 || close_range(first_other, ~0U, 0) != 0 ||
-        setsid() < 0)
+        setsid() < 0 || prctl(PR_SET_PDEATHSIG, SIGKILL) != 0)
         _exit(1);
     for (int number = 1; number < NSIG; ++number) signal(number, SIG_DFL);
 }

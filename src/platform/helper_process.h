@@ -23,7 +23,7 @@ class HelperProcess {
     [[nodiscard]] static Result<HelperProcess> start(const char* role, const char* program = nullptr);
 
     // A copy of this process as it stands, which has no libraries to load. It runs `work`, which must end it.
-    // Only for programs with a single thread that hold no secrets.
+    // Only for programs with a single thread that hold no secrets. It ends with that thread.
     [[nodiscard]] static Result<HelperProcess> copy(const std::function<void()>& work);
 
     HelperProcess(HelperProcess&& other) noexcept;

@@ -22,7 +22,7 @@ Result<> join(const PdfMerge& command, const std::vector<std::filesystem::path>&
     std::optional<Working> working("Đang ghép");
     const auto written = TRY(pdf_ops::save_pdf(
         [&](const WritePiece& write) {
-            return pdf_ops::receive_pdf(std::move(writer), pdf_ops::max_output_pages, check_interrupt, write);
+            return pdf_ops::receive_pdf(writer, pdf_ops::max_output_pages, check_interrupt, write);
         },
         command.out));
     working.reset();

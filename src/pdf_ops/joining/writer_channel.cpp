@@ -41,7 +41,6 @@ static void send_piece(std::string_view piece) {
 static Result<WrittenPdf> work_confined(const std::function<Result<WrittenPdf>(const WriteOutput&)>& work) {
     try {
         TRY(confine_process(max_writer_memory));
-        TRY(exit_when_output_closes());
         return work([](std::string_view piece) {
             if (!piece.empty()) send_piece(piece);
         });
@@ -75,7 +74,7 @@ static Result<WrittenPdf> read_outcome(std::string_view bytes) {
     }
 }
 
-Result<WrittenPdf> receive_pdf(HelperProcess process, std::size_t pages,
+Result<WrittenPdf> receive_pdf(HelperProcess& process, std::size_t pages,
                                const std::function<Result<>()>& go_on, const WritePiece& write) {
     using Clock = std::chrono::steady_clock;
     const auto deadline = Clock::now() + std::chrono::minutes(2) + pages * std::chrono::seconds(2);

@@ -16,7 +16,7 @@ namespace lumora::pdf_ops {
 
 // In the other one, for a file of so many pages, which may not take for ever. `go_on` is asked several times
 // a second; its error ends the work and comes back. What `write` got before an error is of no use.
-[[nodiscard]] Result<WrittenPdf> receive_pdf(HelperProcess process, std::size_t pages,
+[[nodiscard]] Result<WrittenPdf> receive_pdf(HelperProcess& process, std::size_t pages,
                                              const std::function<Result<>()>& go_on, const WritePiece& write);
 
 }  // namespace lumora::pdf_ops

@@ -1,6 +1,7 @@
 #include "pdf_ops/output/writer_process.h"
 
 #include "pdf_ops/output/job_bytes.h"
+#include "platform/confinement.h"
 #include "platform/helper_pipes.h"
 
 // The job goes in as its length (u64) and as many bytes.
@@ -23,6 +24,7 @@ void serve_as_pdf_writer(int argc, char** argv) {
     if (argc != 2 || std::string_view(argv[1]) != writer_switch) return;
     const auto bytes = read_job();
     write_confined([&](const WriteOutput& write) -> Result<WrittenPdf> {
+        TRY(exit_when_output_closes());
         const OutputJob job = TRY(decode_job(TRY(bytes)));
         return assemble_pdf(job, write);
     });
@@ -35,7 +37,7 @@ Result<WrittenPdf> assemble_pdf_apart(const OutputJob& job, const std::function<
     std::uint64_t size = bytes.size();
     TRY(process.send(bytes_of(size)));
     TRY(process.send(bytes_of(bytes)));
-    return receive_pdf(std::move(process), job.slots.size(), go_on, write);
+    return receive_pdf(process, job.slots.size(), go_on, write);
 }
 
 }  // namespace lumora::pdf_ops
