@@ -138,12 +138,16 @@ class CellBuilder {
         return (free > 0 && 5 * inked >= free) || has_stroke(edge) || (!edge.level && has_dots(edge));
     }
 
-    // Whether dots stand below each other all along an upright edge. Letters leave a blank above or below.
+    // Whether dots stand below each other all along an upright edge, with nothing beside them as in letters.
     [[nodiscard]] bool has_dots(const Edge& edge) const {
         constexpr int rim = 5, block = 8;
+        const auto is_dotted = [&](int x, int y) {
+            return has_ink(page_, {x - 1, y, 3, block}) && !has_ink(page_, {x - 3, y, 1, block}) &&
+                   !has_ink(page_, {x + 3, y, 1, block});
+        };
         for (int x = edge.at - reach; x <= edge.at + reach; ++x) {
             int y = edge.start + rim;
-            while (y + block <= edge.end - rim && has_ink(page_, {x - 1, y, 3, block})) y += block;
+            while (y + block <= edge.end - rim && is_dotted(x, y)) y += block;
             if (y + block > edge.end - rim) return true;
         }
         return false;

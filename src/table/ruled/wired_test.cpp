@@ -357,7 +357,8 @@ TEST(WiredTables, DotsBesideTextPartCells) {
     EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 4u);
 }
 
-// A number and a name read as one word hide the dots between them.
+// A number and a name read as one word hide the dots between them. A letter with marks above and below, as in
+// a merged head, has ink from top to bottom as well, but wider.
 TEST(WiredTables, DotsUnderTextPartCells) {
     const WiredGrid grid{.rows = {400, 450}, .columns = {200, 600, 1100}};
     std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
@@ -367,6 +368,8 @@ TEST(WiredTables, DotsUnderTextPartCells) {
     EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 1u);
     for (int y = 402; y < 450; y += 6) ink[std::size_t(y) * 1650 + 601] = 1;
     EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 2u);
+    for (int y = 402; y < 450; y += 6) std::fill_n(ink.begin() + std::ptrdiff_t{y} * 1650 + 594, 14, 1);
+    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 1u);
 }
 
 TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
