@@ -30,15 +30,41 @@ bool is_ascii(std::string_view text) {
     return true;
 }
 
+// Letters of Vietnamese and what stands around them. These are composed already, and each is one letter in
+// the other case too, so that most text needs no look at what stands beside a letter.
+bool is_simple(char32_t c) {
+    if (c <= 0xFF) return c != U'ß';
+    if (c >= U'Ạ' && c <= U'ỹ') return true;
+    return (c >= U'‐' && c <= U'›') || std::u32string_view(U"ăĂđĐơƠưƯĩĨũŨ").contains(c);
+}
+
+bool is_simple(std::string_view text) {
+    for (std::size_t i = 0; i < text.size();)
+        if (!is_simple(next_character(text, i))) return false;
+    return true;
+}
+
+template <typename Change>
+std::string each_letter(std::string_view text, const Change& change) {
+    std::string result;
+    result.reserve(text.size());
+    for (std::size_t i = 0; i < text.size();) append_utf8(result, change(next_character(text, i)));
+    return result;
+}
+
+char32_t simple_letter_without_marks(char32_t c) {
+    c = uc_tolower(c);
+    ucs4_t parts[UC_DECOMPOSITION_MAX_LENGTH];
+    while (uc_canonical_decomposition(c, parts) > 0) c = parts[0];
+    return c == U'đ' ? U'd' : c;
+}
+
 bool continues_character(char byte) {
     return (static_cast<unsigned char>(byte) & 0xC0) == 0x80;
 }
 
 std::string valid(std::string_view text) {
-    std::string result;
-    result.reserve(text.size());
-    for (std::size_t i = 0; i < text.size();) append_utf8(result, next_character(text, i));
-    return result;
+    return each_letter(text, [](char32_t c) { return c; });
 }
 
 std::string normalized(std::string_view text, uninorm_t form) {
@@ -50,7 +76,7 @@ std::string normalized(std::string_view text, uninorm_t form) {
 }  // namespace
 
 std::string to_nfc(std::string_view text) {
-    return is_ascii(text) ? std::string(text) : normalized(text, UNINORM_NFC);
+    return is_simple(text) ? std::string(text) : normalized(text, UNINORM_NFC);
 }
 
 std::string to_nfd(std::string_view text) {
@@ -58,6 +84,7 @@ std::string to_nfd(std::string_view text) {
 }
 
 std::string to_upper(std::string_view text) {
+    if (is_simple(text)) return each_letter(text, uc_toupper);
     const std::string sound = valid(text);
     return taken([&](std::size_t* size) {
         return u8_toupper(bytes(sound), sound.size(), nullptr, nullptr, nullptr, size);
@@ -65,6 +92,7 @@ std::string to_upper(std::string_view text) {
 }
 
 std::string to_lower(std::string_view text) {
+    if (is_simple(text)) return each_letter(text, uc_tolower);
     const std::string sound = valid(text);
     return taken([&](std::size_t* size) {
         return u8_tolower(bytes(sound), sound.size(), nullptr, nullptr, nullptr, size);
@@ -79,6 +107,7 @@ std::string to_ascii_lower(std::string_view text) {
 }
 
 std::string without_marks(std::string_view text) {
+    if (is_simple(text)) return each_letter(text, simple_letter_without_marks);
     const std::string parts = to_nfd(to_lower(text));
     std::string result;
     for (std::size_t i = 0; i < parts.size();) {
@@ -165,6 +194,8 @@ std::size_t count_letters_and_digits(std::string_view text) {
 }
 
 char32_t next_character(std::string_view text, std::size_t& position) {
+    if (static_cast<unsigned char>(text[position]) < 0x80)
+        return static_cast<unsigned char>(text[position++]);
     ucs4_t character = 0;
     const int size = u8_mbtouc(&character, bytes(text) + position, text.size() - position);
     position += static_cast<std::size_t>(size);
@@ -188,6 +219,7 @@ std::u32string to_utf32(std::string_view text) {
 }
 
 void append_utf8(std::string& text, char32_t character) {
+    if (character < 0x80) return text.push_back(static_cast<char>(character));
     std::uint8_t bytes[4];
     const int size = u8_uctomb(bytes, character, sizeof bytes);
     if (size < 0)
