@@ -128,14 +128,16 @@ class CellBuilder {
         constexpr int shortest = 12, block = 8, rim = 10;  // of the rules that it ends at
         if (edge.length() < shortest) return true;         // too short to tell
         const int inset = std::min(edge.length() / 8, rim);
-        int free = 0, inked = 0;
-        for (int from = edge.start + inset; from + block <= edge.end - inset; from += block) {
+        int blocks = 0, free = 0, inked = 0;
+        for (int from = edge.start + inset; from + block <= edge.end - inset; from += block, ++blocks) {
             const Edge piece{edge.at, from, from + block, edge.level};
             if (touches_text(piece)) continue;
             ++free;
             inked += has_ink_near(piece);
         }
-        return (free > 0 && 5 * inked >= free) || has_stroke(edge) || (!edge.level && has_dots(edge));
+        // Letters reach beyond their text, so that a few places tell only together.
+        const int least = 5 * free > blocks ? (free + 4) / 5 : std::max(free, 1);
+        return inked >= least || has_stroke(edge) || (!edge.level && has_dots(edge));
     }
 
     // Whether dots stand below each other all along an upright edge, with nothing beside them as in letters.
@@ -175,8 +177,9 @@ class CellBuilder {
         constexpr int rim = 3;
         const int inset = std::min(edge.length() / 8, rim), length = edge.length() - 2 * inset;
         const std::size_t along = edge.level ? 1 : page_.width, across = edge.level ? page_.width : 1;
-        const int last = std::min(edge.at + reach, (edge.level ? page_.height : page_.width) - 1);
-        for (int at = std::max(edge.at - reach, 0); at <= last; ++at) {
+        const int far = edge.level ? 2 * reach : reach;  // a table's right side may hang a little
+        const int last = std::min(edge.at + far, (edge.level ? page_.height : page_.width) - 1);
+        for (int at = std::max(edge.at - far, 0); at <= last; ++at) {
             int inked = 0;
             for (int i = edge.start + inset; i < edge.end - inset; ++i)
                 inked += page_.ink[i * along + at * across];

@@ -357,6 +357,17 @@ TEST(WiredTables, DotsBesideTextPartCells) {
     EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 4u);
 }
 
+// A page that isn't quite straight: its rules lie lower on the right.
+TEST(WiredTables, HangingRulesPartRows) {
+    const WiredGrid grid{.rows = {400, 460, 520}, .columns = {200, 600, 800}};
+    std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
+    const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
+    std::fill_n(&ink[std::size_t{460} * 1650 + 200], 400, 1);
+    std::fill_n(&ink[std::size_t{468} * 1650 + 600], 200, 1);
+    for (int y = 400; y < 520; ++y) ink[std::size_t(y) * 1650 + 600] = 1;
+    EXPECT_EQ(build_wired_cells(grid, page, {}, "t").size(), 4u);
+}
+
 // A number and a name read as one word hide the dots between them. A letter with marks above and below, as in
 // a merged head, has ink from top to bottom as well, but wider.
 TEST(WiredTables, DotsUnderTextPartCells) {
@@ -378,7 +389,7 @@ TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
     page.horizontal(700, 200, 900).horizontal(700, 1300, 1900);
     for (const int x : {200, 900, 1300, 1900}) page.vertical(x, 200, 1300);
     page.text("thành phố", {920, 682, 1280, 718});
-    for (int x = 920; x < 1280; x += 7) page.fill(x, 690, x + 4, 712, testing::black);
+    for (int x = 920; x < 1285; x += 7) page.fill(x, 690, x + 4, 712, testing::black);  // the last leans out
     const std::vector<Table> tables = find_tables(page);
     ASSERT_EQ(tables.size(), 1u);
     EXPECT_EQ(tables[0].cells.size(), 5u);
