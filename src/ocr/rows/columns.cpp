@@ -23,30 +23,13 @@ bool behind_bullet(const Row& row, const std::vector<Blob>& blobs, const Gap& ga
     return first.right == gap.start && is_bullet(first, row, gap.end);
 }
 
-// Whether an upright rule passes a row between two places.
-bool is_ruled(const Row& row, const Page& page, double from, double to) {
-    return std::ranges::any_of(page.rules.upright, [&](const Blob& rule) {
-        return rule.top < row.top && rule.bottom > row.bottom && rule.left < to && rule.right > from;
-    });
-}
-
-// Whether a row reaches from side to side of a narrow cell, as justified lines do, however few their words.
-bool fills_cell(const Row& row, const Page& page) {
-    constexpr double margin = 1.2, widest = 14;
-    return row.right - row.left < widest * row.height &&
-           is_ruled(row, page, row.left - margin * row.height, row.left) &&
-           is_ruled(row, page, row.right, row.right + margin * row.height);
-}
-
 // Cuts rows at the gaps for which `parts` says so.
 template <typename Parts>
-std::vector<Row> cut_rows(const std::vector<Row>& rows, const Page& page, const Parts& parts) {
-    const std::vector<Blob>& blobs = page.blobs;
+std::vector<Row> cut_rows(const std::vector<Row>& rows, const std::vector<Blob>& blobs, const Parts& parts) {
     std::vector<Row> pieces;
     for (const Row& row : rows) {
         const auto gaps = find_gaps(row, blobs, 0.25 * row.height);
-        const int usual =
-            gaps.size() > 3 || fills_cell(row, page) ? percentile_of(gaps, 0.5, &Gap::width) : 0;
+        const int usual = gaps.size() > 3 ? percentile_of(gaps, 0.5, &Gap::width) : 0;
         std::vector<Row> cut(1);
         auto gap = gaps.begin();
         for (const int i : row.blobs) {
@@ -142,7 +125,7 @@ void cut_below_heads(Page& page) {
     constexpr double least_gap = 0.6;
     constexpr std::size_t fewest = 2;
     if (page.turned.size() <= fewest) return;
-    page.rows = cut_rows(page.rows, page, [&](const Row& row, const Gap& gap, int) {
+    page.rows = cut_rows(page.rows, page.blobs, [&](const Row& row, const Gap& gap, int) {
         const std::vector<double> sides = find_head_sides(page.turned, row);
         const std::vector<Gap> gaps = find_gaps(row, page.blobs, least_gap * row.height);
         const auto lies_in = [](double x, const Gap& g) { return g.start < x && x < g.end; };
@@ -171,14 +154,14 @@ double find_usual_blank(const Page& page) {
 void cut_columns(Page& page) {
     cut_below_heads(page);
     const std::vector<Blob>& blobs = page.blobs;
-    page.rows = cut_rows(page.rows, page, [&](const Row& row, const Gap& gap, int usual) {
+    page.rows = cut_rows(page.rows, page.blobs, [&](const Row& row, const Gap& gap, int usual) {
         const double least = std::max(column_gap * row.height, justified_gap * usual);
         return gap.width() > (beside_leader(row, blobs, gap) ? leader_gap * row.height : least);
     });
     const double least_aligned = std::max(aligned_gap, wider_gap * find_usual_blank(page));
     const std::vector<Row> before = std::move(page.rows);
     const OrderedRows ordered(before);
-    page.rows = cut_rows(before, page, [&](const Row& row, const Gap& gap, int usual) {
+    page.rows = cut_rows(before, blobs, [&](const Row& row, const Gap& gap, int usual) {
         return gap.width() > least_aligned * row.height && !beside_leader(row, blobs, gap) &&
                count_aligned(row, gap, ordered, blobs) >= (gap.width() < 1.15 * usual ? 4 : 3);
     });

@@ -9,7 +9,7 @@
 namespace lumora::ocr {
 namespace {
 
-// Cuts lines whose letters all are equally wide, and gives the number of pieces. '|' is the side of a cell.
+// Cuts lines whose letters all are equally wide, and gives the number of pieces.
 std::size_t count_pieces(std::initializer_list<std::string_view> lines, int blank) {
     constexpr int height = 21, letter = 14, between = 2, pitch = 40;
     Page page;
@@ -20,11 +20,6 @@ std::size_t count_pieces(std::initializer_list<std::string_view> lines, int blan
         for (const char c : line) {
             if (c == ' ') {
                 x += blank;
-                continue;
-            }
-            if (c == '|') {
-                page.rules.upright.push_back({x, row.top - 5, x + 2, 1000});
-                x += 4;
                 continue;
             }
             row.blobs.push_back(static_cast<int>(page.blobs.size()));
@@ -46,9 +41,6 @@ TEST(Columns, PartAtWiderBlanksThanThoseBetweenWords) {
                             "sau bay nam    old day"},
                            6),
               8u);
-    // Justified lines in a cell of a table, and the centred heads above it.
-    EXPECT_EQ(count_pieces({"   ten           phi", "|mot   hai   ba|", "|bon  nam ba hai|"}, 6), 4u);
-    EXPECT_EQ(count_pieces({"|mot       hai|", "|ba  bon   nam|"}, 6), 2u);
     // On a till receipt each blank is as wide as a letter, and stands above others.
     EXPECT_EQ(
         count_pieces({"ga hap la chanh", "5 x      283000", "goi cuon tom thit", "2 x      349000"}, 16), 6u);

@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "table/cells/cell_lines.h"
 #include "wording/statement_text.h"
+#include "words/line_merge.h"
 #include "words/word_records.h"
 #include "words/word_selection.h"
 
@@ -29,6 +30,19 @@ std::optional<std::size_t> find_cell(std::span<const TableCell> cells, const Box
         least_share = share;
     }
     return best;
+}
+
+// Whether all blanks of a row are alike, as in justified text, and none is as wide as between columns.
+bool has_even_blanks(std::span<const Line> row) {
+    constexpr float alike = 1.7f, widest = 3;  // times the narrowest; in heights of the row
+    std::vector<Box> words;
+    for (const Line& line : row)
+        for (const WordSpan& word : collect_word_spans(line)) words.push_back(word.box());
+    std::vector<float> blanks;
+    for (std::size_t i = 1; i < words.size(); ++i) blanks.push_back(words[i].x0 - words[i - 1].x1);
+    if (blanks.empty()) return false;
+    const auto [least, most] = std::ranges::minmax(blanks);
+    return most < alike * least && most < widest * words.front().height();
 }
 
 }  // namespace
@@ -86,12 +100,21 @@ void fill_blank_cells(Table& table, std::span<const Line> lines) {
 std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table, std::span<const Line> lines) {
     std::vector<Line> result;
     std::vector<std::vector<Line>> received = distribute_lines(table.cells, lines);
-    for (std::size_t i = 0; i < received.size(); ++i)
-        for (std::size_t n = 0; n < received[i].size(); ++n) {
-            Line& line = result.emplace_back(std::move(received[i][n]));
-            line.id = fmt::format("{}l{}", cell_line_prefix(page_index, table.id, table.cells[i].id), n);
-            line.kind = LineKind::CellPrint;
+    for (std::size_t i = 0; i < received.size(); ++i) {
+        const float tolerance = estimate_row_tolerance(received[i]);
+        std::size_t n = 0;
+        for (std::vector<Line>& row : group_lines_into_rows(std::move(received[i]), tolerance)) {
+            // Wide blanks parted it when nothing yet showed that it stands in one cell.
+            for (const bool whole = has_even_blanks(row); whole && row.size() > 1; row.erase(row.begin() + 1))
+                append_line(row[0], std::move(row[1]));
+            for (Line& line : row) {
+                line.id =
+                    fmt::format("{}l{}", cell_line_prefix(page_index, table.id, table.cells[i].id), n++);
+                line.kind = LineKind::CellPrint;
+                result.push_back(std::move(line));
+            }
         }
+    }
     return result;
 }
 

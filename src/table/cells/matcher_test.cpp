@@ -39,6 +39,19 @@ TEST(Matcher, CutsALineOverCellsByItsWords) {
               (std::vector<std::string>{"word-span:0:9000:180.0,10.0,190.0,30.0:7", "word-count:1"}));
 }
 
+TEST(Matcher, JoinsRowsOfACellThatWideBlanksParted) {
+    const auto word = [](const char* text, float x, float y) {
+        Line line{.polygon = box_polygon({x, y, x + 15, y + 8}), .text = text, .auto_text = text};
+        line.words = {{.span = WordSpan{0, 0.9f, x, y, x + 15, y + 8, text}}};
+        return line;
+    };
+    const std::vector lines{word("số", 70, 6),       word("Nghị", 5, 5), word("định", 40, 5),
+                            word("165/2024", 5, 21), word("60", 105, 5), word("ngày", 180, 5)};
+    std::vector<std::string> texts;
+    for (const Line& line : make_cell_lines(0, two_cells(), lines)) texts.push_back(line.text);
+    EXPECT_EQ(texts, (std::vector<std::string>{"Nghị định số", "165/2024", "60", "ngày"}));
+}
+
 TEST(Matcher, FillsOnlyBlankCells) {
     Table table = two_cells();
     table.cells[0].text = "written";
