@@ -60,6 +60,17 @@ cv::Mat find_print(const cv::Mat& cell) {
     return cv::max(cv::max(channels[0], channels[1]), channels[2]) > contrast;
 }
 
+// The most rows of pixels in a stretch without a blank one.
+int highest_stretch(const cv::Mat& print) {
+    constexpr double most_blank = 0.1 * 255;
+    cv::Mat levels;
+    cv::reduce(print, levels, 1, cv::REDUCE_AVG, CV_32F);
+    int highest = 0, stretch = 0;
+    for (const float level : cv::Mat_<float>(levels))
+        highest = std::max(highest, stretch = level > most_blank ? stretch + 1 : 0);
+    return highest;
+}
+
 // Seeks what is as wide and high as several letters and too dense for text or the strokes of a pen.
 class PictureSearch {
   public:
@@ -99,7 +110,8 @@ class PictureSearch {
                                s[cv::CC_STAT_HEIGHT]);
             const cv::Rect whole = own + inside.tl();
             if (std::min(own.width, own.height) < least_side * letter_ ||
-                cv::countNonZero(print(own)) < least_print * own.area())
+                cv::countNonZero(print(own)) < least_print * own.area() ||
+                highest_stretch(print(own)) < 1.5 * letter_)  // lines of text that read badly
                 continue;
             const int letters = cv::countNonZero(text(own));
             if (letters > 0 &&

@@ -39,6 +39,8 @@ TEST(CellPictures, AreTooDenseForText) {
         put_word_records(line, {{WordSpan{0, 0.9f, x0, top, 400, bottom, line.text}, {}, {}, {}},
                                 {WordSpan{1, 0.5f, 410, top, x1, bottom, "…"}, {}, {}, {}}});
     }
+    for (int i = 0; i < 6; ++i)  // lines that could not be read
+        for (int x = 760; x < 960; x += 16) cv::rectangle(pixels, {x, 360 + 36 * i, 12, 24}, {}, cv::FILLED);
     cv::ellipse(pixels, {620, 170}, {90, 60}, 20, 0, 360, {}, 3);  // a pen
     cv::line(pixels, {530, 250}, {710, 100}, {}, 3);
     cv::rectangle(pixels, {742, 22, 236, 296}, cv::Scalar(40, 90, 160), cv::FILLED);  // the cell's own colour

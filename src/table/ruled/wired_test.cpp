@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <tuple>
 
 #include "base/text.h"
 #include "store/page_drawer.h"
@@ -381,6 +382,19 @@ TEST(WiredTables, DotsUnderTextPartCells) {
     EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 2u);
     for (int y = 402; y < 450; y += 6) std::fill_n(ink.begin() + std::ptrdiff_t{y} * 1650 + 594, 14, 1);
     EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 1u);
+}
+
+// What was read of a dotted rule doesn't hide its dots.
+TEST(WiredTables, DotsReadAlongWithTextPartCells) {
+    const WiredGrid grid{.rows = {400, 440, 480}, .columns = {200, 500}};
+    std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
+    const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
+    for (int x = 200; x < 500; x += 6) ink[std::size_t{440} * 1650 + x] = 1;
+    Line line{.polygon = box_polygon({200, 406, 500, 444}), .text = "..... 6 ......", .score = 0.9f};
+    for (const auto& [x0, x1, text] : {std::tuple{200, 330, "....."}, {340, 360, "6"}, {370, 500, "......"}})
+        line.words.push_back(
+            {.span = WordSpan{.x0 = float(x0), .y0 = 406, .x1 = float(x1), .y1 = 444, .text = text}});
+    EXPECT_EQ(build_wired_cells(grid, page, {{line}}, "t").size(), 2u);
 }
 
 TEST(WiredTables, TextOverAMissingRulePartsNoCell) {

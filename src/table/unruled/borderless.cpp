@@ -257,8 +257,9 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
     std::vector<TokenRow> block = join_lines(lines, find_row_starts(lines, columns, rules));
     add_empty_rows(block, rules);
     Grid grid = build_grid(block, columns, rules, page.height);
-    if (rules.size() >= fewest_row_rules)
-        grid.row_bounds.back() = std::max(grid.row_bounds.back(), rules.back());
+    const auto end = std::ranges::lower_bound(rules, row_box(block.back()).center().y);
+    if (rules.size() >= fewest_row_rules && end != rules.end())
+        grid.row_bounds.back() = std::max(grid.row_bounds.back(), *end);
     const std::size_t first_body_row = merge_header_rows(grid);
     drop_covered_rows(grid);
     const bool is_sure = has_whole_header(grid, first_body_row) &&

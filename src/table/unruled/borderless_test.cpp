@@ -239,8 +239,10 @@ TEST(BorderlessTables, EndsAboveThoseWhoSign) {
 TEST(BorderlessTables, KeepsEmptyRowsBetweenRules) {
     PageText page = task_list(0);
     for (const float y : {550, 675, 805, 935, 1065, 1130, 1195}) page.rule(y, 190, 2110);
+    page.rule(1400, 190, 2110);  // of another table
     const auto tables = page.tables();
     ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(polygon_box(tables[0].polygon).y1, 1195);
     EXPECT_EQ(tables[0].rows, 7u);
     EXPECT_EQ(row_texts(tables[0], 6), (Texts{"", "", "", ""}));
 }
