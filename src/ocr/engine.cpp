@@ -136,10 +136,6 @@ Result<ReadRows> read_all_rows(const ocr::LineReader& reader, PageRows& rows, co
     return read;
 }
 
-float middle_height(const RawOcrLine& line) {
-    return (line.polygon[0].y + line.polygon[2].y) / 2;
-}
-
 // The last figures of amounts that stand below each other read so when they are turned.
 bool is_stack_of_zeros(std::string_view text) {
     return text.size() > 2 && text.find_first_not_of("08") == text.npos;
@@ -163,8 +159,9 @@ Result<> add_text_apart(std::vector<RawOcrLine>& lines, const ocr::LineReader& r
         for (const ocr::Row& row : apart.rows) {
             RawOcrLine line = TRY(ocr::read_row(reader, apart, row));
             if (line.words.empty() || (!apart.surely_text && ocr::reads_as_dirt(line))) continue;
+            const float middle = polygon_center(line.polygon).y;
             const auto below = std::ranges::find_if(
-                lines, [&](const RawOcrLine& other) { return middle_height(other) > middle_height(line); });
+                lines, [&](const RawOcrLine& other) { return polygon_center(other.polygon).y > middle; });
             lines.insert(below, std::move(line));
         }
     return {};

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <mutex>
 #include <opencv2/imgproc.hpp>
+#include <utility>
 
 #include "preprocess/opencv_view.h"
 
@@ -35,18 +36,22 @@ Result<GrayImage> PrintFinder::find(const GrayImage& page, PixelRect area, int l
     GrayImage result = TRY(GrayImage::create(area.width, area.height));
     const double scale = usual_letter / letter;
     // The grain of a printed photograph passes for tiny letters, and the whole page would need gigabytes.
-    constexpr double most_pixels = 8e6;
+    constexpr double most_pixels = 1.8e6;
     const int around = 8 * letter;  // what the model sees beside a pixel
-    if (area.width * scale * area.height * scale > most_pixels && area.height > 8 * around) {
-        const int half = area.height / 2;
-        const GrayImage upper = TRY(find(page, {area.x, area.y, area.width, half + around}, letter, paper));
-        const GrayImage lower = TRY(find(
-            page, {area.x, area.y + half - around, area.width, area.height - half + around}, letter, paper));
-        const cv::Mat all = preprocess::mat_view(result);
-        preprocess::mat_view(upper).rowRange(0, half).copyTo(all.rowRange(0, half));
-        preprocess::mat_view(lower)
-            .rowRange(around, static_cast<int>(lower.height()))
-            .copyTo(all.rowRange(half, area.height));
+    const int length = std::max(area.width, area.height), half = length / 2;
+    if (area.width * scale * area.height * scale > most_pixels && length > 8 * around) {
+        const auto part = [&](int from, int to) {
+            return area.width == length ? cv::Rect(from, 0, to - from, area.height)
+                                        : cv::Rect(0, from, area.width, to - from);
+        };
+        for (const auto& [from, to] : {std::pair(0, half), std::pair(half, length)}) {
+            const int first = std::max(0, from - around);
+            const cv::Rect seen = part(first, std::min(length, to + around));
+            const GrayImage found =
+                TRY(find(page, {area.x + seen.x, area.y + seen.y, seen.width, seen.height}, letter, paper));
+            preprocess::mat_view(found)(part(from - first, to - first))
+                .copyTo(preprocess::mat_view(result)(part(from, to)));
+        }
         return result;
     }
     const int inked_width = std::max(1, static_cast<int>(area.width * scale));

@@ -166,7 +166,11 @@ void fade(cv::Mat grey, const cv::Mat& ink, const cv::Mat& print, int paper) {
 
 Result<GrayImage> lift_strokes(GrayImage& grey, GrayImage& ink, int letter, int paper) {
     const std::vector<cv::Rect> areas = find_stroke_areas(ink, letter);
-    if (areas.empty()) return {};
+    // In squares of a letter's height, of which a sheet of usual print has 12,000. Noise and grain have more.
+    constexpr std::int64_t most_written = 25'000;
+    std::int64_t written = 0;
+    for (const cv::Rect& area : areas) written += area.area();
+    if (areas.empty() || written > most_written * letter * letter) return {};
     const auto finder = TRY(PrintFinder::shared());
     GrayImage lifted = TRY(GrayImage::create(ink.width(), ink.height(), 0));
     for (const cv::Rect& area : areas) {

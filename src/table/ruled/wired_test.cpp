@@ -89,6 +89,13 @@ TEST(WiredTables, KeepsColumnsBelowAFilledHeadWhereRowsAreEven) {
     EXPECT_EQ(tables.front().cols, 4u);
 }
 
+TEST(WiredTables, ThePrintersScreenIsNoTable) {
+    PageDrawer page(1200, 1200);
+    for (int y = 100; y < 1100; y += 8)
+        for (int x = 100; x < 1100; x += 8) page.fill(x, y, x + 3, y + 3, testing::black);
+    EXPECT_TRUE(find_tables(page).empty());
+}
+
 TEST(WiredTables, PartsRowsAtDotsThatPartlyTouch) {
     PageDrawer page(1650, 2340);  // 200 dpi
     for (const int y : {300, 360, 660}) page.horizontal(y, 150, 1500);
