@@ -193,8 +193,9 @@ Result<PageRows> find_rows(const ocr::LineReader& reader, const PagePicture& pic
     TRY(task.go_on());
     const float upright = TRY(sample_confidence(reader, rows, task));
     if (upright > sure_reading) return rows;
-    const int rotation = preprocess::detect_page_rotation(picture.color);
-    if (rotation == 0) return rows;
+    int rotation = preprocess::detect_page_rotation(picture.color);
+    if (rotation == 0 && upright > fair_reading) return rows;
+    if (rotation == 0) rotation = 180;  // small print can look upright while it stands on its head
     PageRows turned{
         TRY(ocr::find_page_rows(preprocess::rotate_image_by_right_angle(picture.color, rotation), read))};
     if (TRY(sample_confidence(reader, turned, task)) < upright + clear_gain) return rows;

@@ -675,5 +675,15 @@ TEST(OneOcrEngine, RunsPointsAlongTheTextOfATurnedPage) {
     }
 }
 
+// Its letters run into each other, so that they don't show which way up they stand.
+TEST(OneOcrEngine, TurnsSmallPrintThatStandsOnItsHead) {
+    Drawing page(700, 800);
+    for (int i = 0; i < 16; ++i)
+        page.write("The parties have agreed upon the following", 60, 100 + 40 * i, 0.6);
+    const Texts lines = read(preprocess::rotate_image_by_right_angle(page.image, 180));
+    ASSERT_EQ(lines.size(), 16u);
+    EXPECT_EQ(lines.front(), "The parties have agreed upon the following");
+}
+
 }  // namespace
 }  // namespace lumora

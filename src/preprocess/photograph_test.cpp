@@ -111,6 +111,30 @@ TEST(Photograph, FlattensBentPaper) {
     }
 }
 
+TEST(Photograph, EnlargesSmallPrintAndKnowsItsPlace) {
+    RgbImage page = white_page();
+    write_prose(page);
+    const RgbImage picture = resize_rgb_image(photograph(page, 40), 850, 1100);
+    const auto sheet = find_photographed_sheet(sketch_page(picture));
+    ASSERT_TRUE(sheet);
+    const RgbImage flat = flatten_sheet(picture, *sheet);
+    EXPECT_NEAR(flat.height(), 1754, 2);
+    const Point corner =
+        photographed_point({static_cast<float>(flat.width()), static_cast<float>(flat.height())}, *sheet);
+    EXPECT_NEAR(corner.x, corners[2].x / 2, 5);
+    EXPECT_NEAR(corner.y, corners[2].y / 2, 5);
+}
+
+TEST(Photograph, ReflectionsBendNoPaper) {
+    RgbImage page = white_page();
+    write_prose(page);
+    RgbImage picture = photograph(page, 40);
+    draw_line(picture, 100, 700, 420, 1000, 26, 0xffffff);  // across a side of the sheet
+    const auto sheet = find_photographed_sheet(sketch_page(picture));
+    ASSERT_TRUE(sheet);
+    for (const Point& shift : sheet->bend) EXPECT_LT(std::abs(shift.x), 0.004f);
+}
+
 TEST(Photograph, LeavesOtherPicturesAlone) {
     struct Case {
         const char* name;
