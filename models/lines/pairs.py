@@ -1,6 +1,6 @@
 """Lists the pairs of words that stand beside each other in the wording of offices.
 
-    python3 -m lines.pairs ../src/ocr/reading/word_pairs.txt
+    python3 -m lines.pairs ../src/wording/word_pairs.txt
 
 A number tells how often, if more than once. The program settles by them what blurred print leaves open.
 """

@@ -10,15 +10,15 @@
 
 #include "base/reading_steps.h"
 #include "base/text.h"
-#include "ocr/reading/word_usage.h"
 #include "wording/family_names.h"
 #include "wording/folding.h"
+#include "wording/word_usage.h"
 
 namespace lumora::ocr {
 namespace {
 
-const WordUsage& usage() {
-    return WordUsage::shared();
+const wording::WordUsage& usage() {
+    return wording::WordUsage::shared();
 }
 
 // Of the neighbours against the ink; one alone says less: "phòng, ban chuyên môn".
@@ -291,7 +291,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
     const std::vector<WordPlace> words = find_words(letters);
     const bool bare = is_bare(letters);
     const auto text_of = [&](const WordPlace& word) {
-        if (word.number) return std::string(any_number);
+        if (word.number) return std::string(wording::any_number);
         std::string text;
         for (std::size_t i = word.begin; i < word.end; ++i) append_utf8(text, letters[i].character);
         return wording::usual_spelling(text);

@@ -7,9 +7,9 @@
 
 #include "base/text.h"
 #include "ocr/reading/row_text.h"
-#include "ocr/reading/word_usage.h"
 #include "wording/folding.h"
 #include "wording/signing_lines.h"
+#include "wording/word_usage.h"
 
 namespace lumora::ocr {
 namespace {
@@ -89,7 +89,7 @@ bool makes_other_sense(const std::string& text, const std::string& line) {
     const auto is_other = [&](const std::string& word) { return std::ranges::count(expected, word) == 0; };
     for (std::size_t i = 1; i < words.size(); ++i)
         if ((is_other(words[i - 1]) || is_other(words[i])) &&
-            WordUsage::shared().knows(words[i - 1], words[i]))
+            wording::WordUsage::shared().knows(words[i - 1], words[i]))
             return true;
     return false;
 }

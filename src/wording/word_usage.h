@@ -4,18 +4,21 @@
 #include <string_view>
 #include <unordered_map>
 
-namespace lumora::ocr {
+namespace lumora::wording {
 
 constexpr const char* any_number = "0";  // stands for every number beside a word
 
-// Which word follows which, in the usual spelling of wording/folding.h, counted in the wording of offices
+// Which word follows which, in the usual spelling of folding.h, counted in the wording of offices
 // (word_pairs.txt).
 class WordUsage {
   public:
     [[nodiscard]] static const WordUsage& shared();
 
     [[nodiscard]] bool knows(const std::string& word) const;
-    [[nodiscard]] bool knows(const std::string& first, const std::string& second) const;
+    [[nodiscard]] bool knows(const std::string& first, const std::string& second) const {
+        return count(first, second) > 0;
+    }
+    [[nodiscard]] int count(const std::string& first, const std::string& second) const;
 
     // The logarithm of the chance that `second` follows `first`, which may be empty.
     [[nodiscard]] double follows(const std::string& first, const std::string& second) const;
@@ -30,4 +33,4 @@ class WordUsage {
     double all_ = 0;
 };
 
-}  // namespace lumora::ocr
+}  // namespace lumora::wording

@@ -1,4 +1,4 @@
-#include "ocr/reading/word_usage.h"
+#include "wording/word_usage.h"
 
 #include <algorithm>
 #include <charconv>
@@ -8,7 +8,7 @@ extern "C" {
 extern const char lumora_word_pairs[], lumora_word_pairs_end[];
 }
 
-namespace lumora::ocr {
+namespace lumora::wording {
 
 WordUsage::WordUsage() {
     const std::string_view text(lumora_word_pairs,
@@ -36,17 +36,17 @@ bool WordUsage::knows(const std::string& word) const {
     return words_.contains(word);
 }
 
-bool WordUsage::knows(const std::string& first, const std::string& second) const {
-    return pairs_.contains(first + ' ' + second);
+int WordUsage::count(const std::string& first, const std::string& second) const {
+    const auto pair = pairs_.find(first + ' ' + second);
+    return pair == pairs_.end() ? 0 : pair->second;
 }
 
 double WordUsage::follows(const std::string& first, const std::string& second) const {
     constexpr double general = 30;  // weight of a word's own frequency, in pairs
-    const auto pair = pairs_.find(first + ' ' + second);
     const auto before = words_.find(first), after = words_.find(second);
     const double frequency = (after == words_.end() ? 0.1 : after->second.after + 0.1) / all_;
-    return std::log(((pair == pairs_.end() ? 0 : pair->second) + general * frequency) /
+    return std::log((count(first, second) + general * frequency) /
                     ((before == words_.end() ? 0 : before->second.before) + general));
 }
 
-}  // namespace lumora::ocr
+}  // namespace lumora::wording
