@@ -38,7 +38,7 @@ std::optional<std::string_view> find_family_name(std::string_view word) {
 
 bool is_family_name(std::string_view word, bool lacks_marks) {
     static const NameList names(
-        " âu bạch bàn bàng bành bế biện bùi cái cam cao cáp cầm cấn châu chảo chế chiêm chu chử chúc "
+        " a âu bạch bàn bàng bành bế biện bùi cái cam cao cáp cầm cấn châu chảo chế chiêm chu chử chúc "
         "chung cù cung danh diêm diệp doãn dư dương đái đàm đàng đào đặng đậu đèo điền điêu đinh đoàn "
         "đoạn đỗ đổng đồng đới giang giàng giáp hà hạ hàn hạng hầu hoàng hoắc hồ hứa huỳnh kha khâu "
         "khiếu khổng khuất khúc khương khưu kiều kim kpă ksor la lã lạc lại lăng lâm lầu lê liêu liễu lò "
@@ -48,11 +48,7 @@ bool is_family_name(std::string_view word, bool lacks_marks) {
         "thang thào thẩm thân thiều thiệu thòng tiêu tiết tòng tô tôn tống trà trác tráng trầm trần "
         "triệu trịnh trình trương trượng từ tưởng ung uông ưng ứng vàng văn vi vì viên võ vòng vũ vương "
         "vừ vưu xa y h' k' ");
-    // Easily told from other words, whatever was read of their marks.
-    static constexpr std::string_view surely[] = {"bui",    "dinh", "hoang", "huynh", "le",   "ngo",
-                                                  "nguyen", "pham", "quach", "tran",  "trinh"};
-    return names.contains(word, lacks_marks) ||
-           std::ranges::find(surely, without_marks(word)) != std::end(surely);
+    return names.contains(word, lacks_marks);
 }
 
 bool is_given_name(std::string_view word, bool lacks_marks) {

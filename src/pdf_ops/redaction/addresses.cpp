@@ -18,6 +18,10 @@ std::string_view until(std::string_view text, const Pattern& stop) {
     return found ? text.substr(0, static_cast<std::size_t>(found->front().data() - text.data())) : text;
 }
 
+std::size_t place_of(std::string_view text, std::string_view found) {
+    return static_cast<std::size_t>(found.data() - text.data());
+}
+
 bool begins_with(const Pattern& pattern, std::string_view text) {
     const auto found = pattern.find(text);
     return found && found->front().data() == text.data();
@@ -41,6 +45,23 @@ bool is_made_of_names(std::string_view text) {
 
 bool names_something(std::string_view text) {
     return to_lower(text) != text || count_digits(text) > 0 || patterns().place.matches(text);
+}
+
+bool is_province(std::string_view text) {
+    return patterns().province.matches(without_marks(trim(text)));
+}
+
+bool names_towns(std::string_view text) {
+    std::size_t last = std::string_view::npos;
+    for (const std::string_view sign : {",", " - ", " – "})
+        if (const std::size_t at = text.rfind(sign); at != std::string_view::npos)
+            last = last == std::string_view::npos ? at + sign.size() : std::max(last, at + sign.size());
+    const std::string_view first = text.substr(0, text.find_first_of(",-"));  // "Hà Nội - Huế" is a way
+    return last != std::string_view::npos && !is_province(first) && is_province(text.substr(last)) &&
+           std::ranges::none_of(split_words(text), [](std::string_view word) {
+               std::size_t at = 0;
+               return is_lowercase(next_character(word, at));
+           });
 }
 
 bool looks_like_address(std::string_view text) {
@@ -74,14 +95,19 @@ std::size_t find_field_address_end(std::string_view text, TextRange range) {
 }
 
 TextRange find_home(std::string_view text, TextRange range) {
-    for (std::size_t at = range.start; const auto begin = patterns().home.find(text, at);) {
-        const auto start = static_cast<std::size_t>(begin->front().data() - text.data());
-        if (start >= range.end) break;
+    for (std::size_t at = range.start; at < range.end;) {
+        const std::string_view rest = part(text, {at, range.end});
+        const auto house = patterns().home.find(text, at), ward = patterns().ward.find(rest);
+        std::size_t start = range.end;
+        if (house) start = std::min(start, place_of(text, house->front()));
+        if (ward) start = std::min(start, place_of(text, ward->back()));
+        if (start == range.end) break;
         const std::size_t end = find_address_end(text, {start, range.end});
         const std::string_view home = part(text, {start, end});
         const auto commas = std::ranges::count(home, ',');
         if (commas > 1 || (commas == 1 && patterns().place.matches(home))) return {start, end};
-        at = start + begin->front().size();
+        at = start + 1;
+        while (at < range.end && !is_blank(text.substr(at - 1, 1))) ++at;  // the next word
     }
     return {range.start, range.start};
 }

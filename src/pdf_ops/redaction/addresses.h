@@ -7,6 +7,11 @@
 
 namespace lumora::pdf_ops {
 
+[[nodiscard]] bool is_province(std::string_view text);
+
+// "Phú Cát, Thạch Thất, Hà Nội": only names up to that of a province.
+[[nodiscard]] bool names_towns(std::string_view text);
+
 [[nodiscard]] bool looks_like_address(std::string_view text);
 
 // Whether at least half of the words are names or numbers.

@@ -66,12 +66,10 @@ class LabelSearch {
         each(patterns().full_name, [&](const Label& label) { find_value(label, Category::FullName); });
         each(patterns().birth_date, [&](const Label& label) { find_birth_date(label); });
         each(patterns().address, [&](const Label& label) { find_value(label, Category::Address); });
-        find_named();
         if (const auto words = patterns().date_in_words.find(text())) {
             const auto start = static_cast<std::size_t>(words->front().data() - text().data());
             take(Category::BirthDate, trimmed(text(), {start + words->front().size(), text().size()}));
         }
-        find_addressed();
     }
 
   private:
@@ -95,29 +93,6 @@ class LabelSearch {
         for (const auto& [line, start] : passage_.lines)
             if (range.start < start && start < range.end)
                 return page_.remember(category, text(), {range.start, start});
-    }
-
-    // "Chủ trì: Lê An", but not "Tỉnh: Lâm Đồng"
-    void find_named() const {
-        for (std::size_t colon = text().find(':'); colon != std::string::npos;
-             colon = text().find(':', colon + 1)) {
-            const std::string_view before = std::string_view(text()).substr(0, colon);
-            const std::string_view label = before.substr(before.find_last_of(",.;:") + 1);
-            const TextRange name = read_persons_name(text(), colon + 1, find_field_end(passage_, colon + 1));
-            if (has_family_name(part(text(), name)) && !patterns().no_person.matches(without_marks(label)) &&
-                !patterns().place.matches(label))
-                take(Category::FullName, name);
-        }
-    }
-
-    // "Ông Lê Văn An", "bà: LÊ THỊ BÌNH"
-    void find_addressed() const {
-        for (std::size_t at = 0; const auto match = patterns().address_of_person.find(text(), at);) {
-            const auto start = static_cast<std::size_t>(match->front().data() - text().data());
-            at = start + match->front().size();
-            const TextRange name = read_persons_name(text(), at, find_field_end(passage_, at));
-            if (!names_place(text(), {start, start})) take(Category::FullName, name);
-        }
     }
 
     // What stands behind the colon, whatever it looks like: it may be misread.
@@ -206,8 +181,8 @@ class LabelSearch {
     static bool looks_right(const SearchedLine& line, Category category) {
         const std::string_view text = line.item.text;
         if (category == Category::BirthDate) return patterns().date.matches(text);
-        if (category == Category::FullName) return has_family_name(text);
-        return looks_like_address(text);
+        if (category == Category::FullName) return is_persons_name(text);
+        return is_province(text) || looks_like_address(text);
     }
 
     // Beside the label or below it, whichever looks more like a value.

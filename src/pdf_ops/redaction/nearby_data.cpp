@@ -15,6 +15,8 @@ namespace {
 
 using Category = SensitiveCategory;
 
+constexpr double near_data = 3;  // speaks for names
+
 class NearbySearch {
   public:
     NearbySearch(SearchedPage& page, const Passage& passage)
@@ -49,13 +51,22 @@ class NearbySearch {
                 const auto start = static_cast<std::size_t>(number->front().data() - text().data());
                 if (start >= open.end) break;
                 open.start = start + number->front().size();
+                if (joins_cells({start, open.start})) continue;
                 take(Category::BankAccount, {start, open.start});
             }
     }
 
+    // Numbers below each other are many.
+    [[nodiscard]] bool joins_cells(TextRange number) const {
+        for (std::size_t i = 1; i < passage_.lines.size(); ++i)
+            if (const std::size_t next = passage_.lines[i].start; number.start < next && next < number.end)
+                return count_letters(passage_.lines[i - 1].line->item.text) < 5;
+        return false;
+    }
+
     void find_names_in_fields() const {
         for (const TextRange field : split(separators()))
-            if (is_persons_name(part(field))) take(Category::FullName, field);
+            if (is_persons_name(part(field), near_data)) take(Category::FullName, field);
     }
 
     // "Lê An" above "Kế toán" and "0912 345 678", a date in the margin of a curriculum vitae.
@@ -64,10 +75,11 @@ class NearbySearch {
         for (const auto& [line, start] : passage_.lines) {
             const TextRange whole{start, start + line->item.text.size()};
             const auto first = patterns().first_field.find(line->item.text);  // "5. Lê An - 0912 345 678"
-            if (first && is_persons_name(first->back())) {
+            if (first && is_persons_name(first->back(), near_data)) {
                 const auto from = static_cast<std::size_t>(first->back().data() - line->item.text.data());
                 take(Category::FullName, {start + from, start + from + first->back().size()});
             }
+            if (line->taken.empty() && names_towns(part(whole))) take(Category::Address, whole);
             if (is_date_of_birth(part(whole), latest_year)) take(Category::BirthDate, whole);
             if (const auto category = find_category_beside(*line)) take(*category, whole);
         }

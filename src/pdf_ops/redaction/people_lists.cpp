@@ -59,6 +59,7 @@ class ListSearch {
     // A head of a column, with those above it: "Ngày sinh" above "Nam" and "Nữ" tells of two columns.
     struct Head {
         Box box;
+        std::string_view text;                // its own
         std::vector<std::string_view> lines;  // from the top
 
         [[nodiscard]] bool matches(const Pattern& pattern) const {
@@ -137,7 +138,7 @@ class ListSearch {
         const bool is_personal =
             count([](const Piece& piece) { return personal_head(piece.folded).has_value(); }) > 0;
         if (known < 2 ? row.size() < 3 || has_digits : has_digits && !is_personal) return {};
-        if (known == 0 && count([](const Piece& piece) { return is_persons_name(piece.text()); }) > 0)
+        if (known == 0 && count([](const Piece& piece) { return !find_persons(piece.text()).empty(); }) > 0)
             return {};
         std::ranges::stable_sort(row, TotalOrder{}, [&](std::size_t k) { return places_[k].x0; });
         if (known == 0 ? row.front() != i : !is_head(pieces_[i].folded) || holds_values(row)) return {};
@@ -147,8 +148,7 @@ class ListSearch {
         for (const Head& head : heads)
             table.heads.push_back({head.box, {}, head.matches(patterns().number_head)});
         const std::vector<TableColumn> columns = find_columns(table);
-        // Without any head that is known there must be names that are no towns.
-        const std::vector<Categories> categories = tell_columns(columns, heads, known == 0 ? 3 : 2);
+        const std::vector<Categories> categories = tell_columns(columns, heads);
         for (std::size_t own = 0; own < heads.size(); ++own) table.heads[own].categories = categories[own];
         if (known < 2 && std::ranges::none_of(categories, hold_names)) return {};
         for (const std::size_t k : row) pieces_[k].is_read = pieces_[k].unit->is_head = true;
@@ -225,7 +225,7 @@ class ListSearch {
         for (std::size_t i = 0; i < row.size(); ++i) {
             const std::size_t own = row[i];
             if (count_below(own) > 0) continue;
-            Head head{places_[own], {}};
+            Head head{places_[own], pieces_[own].text(), {}};
             std::vector<std::size_t> lines{own};
             for (const std::size_t other : row) {
                 if (!is_above(other, own) || !meet(places_[other], places_[own])) continue;
@@ -249,8 +249,7 @@ class ListSearch {
 
     // What each column holds, whatever its head says: "Khách mời", "Người nhận".
     [[nodiscard]] std::vector<Categories> tell_columns(std::span<const TableColumn> columns,
-                                                       std::span<const Head> heads,
-                                                       std::size_t fewest_words) const {
+                                                       std::span<const Head> heads) const {
         const auto is_mostly = [&](const TableColumn& column, const auto& is_kind) {
             std::size_t texts = 0, of_kind = 0;
             for (const std::size_t k : column.pieces) {
@@ -260,8 +259,18 @@ class ListSearch {
             }
             return of_kind >= 2 && 10 * of_kind >= 7 * texts;
         };
-        const auto is_name = [&](const Piece& piece) {
-            return is_persons_name(piece.text()) && count_words(piece.text()) >= fewest_words;
+        // One cell may look like a name by chance, not all of them.
+        const auto holds_names = [&](const TableColumn& column, std::string_view head) {
+            constexpr double least_points = 3;
+            double points = 0;
+            std::size_t texts = 0;
+            for (const std::size_t k : column.pieces) {
+                if (count_letters(pieces_[k].folded) < 2 || patterns().total.matches(pieces_[k].folded))
+                    continue;
+                points += persons_points(head, pieces_[k].text());
+                ++texts;
+            }
+            return texts > 1 && points > least_points * static_cast<double>(texts);
         };
         const bool has_names =
             std::ranges::any_of(heads, [](const Head& head) { return head.matches(patterns().name_head); });
@@ -279,8 +288,9 @@ class ListSearch {
                 }
             }
             constexpr std::string_view given_name = "ten";  // beside the family name, else of anything
-            if (own.empty() && ((has_names && heads[i].lines.back() == given_name) ||
-                                (!heads[i].matches(patterns().no_person) && is_mostly(columns[i], is_name))))
+            if (own.empty() &&
+                ((has_names && heads[i].lines.back() == given_name) ||
+                 (!heads[i].matches(patterns().no_person) && holds_names(columns[i], heads[i].text))))
                 own.push_back(Category::FullName);
         }
         if (std::ranges::none_of(categories, hold_names)) return categories;
@@ -371,6 +381,7 @@ class ListSearch {
                     range = {std::min(range.start, part.start), std::max(range.end, part.end)};
         }
         if (range.start >= range.end) return;
+        if (category == Category::FullName) range = without_title(piece.unit->item.text, range);
         page_.take_open_parts(*piece.unit, category, range);
         page_.remember(category, piece.unit->item.text, range);
         piece.unit->is_value = true;

@@ -1,180 +1,380 @@
 #include "pdf_ops/redaction/person_names.h"
 
 #include <algorithm>
-#include <cstdint>
+#include <cmath>
+#include <optional>
 #include <string>
 
 #include "base/text.h"
+#include "pdf_ops/redaction/addresses.h"
 #include "wording/family_names.h"
+#include "wording/folding.h"
+#include "wording/word_usage.h"
 
 namespace lumora::pdf_ops {
 namespace {
 
-constexpr std::string_view between_words = " ,.;:()/-";
+constexpr std::size_t most_syllables = 6;
 
-enum class Letters : std::uint8_t { None, Capital, Capitals, Mixed };  // "Ý", "AN", "An"
+// Points of a logistic regression over names and other words with capitals in some 1,500 papers, rounded.
+// At 0 both are as likely.
+constexpr double family_name = 1.7, misread_family = -0.8, unknown_family = -0.9, no_family_name = -2.3;
+constexpr double given_name = 0.9, unknown_syllable = 0.4, other_syllable = -1.7;
+constexpr double two_syllables = -3.7, four_syllables = -1.8, long_without_sign = -6;
+constexpr double minority_name = 3;  // "H'Ban"
+constexpr double without_any_mark = -1.2;
+constexpr double small_letter = -1;   // where a capital belongs
+constexpr double ordinary_word = -2;  // for each doubling of how often it is written
+constexpr double margin = 3;          // between a name and a longer one
+constexpr double heading = -1.6, field_without_family = -3, two_alone = -2.5;
+namespace before {
+constexpr double address = 5, title = 3.9, verb = 4.1, label = 1.6, persons_label = 3.4, nothing = 1.2,
+                 sign = 0.9, word = -0.6, capital = -2.8;
+}
+namespace after {
+constexpr double nothing = 1.6, sign = 2.1, number = 1.9, word = 2.6, capital = -3.2;
+}
+
+bool is_among(std::string_view words, std::string_view word) {
+    return words.contains(' ' + std::string(word) + ' ');
+}
+
+// Never part of a name, and the next one begins behind them: "Lê Thị Vân" above "Bà Bùi Thị Liên".
+constexpr std::string_view addresses = " ông bà chị vợ chồng ";
+// What a name may follow, but never begins with.
+constexpr std::string_view titles =
+    " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên đốc "
+    "tịch "
+    "ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs chí giuse phêrô phaolô gioan antôn đaminh "
+    "vinhsơn "
+    "maria anna têrêsa ";
+constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri và ";
+constexpr std::string_view labels_of_people =
+    " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh sinh "
+    "cha mẹ bố "
+    "con vợ "
+    "chồng nam nữ ký thư đơn bên holder name hộ trực tế lái xế ";
+
+struct Word {
+    TextRange place;
+    std::string usual;  // spelling
+    bool has_capital = false;
+    bool in_capitals = false;  // all of it
+    bool is_letter = false;
+    bool is_joined = false;  // to the word before: only white space parts them
+    double as_family = 0;
+    double as_given = 0;
+    double bond = 0;  // how much it makes up a word with the one before
+};
 
 std::string_view part(std::string_view text, TextRange range) {
     return text.substr(range.start, range.end - range.start);
 }
 
-// None for what is no syllable with a capital.
-Letters read_syllable(std::string_view word) {
-    constexpr std::size_t longest = 7;  // "Nghiêng"
-    std::size_t letters = 0, capitals = 0;
-    for (std::size_t at = 0; at < word.size(); ++letters) {
-        const char32_t c = next_character(word, at);
-        if (letters == 1 && (c == U'\'' || c == U'’')) {  // "K' Brêu", "H'Lốp"
-            --letters;
+bool is_apostrophe(char32_t c) {
+    return c == U'\'' || c == U'’';
+}
+
+// Syllables have up to seven letters, those of minorities eight.
+bool can_be_syllable(const std::string& usual, std::size_t letters) {
+    constexpr std::size_t longest = 8;
+    return letters <= longest &&
+           (letters == 1 || without_marks(usual).find_first_of("aeiouy") != std::string::npos);
+}
+
+std::vector<Word> read_words(std::string_view text) {
+    std::vector<Word> words;
+    for (std::size_t at = 0, last = 0; at < text.size();) {
+        Word word{.place = {at, at}};
+        std::size_t letters = 0, capitals = 0, digits = 0;
+        while (at < text.size()) {
+            std::size_t next = at;
+            const char32_t c = next_character(text, next);
+            if (!is_alphabetic(c) && !is_numeric(c) && !(letters > 0 && is_apostrophe(c))) break;
+            if (letters == 0) word.has_capital = is_uppercase(c);
+            letters += is_alphabetic(c);
+            capitals += is_uppercase(c);
+            digits += is_numeric(c);
+            word.place.end = at = next;
+        }
+        if (word.place.start == word.place.end) {
+            (void)next_character(text, at);
             continue;
         }
-        if (!is_alphabetic(c) || (letters == 0 && !is_uppercase(c))) return Letters::None;
-        capitals += is_uppercase(c);
+        word.usual = wording::usual_spelling(part(text, word.place));
+        word.has_capital = word.has_capital && digits == 0 && can_be_syllable(word.usual, letters);
+        word.in_capitals = capitals == letters;
+        word.is_letter = letters == 1;
+        word.is_joined = !words.empty() && is_blank(text.substr(last, word.place.start - last));
+        last = word.place.end;
+        words.push_back(std::move(word));
     }
-    const bool has_vowel = without_marks(word).find_first_of("aeiouy") != std::string::npos;
-    if (letters == 0 || letters > longest || (letters > 1 && !has_vowel)) return Letters::None;
-    return letters == 1 ? Letters::Capital : capitals == letters ? Letters::Capitals : Letters::Mixed;
+    return words;
 }
 
-// Begins the next name: "Lê Thị Vân" above "Bà Bùi Thị Liên".
-bool is_address_of_person(std::string_view word) {
-    constexpr std::string_view words[] = {"Ông", "Bà", "Chị", "Vợ", "Chồng"};
-    return std::ranges::find(words, word) != std::end(words);
+// "TRAN VAN AN", "Tran Van An"
+bool lacks_marks(std::string_view text) {
+    return without_marks(text) == to_lower(text);
 }
 
-// "võ Bá Hải": pictures don't always tell small letters from capitals.
-bool is_misread_family_name(std::string_view word) {
-    const auto name = wording::find_family_name(word);
-    return name && word == to_lower(*name);
+// Those that make up few other words.
+bool is_surely_family(const std::string& word) {
+    return is_among(" nguyễn trần lê phạm huỳnh bùi đặng đinh đỗ ngô quách trịnh phùng trương võ vũ ", word);
 }
 
-// "Quách Thùy vân", where nothing follows but another person.
-bool is_misread_given_name(std::string_view word, std::string_view rest) {
-    const auto following = split_words(rest);
-    if (word.empty() || to_lower(word) != word || (!following.empty() && !is_address_of_person(following[0])))
-        return false;
-    std::size_t second = 0;
-    (void)next_character(word, second);
-    return read_syllable(to_upper(word.substr(0, second)).append(word.substr(second))) == Letters::Mixed;
-}
+class NameSearch {
+  public:
+    NameSearch(std::string text, double support)
+        : text_(std::move(text)), words_(read_words(text_)), support_(support) {}
 
-std::string_view last_word(std::string_view text) {
-    text = text.substr(0, text.find_last_not_of(' ') + 1);
-    return text.substr(text.find_last_of(between_words) + 1);
-}
+    // The most that speaks for any of them.
+    [[nodiscard]] double most_points() const { return most_; }
 
-bool is_in_capitals(std::string_view text, std::size_t start) {
-    return read_syllable(text.substr(start, text.find_first_of(between_words, start) - start)) ==
-           Letters::Capitals;
-}
-
-// "... giao cho Lê An làm ...", "Chủ trì: Lê An"
-bool is_person_announced(std::string_view text, std::size_t start) {
-    constexpr std::string_view before_people =
-        " cho của với là bởi do gặp gọi hệ lạc tên mời nhờ ông bà anh chị em thầy cô chú bác dì cậu cụ "
-        "cháu con vợ chồng mẹ cha bố bạn khách sĩ sư trưởng viên đốc tịch ký phán tá úy uý tướng hộ tri "
-        "ts ths bs gs pgs ks ls gv mr ms mrs giuse phêrô phaolô gioan antôn đaminh vinhsơn maria anna "
-        "têrêsa ";
-    std::string_view before = trim(text.substr(0, start));
-    if (before.ends_with(':')) return true;
-    if (before.ends_with('.')) before.remove_suffix(1);  // "TS. Lê An"
-    return before_people.contains(' ' + to_lower(last_word(before)) + ' ');
-}
-
-// "Trà" in "Hương Trà Kỳ Sơn", "LƯƠNG" in "BẢNG LƯƠNG CÔNG NHÂN"
-bool follows_capital(std::string_view text, std::size_t start) {
-    const std::string_view before = text.substr(0, start), last = last_word(before);
-    return before.ends_with(' ') && read_syllable(last) >= Letters::Capitals && !is_address_of_person(last);
-}
-
-// "TRAN VAN AN", but not "Ban Giám hiệu"
-bool lacks_marks(std::string_view name) {
-    const std::string_view two = name.substr(0, name.find(' ', name.find(' ') + 1));
-    return without_marks(two) == to_lower(two);
-}
-
-// "Lê Văn An Giám đốc", "Hồ Sơ": up to the first word that nobody is called.
-// `lacks_marks`: or has some that were misread.
-TextRange without_other_words(std::string_view text, TextRange name, bool lacks_marks) {
-    std::size_t end = name.start;
-    bool is_any = false;  // behind "Văn", "Thị" and "A"
-    for (const std::string_view word : split_words(text.substr(name.start, name.end - name.start))) {
-        if (end > name.start && !is_any && !word.contains('\'') && !word.contains("’") &&
-            !wording::is_given_name(word, lacks_marks) && !wording::is_family_name(word, lacks_marks))
-            break;
-        const std::string small = to_lower(word);
-        is_any = end > name.start && (small == "văn" || small == "thị" || small == "a");
-        end = static_cast<std::size_t>(word.data() - text.data()) + word.size();
+    std::vector<TextRange> find_all() {
+        for (std::size_t i = 0; i < words_.size();) {
+            const std::size_t begin = i;
+            while (i < words_.size() && (i == begin || goes_on(begin, i)) && can_belong(i)) ++i;
+            if (i - begin > 1) {
+                weigh(begin, i);
+                find_within(begin, i);
+            }
+            i = std::max(i, begin + 1);
+        }
+        std::ranges::sort(found_, {}, &TextRange::start);
+        return std::move(found_);
     }
-    return {name.start, end};
-}
+
+  private:
+    // Pictures don't always tell small letters from capitals: "võ Bá Hải", "Đỗ Quốc ưng".
+    [[nodiscard]] bool can_belong(std::size_t i) const {
+        const Word& word = words_[i];
+        if (is_among(addresses, word.usual)) return false;
+        if (word.has_capital) return true;
+        const bool is_last = i + 1 == words_.size() || !words_[i + 1].is_joined;
+        if (is_surely_family(word.usual) && !is_last && words_[i + 1].has_capital) return true;
+        return is_last && i > 1 && words_[i - 1].has_capital && words_[i - 1].is_joined &&
+               (words_[i - 2].has_capital || is_surely_family(words_[i - 2].usual)) &&
+               wording::is_given_name(word.usual) && word.place.end - word.place.start > 1;
+    }
+
+    // "LÊ VĂN AN Chức vụ" are two.
+    [[nodiscard]] bool goes_on(std::size_t begin, std::size_t i) const {
+        if (!words_[i].is_joined) return false;
+        for (std::size_t k = i; k-- > begin;)
+            if (!words_[k].is_letter)
+                return words_[i].is_letter || words_[i].in_capitals == words_[k].in_capitals;
+        return true;
+    }
+
+    void weigh(std::size_t begin, std::size_t end) {
+        const bool bare = lacks_marks(part(text_, {words_[begin].place.start, words_[end - 1].place.end}));
+        const wording::WordUsage& usage = wording::WordUsage::shared();
+        for (std::size_t i = begin; i < end; ++i) {
+            Word& word = words_[i];
+            const bool is_foreign = word.usual.contains('\'') || word.usual.contains("’");
+            const bool is_family = is_foreign || wording::is_family_name(word.usual, bare);
+            const bool is_known = usage.knows(word.usual);
+            word.as_family = is_family                                   ? family_name
+                             : wording::is_family_name(word.usual, true) ? misread_family
+                             : is_known                                  ? no_family_name
+                                                                         : unknown_family;
+            word.as_given = is_family || wording::is_given_name(word.usual, bare) ? given_name
+                            : is_known                                            ? other_syllable
+                                                                                  : unknown_syllable;
+            if (is_foreign) word.as_given = minority_name;
+            if (bare) word.as_family += without_any_mark;
+            if (!word.has_capital) word.as_family += small_letter, word.as_given += small_letter;
+        }
+        for (std::size_t i = std::max<std::size_t>(begin, 1); i < std::min(end + 1, words_.size()); ++i)
+            if (words_[i].is_joined)
+                words_[i].bond =
+                    ordinary_word * std::log2(1 + 2 * usage.count(words_[i - 1].usual, words_[i].usual));
+        // Women, whatever their family.
+        for (std::size_t i = begin; i + 2 < end; ++i)
+            if (words_[i + 1].usual == "thị" && !(words_[i + 1].bond < 0)) words_[i].as_family = family_name;
+    }
+
+    // "Văn" and "Thị" stand beside anything.
+    static bool is_middle_name(const Word& word) { return is_among(" văn thị a ", word.usual); }
+
+    [[nodiscard]] double points(std::size_t i, std::size_t end) const {
+        const std::size_t count = end - i;
+        double points = support_ + words_[i].as_family +
+                        (count == 2  ? two_syllables
+                         : count > 3 ? four_syllables
+                                     : 0);
+        double bond = 0;
+        bool has_sign = false;
+        std::size_t letters = words_[i].is_letter;
+        for (std::size_t k = i + 1; k < end; ++k) {
+            points += words_[k].as_given;
+            letters += words_[k].is_letter;
+            has_sign = has_sign || is_among(" thị văn nữ thất phúc phước hữu ", words_[k].usual);
+            if (k == i + 1 && (is_surely_family(words_[i].usual) || is_middle_name(words_[k]))) continue;
+            if (k == i + 1)
+                points += words_[k].bond;
+            else if (!is_middle_name(words_[k - 1]) || !words_[k].has_capital)
+                bond = std::min(bond, words_[k].bond);
+        }
+        // Letters that fell apart, "Bên A"
+        if (letters > 1 || (letters == 1 && count == 2 && words_[i].as_family <= no_family_name)) return -1;
+        if (count > 4 && !has_sign) points += long_without_sign;
+        return points + bond + points_before(i) + points_after(end) + points_alone(i, end);
+    }
+
+    [[nodiscard]] double points_alone(std::size_t i, std::size_t end) const {
+        if (!begins_field(i) || end < words_.size()) return 0;
+        return (words_[i].as_family <= no_family_name ? field_without_family : 0) +
+               (words_[i].in_capitals ? heading : 0) + (end - i == 2 ? two_alone : 0);
+    }
+
+    [[nodiscard]] double points_before(std::size_t i) const {
+        if (begins_field(i)) return before::nothing;
+        const Word& last = words_[i - 1];
+        const std::string_view gap = part(text_, {last.place.end, words_[i].place.start});
+        if (gap.contains(':')) return is_label_of_person(i) ? before::persons_label : before::label;
+        if (is_blank(gap) || trim(gap) == ".") {  // "TS. Lê An"
+            if (is_among(addresses, last.usual) || introduces_itself(i)) return before::address;
+            if (is_among(titles, last.usual)) return before::title + words_[i].bond;
+            if (is_among(verbs, last.usual)) return before::verb + words_[i].bond;
+            if (is_blank(gap) && !is_taken(last))
+                return (last.has_capital ? before::capital : before::word) + words_[i].bond;
+        }
+        return before::sign;
+    }
+
+    // "Tôi tên Lê An", "em là Lê An"
+    [[nodiscard]] bool introduces_itself(std::size_t i) const {
+        constexpr std::string_view speakers = " tôi em tên cháu con mình ";
+        return words_[i - 1].usual == "tên" ||
+               (i > 1 && words_[i - 1].usual == "là" && is_among(speakers, words_[i - 2].usual));
+    }
+
+    // Numbers of rows may stand before it.
+    [[nodiscard]] bool begins_field(std::size_t i) const {
+        return std::all_of(words_.begin(), words_.begin() + static_cast<std::ptrdiff_t>(i),
+                           [](const Word& word) { return count_letters(word.usual) == 0; });
+    }
+
+    [[nodiscard]] double points_after(std::size_t end) const {
+        if (end == words_.size()) return after::nothing;
+        const Word& next = words_[end];
+        if (!next.is_joined || is_taken(next)) return after::sign;
+        if (count_letters(next.usual) == 0) return after::number;
+        return (next.has_capital && !is_among(addresses, next.usual) ? after::capital : after::word) +
+               next.bond;
+    }
+
+    // Up to the sign before it.
+    [[nodiscard]] bool is_label_of_person(std::size_t i) const {
+        bool is_any = false;
+        for (std::size_t k = i; k-- > 0 && !is_any;) {
+            is_any = is_among(labels_of_people, words_[k].usual);
+            if (!words_[k].is_joined) break;
+        }
+        return is_any;
+    }
+
+    [[nodiscard]] bool is_taken(const Word& word) const {
+        return std::ranges::any_of(found_, [&](TextRange name) {
+            return name.start <= word.place.start && word.place.end <= name.end;
+        });
+    }
+
+    void find_within(std::size_t begin, std::size_t end) {
+        struct Choice {
+            std::size_t start, end;
+            double points;
+        };
+        std::vector<Choice> choices;
+        for (std::size_t i = begin; i + 1 < end; ++i) {
+            if (is_among(titles, words_[i].usual)) continue;
+            for (std::size_t stop = i + 2; stop <= std::min(end, i + most_syllables); ++stop)
+                if (const double own = points(i, stop); own >= 0 && !is_place(i, stop))
+                    choices.push_back({i, stop, own});
+        }
+        if (choices.empty()) return;
+        Choice name = *std::ranges::max_element(choices, {}, &Choice::points);
+        most_ = std::max(most_, name.points);
+        // A syllable too many does no harm, one that stays readable does.
+        const double least = name.points - margin;
+        for (const Choice& other : choices)
+            if (other.start <= name.start && other.end >= name.end && other.points >= least &&
+                (other.start == name.start || can_be_name(words_[other.start])))
+                name = other;
+        found_.push_back({words_[name.start].place.start, words_[name.end - 1].place.end});
+        find_within(begin, name.start);
+        find_within(name.end, end);
+    }
+
+    static bool can_be_name(const Word& word) {
+        return word.as_family > no_family_name || word.as_given > other_syllable;
+    }
+
+    [[nodiscard]] bool is_place(std::size_t i, std::size_t end) const {
+        const TextRange name{words_[i].place.start, words_[end - 1].place.end};
+        return patterns().famous.matches(std::string_view(text_).substr(name.start)) ||
+               is_province(part(text_, name)) || names_place(text_, name);
+    }
+
+    std::string text_;
+    std::vector<Word> words_;
+    double support_;
+    double most_ = 0;
+    std::vector<TextRange> found_;
+};
 
 }  // namespace
 
-TextRange read_persons_name(std::string_view text, std::size_t start, std::size_t end) {
-    constexpr std::size_t most_words = 6;
-    TextRange name{start, start};
-    Letters style = Letters::Capital;
-    std::size_t words = 0;
-    for (std::size_t at = start; words < most_words; ++words) {
-        at = std::min(text.find_first_not_of(' ', at), end);
-        const std::size_t stop = std::min(text.find_first_of(between_words, at), end);
-        const std::string_view word = text.substr(at, stop - at);
-        Letters letters = read_syllable(word);
-        if (words == 0 && is_misread_family_name(word)) letters = Letters::Mixed;
-        if (words == 2 && style == Letters::Mixed && has_family_name(text.substr(name.start)) &&
-            is_misread_given_name(word, text.substr(stop)))
-            letters = Letters::Mixed;
-        if (letters == Letters::None || is_address_of_person(word)) break;
-        if (letters != Letters::Capital) {
-            if (style != Letters::Capital && style != letters) break;  // "LÊ VĂN AN Chức vụ"
-            style = letters;
-        }
-        if (words == 0) name.start = at;
-        name.end = at = stop;
-        if (at == end || text[at] != ' ') {
-            ++words;
-            break;
-        }
-    }
-    return words < 2 ? TextRange{start, start} : name;
+std::vector<TextRange> find_persons(std::string_view text, double support) {
+    return NameSearch(std::string(text), support).find_all();
 }
 
-std::vector<TextRange> find_persons(std::string_view text) {
-    std::vector<TextRange> found;
-    for (std::size_t at = 0; at < text.size();) {
-        const std::size_t start = at;
-        if (!is_alphabetic(next_character(text, at))) continue;
-        at = std::min(text.find_first_of(between_words, start), text.size());
-        const std::string_view first = text.substr(start, at - start), next = trim(text.substr(at));
-        const bool is_announced = is_person_announced(text, start);
-        const bool has_family = has_family_name(text.substr(start));
-        if (!is_announced && (!has_family || follows_capital(text, start))) continue;
-        // What a family name was misread as, or none that is known: "với Quán Tường Phượng".
-        if (!has_family &&
-            (is_in_capitals(text, start) || has_family_name(next) ||
-             patterns().famous.matches(text.substr(start)) || patterns().title.matches(text.substr(start))))
-            continue;
-        if (to_lower(first) == first && (!has_family || has_family_name(next)))
-            continue;  // "quản lý Lê Bình"
-        const TextRange run = read_persons_name(text, start, text.size());
-        TextRange name =
-            without_other_words(text, run, without_marks(part(text, run)) == to_lower(part(text, run)));
-        if (is_in_capitals(text, start) && name.end < run.end) continue;
-        const auto words = [&](TextRange range) { return count_words(part(text, range)); };
-        const bool ends_phrase = run.end == text.size() || text[run.end] != ' ';
-        if (is_announced && has_family && (ends_phrase || words(name) < 2) && words(run) > 2)
-            name = run;  // "Đinh Cà Rá"
-        if (words(name) > 4 && !patterns().long_name.matches(part(text, name)))
-            continue;  // "LÝ LỊCH CHUYÊN GIA"
-        if (!is_announced && !wording::find_family_name(first) && patterns().famous.matches(next))
-            continue;  // "Trà Thái Nguyên"
-        // Two words are often a town, and a family name may be misread.
-        if (words(name) < (is_announced && has_family ? 2u : 3u)) continue;
-        if (!names_place(text, name)) found.push_back(name);
-        at = name.end;
+double persons_points(std::string_view label, std::string_view text) {
+    NameSearch search(std::string(label) + ": " + std::string(text), 0);
+    std::size_t letters = 0;
+    for (const TextRange name : search.find_all()) letters += name.end - name.start;
+    return 2 * letters < text.size() ? 0 : search.most_points();  // "Lê An phản ánh về đường sá"
+}
+
+bool is_persons_name(std::string_view text, double support) {
+    text = trim(text);
+    const std::vector<TextRange> names = find_persons(text, support);
+    return names.size() == 1 && names[0].end - names[0].start == text.size();
+}
+
+TextRange read_persons_name(std::string_view text, std::size_t start, std::size_t end) {
+    text = text.substr(0, end);
+    TextRange name{start, start};
+    std::optional<bool> in_capitals;
+    std::size_t count = 0;
+    for (const Word& word : read_words(text.substr(start))) {
+        const bool is_first = count == 0, is_small = !word.has_capital;
+        if (is_first ? !is_blank(text.substr(start, word.place.start)) : !word.is_joined) break;
+        if (is_among(addresses, word.usual) || count == most_syllables) break;
+        const bool is_misread = is_small && word.place.end - word.place.start > 1 &&
+                                (is_first ? is_surely_family(word.usual)
+                                          : count == 2 && wording::is_given_name(word.usual) &&
+                                                is_blank(text.substr(start + word.place.end)));
+        if (is_small && !is_misread) break;
+        if (!word.is_letter && !is_misread) {
+            if (in_capitals && *in_capitals != word.in_capitals) break;  // "LÊ VĂN AN Chức vụ"
+            in_capitals = word.in_capitals;
+        }
+        if (is_first) name.start = start + word.place.start;
+        name.end = start + word.place.end;
+        ++count;
     }
-    return found;
+    return count < 2 ? TextRange{start, start} : name;
+}
+
+TextRange without_title(std::string_view text, TextRange name) {
+    const std::vector<Word> words = read_words(part(text, name));
+    std::size_t i = 0;
+    while (i + 1 < words.size() && is_among(titles, words[i].usual) &&
+           (!words[i + 1].is_joined || (is_among(addresses, words[i].usual) && words.size() - i > 3)))
+        ++i;
+    return {name.start + (i > 0 ? words[i].place.start : 0), name.end};
 }
 
 bool names_place(std::string_view text, TextRange name) {
@@ -183,23 +383,6 @@ bool names_place(std::string_view text, TextRange name) {
     const auto house = patterns().house_before.find(before);
     const bool counts_rows = house && house->back().empty() && trim(after).empty();  // "1 Lê Văn An"
     return house && !counts_rows && patterns().town_after.matches(after);
-}
-
-bool is_persons_name(std::string_view text) {
-    text = trim(text);
-    const TextRange name = read_persons_name(text, 0, text.size());
-    const auto letters = std::ranges::count_if(
-        split_words(text), [](std::string_view word) { return count_characters(word) == 1; });
-    // "(Ủ)Y BAN NHÂN DÂN", "HỒ SƠ"
-    const bool is_heading = to_upper(text) == text &&
-                            (text.find(' ') == 1 || without_other_words(text, name, true).end < name.end);
-    return name.end - name.start == text.size() && letters < 2 && has_family_name(text) && !is_heading;
-}
-
-bool has_family_name(std::string_view name) {
-    const std::string_view first = name.substr(0, name.find_first_of(between_words));
-    return (wording::is_family_name(first, lacks_marks(name)) || patterns().womans_name.matches(name)) &&
-           !patterns().famous.matches(name) && !patterns().title.matches(name);
 }
 
 }  // namespace lumora::pdf_ops

@@ -8,20 +8,24 @@
 
 namespace lumora::pdf_ops {
 
-// The name of a person that begins at `start`: two to six words with capitals, at most up to `end`.
+// The names of people in a text: "... giao cho Lê Thị Bình làm ..." What the syllables are, whether they make
+// up an ordinary word and what stands around them counts in points. `support` is what else speaks for names.
+[[nodiscard]] std::vector<TextRange> find_persons(std::string_view text, double support = 0);
+
+// How much speaks for a name in the text of a cell; 0: there is none. `label`: the head of its column.
+[[nodiscard]] double persons_points(std::string_view label, std::string_view text);
+
+// Whether the text is such a name and nothing else.
+[[nodiscard]] bool is_persons_name(std::string_view text, double support = 0);
+
+// What stands where a name must: two to six words with capitals from `start` on, at most up to `end`.
 // Empty when none stands there.
 [[nodiscard]] TextRange read_persons_name(std::string_view text, std::size_t start, std::size_t end);
 
-// Full names that begin with a family name, wherever they stand: "... giao cho Lê Thị Bình làm ..."
-[[nodiscard]] std::vector<TextRange> find_persons(std::string_view text);
+// Without "ThS." or "Bà" at its beginning.
+[[nodiscard]] TextRange without_title(std::string_view text, TextRange name);
 
 // Whether a name is that of a street, a school or a firm.
 [[nodiscard]] bool names_place(std::string_view text, TextRange name);
-
-// Whether the text is such a name with a family name, and nothing else.
-[[nodiscard]] bool is_persons_name(std::string_view text);
-
-// Whether a name begins with a family name, as those of streets, places and firms rarely do.
-[[nodiscard]] bool has_family_name(std::string_view name);
 
 }  // namespace lumora::pdf_ops

@@ -95,7 +95,10 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|phòng|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|P\.\s?\d|[A-Z]{0,2}\d{1,4}(?:/\d+)*\p{L}?\s+(?=\p{Lu}\p{Ll}|\d{1,2}\s+tháng\s+\d|lô\s|cư\s*xá|đường\s|phố\s)))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|phòng|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn)\s+[A-Z]{0,3}\d|P\.\s?\d|[A-Z]{0,2}\d{1,4}(?:/\d+)*\p{L}?\s+(?=\p{Lu}\p{Ll}|\d{1,2}\s+tháng\s+\d|lô\s|cư\s*xá|đường\s|phố\s)))"};
+    // Those that need a sign, "ở" or "tại" before them: else it may be an office's.
+    Pattern ward{
+        R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
     Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/]|\s[–-]\s|\.(?=\s|$))\s*)"};
     Pattern first_field{R"(^(?:\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–]|\s-\s|$))"};
     // Behind a name it is a number of that person, also in groups, which amounts and years don't have.
@@ -109,14 +112,11 @@ struct PersonalPatterns {
     Pattern birth_date{
         R"(\b(?:s[ia]nh(?:\s*(?:ngay|nam)|\s*(?:luc|vao)\b[^;]{1,30}?(?=ngay\s*\d|\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4})|(?=\s*[:.]?\s*\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*[/.\-]|$))|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern address{
-        R"(\b(?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*sinh|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=\s*:)|dc(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que(?=\s*:)|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
+        R"(\b(?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*sinh|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=\s*:)|dc(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que\s*(?:o|tai)|que(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // The rest of a label up to its colon, for text with its marks: "Họ tên (viết chữ in hoa):", "HỌ TÊN
     // NGƯỜI KHAI:".
     Pattern rest_of_label{R"(^(?:\s*\([^()]*\)|\s*/\s*[\p{L} .']{2,40}?|\s+\p{Ll}+){0,8}\s*(?::|$))"};
     Pattern rest_in_capitals{R"(^(?:\s*\([^()]*\)|\s+\p{Lu}+){0,6}\s*(?::|$))"};
-    // With its marks: "ba" is a number, too.
-    Pattern address_of_person{
-        R"((?<!\p{L})(?:[Ôôo]ng|ÔNG|[Bb][àảá]|BÀ)(?:\s*(?:\(\s*(?:[Bb]à|BÀ|[Ôô]ng|ÔNG)\s*\)|/\s*(?:[Bb]à|BÀ|[Ôô]ng|ÔNG)))?(?:\s*:)?\s+)"};
     Pattern date{
         R"((?i)^(?:ng[àa]y\s*)?(?:\d{1,2}\s*[/.\-]\s*\d{1,2}\s*[/.\-]\s*\d{2,4}|\d{1,2}\s*th[áa]ng\s*\d{1,2}\s*n[ăa]m\s*\d{4}|\d{1,2}\s*/\s*\d{4}|\d{1,2}\s\p{L}{3,9},?\s\d{4}|\p{L}{3,9}\s\d{1,2},\s\d{4}|(?:19|20)\d\d)\b)"};
     Pattern place_of_birth{R"(^[\s,]*(?:tại|ở)[:\s]+)"};  // behind the date
@@ -125,16 +125,12 @@ struct PersonalPatterns {
     // Before them: "học sinh năm 2024" is no birth.
     Pattern other_birth{
         R"(\b(?:hoc|tuyen|ve|thi|phat|khai|khi|tai|dan|tiet|ky|ho|san)\s+sinh(?:\s*(?:ngay|nam|(?:luc|vao)\b(?:(?!sinh).){1,30}))?$)"};
-    // Towns that begin like a family name, and whom streets and schools are called after.
+    // For folded text: the provinces of today and those before them.
+    Pattern province{
+        R"(^(?:(?:tinh|thanh\s*pho|tp\.?)\s*)?(?:ha\s*(?:noi|giang|nam|tinh)|hue|thua\s*thien(?:\s*-?\s*hue)?|hai\s*(?:phong|duong)|da\s*nang|can\s*tho|(?:tp\.?\s*)?ho\s*chi\s*minh|(?:tp\.?\s*)?hcm|sai\s*gon|tuyen\s*quang|cao\s*bang|lai\s*chau|lao\s*cai|thai\s*(?:nguyen|binh)|dien\s*bien|lang\s*son|son\s*la|phu\s*(?:tho|yen)|bac\s*(?:ninh|giang|kan|can|lieu)|quang\s*(?:ninh|tri|ngai|binh|nam)|hung\s*yen|ninh\s*(?:binh|thuan)|thanh\s*hoa|nghe\s*an|gia\s*lai|da[ck]\s*(?:lak|lac|nong)|khanh\s*hoa|lam\s*dong|dong\s*(?:nai|thap)|tay\s*ninh|an\s*giang|vinh\s*(?:long|phuc)|ca\s*mau|yen\s*bai|hoa\s*binh|nam\s*dinh|kon\s*tum|binh\s*(?:dinh|duong|phuoc|thuan)|ba\s*ria(?:\s*-\s*vung\s*tau)?|vung\s*tau|long\s*an|tien\s*giang|ben\s*tre|tra\s*vinh|hau\s*giang|soc\s*trang|kien\s*giang)[\s.]*$)"};
+    // Whom streets and schools are called after, and what else begins like a family name.
     Pattern famous{
-        R"((?i)^(?:trần\s+hưng\s+đạo|lê\s+thánh\s+tôn|nguyễn\s+thị\s+minh\s+khai|tôn\s+đức\s+thắng|lý\s+thường\s+kiệt|đinh\s+tiên\s+hoàng|phan\s+(?:bội\s+châu|chu\s+trinh|đình\s+phùng)|hoàng\s+(?:hoa\s+thám|văn\s+thụ|quốc\s+việt)|nguyễn\s+(?:văn\s+cừ|tri\s+phương|công\s+trứ|đình\s+chiểu|thái\s+học)|võ\s+(?:thị\s+sáu|nguyên\s+giáp|văn\s+kiệt)|châu\s+văn\s+liêm|phạm\s+ngũ\s+lão|trần\s+(?:quang\s+khải|nhật\s+duật|quốc\s+toản|nhân\s+tông)|lê\s+(?:quý\s+đôn|hồng\s+phong|đại\s+hành)|chu\s+văn\s+an|cao\s+bá\s+quát|lý\s+thái\s+tổ|lương\s+thế\s+vinh|ngô\s+gia\s+tự|hồ\s+tùng\s+mậu|h[ồo]\s+ch[íi]\s+minh|thái\s+bình\s+dương|(?:h[àa]\s+(?:n[ộo]i|nam|giang|t[ĩi]nh|[đd][ôo]ng|ti[êe]n)|th[áa]i\s+(?:b[ìi]nh|nguy[êe]n)|l[âa]m\s+[đd][ồo]ng|ninh\s+(?:b[ìi]nh|thu[ậa]n)|cao\s+b[ằa]ng|[đd][ồo]ng\s+(?:nai|th[áa]p)|phan\s+(?:thi[ếe]t|rang))(?!\s(?-i:\p{Lu})))(?!\s(?-i:\p{Lu}))\b)"};
-    // Titles and fields of forms that begin like a family name. Some may also begin a longer name: "Đoàn
-    // Viên An".
-    Pattern title{
-        R"((?i)^(?:thẩm\s+phán|ứng\s+viên|viên\s+chức\s+quản\s+lý|lý\s+(?:luận\s+chính\s+trị|lịch\s+tư\s+pháp)|đoàn\s+(?:chủ\s+tịch|thư\s+ký)|(?:thẩm\s+(?:tra|định)|đào\s+tạo|quan\s+(?:trắc|sát)|ứng\s+cử|trình\s+dược|lưu\s+trữ|quản\s+trị|chấp\s+hành|điều\s+dưỡng|tư\s+vấn|kiểm\s+toán|trọng\s+tài|phát\s+thanh|vận\s+hành|địa\s+chính)\s+viên|(?:đoàn\s+(?:trưởng|viên|thanh\s+niên)|văn\s+(?:thư(?:\s+lưu\s+trữ)?|phòng|nghệ\s+s[ĩỹ])|viên\s+chức|đào\s+tạo|cao\s+(?:học|đẳng)|(?:lễ\s+tân|y\s+(?:s[ĩỹ]|tá|tế|bác\s+s[ĩỹ]))(?:\s+trưởng)?)(?!\s(?-i:\p{Lu})))(?!\p{L}))"};
-    // Whatever her family.
-    Pattern womans_name{R"((?i)^(?!đô|siêu|thành|cận|chỉ|giám)\p{L}+\s+thị\s+(?!trấn|xã|tứ|trường)\p{L})"};
-    Pattern long_name{R"((?i)\s(?:thị|văn|nữ|thất|phúc|phước|hữu)\s)"};  // of five syllables or more
+        R"((?i)^(?:trần\s+hưng\s+đạo|lê\s+thánh\s+tôn|nguyễn\s+thị\s+minh\s+khai|tôn\s+đức\s+thắng|lý\s+thường\s+kiệt|đinh\s+tiên\s+hoàng|phan\s+(?:bội\s+châu|chu\s+trinh|đình\s+phùng)|hoàng\s+(?:hoa\s+thám|văn\s+thụ|quốc\s+việt)|nguyễn\s+(?:văn\s+cừ|tri\s+phương|công\s+trứ|đình\s+chiểu|thái\s+học)|võ\s+(?:thị\s+sáu|nguyên\s+giáp|văn\s+kiệt)|châu\s+văn\s+liêm|phạm\s+ngũ\s+lão|trần\s+(?:quang\s+khải|nhật\s+duật|quốc\s+toản|nhân\s+tông)|lê\s+(?:quý\s+đôn|hồng\s+phong|đại\s+hành)|chu\s+văn\s+an|cao\s+bá\s+quát|lý\s+thái\s+tổ|lương\s+thế\s+vinh|ngô\s+gia\s+tự|hồ\s+tùng\s+mậu|h[ồo]\s+ch[íi]\s+minh|thái\s+bình\s+dương)(?!\s(?-i:\p{Lu}))\b)"};
     // What makes a place or a firm of the name that follows.
     Pattern place_before{
         R"((?<!\p{L})(?i:đường|lộ|phố|ngõ|ngách|hẻm|kiệt|hai|trường|học|viện|ty|phường|xã|quận|huyện|thôn|làng|ấp|tỉnh|trấn|chợ|(?<!yêu )(?<!nhu )cầu|cảng|ga|bến|hồ|núi|đỉnh|đèo|thác|động|suối|hang|vịnh|sông|đảo|biển|khu|công\s*viên|cúp|giải|quỹ|sân|rạp|tượng|(?<!khách )hàng|hãng|hiệu|máy|sạn|tập\s*đoàn|tòa|cư|đền|chùa|lăng|thờ|tnhh|cp|thpt|thcs|tp|chủ\s*tịch(?=\s*Hồ))\.?\s+(?:(?:\p{Lu}[\p{L}.&\-]*|cổ\s*phần|xây\s*dựng|thương\s*mại|dịch\s*vụ|sản\s*xuất|vận\s*tải|đầu\s*tư|và|&)\s+)*$)"};

@@ -42,8 +42,10 @@ class Search {
         find_in_lists(page_, list);
         const std::vector<Passage> passages = join_wrapped_lines(page_);  // now without heads of tables
         find_labelled_data(page_, passages);
+        constexpr double surely = -2;
+        find_full_names(passages, surely);
         find_nearby_data(page_, passages);  // before the names of their streets are taken for people
-        find_full_names(passages);
+        find_full_names(passages, 0);
         find_nearby_data(page_, passages);
         if (known)
             for (const auto& [category, text] : page_.values) known->remember(category, text);
@@ -51,7 +53,7 @@ class Search {
     }
 
   private:
-    void find_full_names(std::span<const Passage> passages) {
+    void find_full_names(std::span<const Passage> passages, double support) {
         for (const Passage& passage : passages) {
             const auto take = [&](TextRange name) {
                 name.end = std::min(name.end, find_field_end(passage, name.start));
@@ -59,7 +61,8 @@ class Search {
                 page_.remember(Category::FullName, passage.item.text, name);
             };
             for (const auto& [line, start] : passage.lines)
-                for (const auto [from, to] : find_persons(line->item.text)) take({start + from, start + to});
+                for (const auto [from, to] : find_persons(line->item.text, support))
+                    take({start + from, start + to});
             // Cells below each other look like one name over two lines, but then the upper one is whole.
             const auto is_parted = [&](TextRange name) {
                 for (std::size_t i = 1; i < passage.lines.size(); ++i)
@@ -67,7 +70,7 @@ class Search {
                         return name.start > passage.lines[i - 1].start;
                 return false;
             };
-            for (const TextRange name : find_persons(passage.item.text))
+            for (const TextRange name : find_persons(passage.item.text, support))
                 if (is_parted(name)) take(name);
         }
     }
