@@ -52,12 +52,12 @@ bool is_province(std::string_view text) {
 }
 
 bool names_towns(std::string_view text) {
-    std::size_t last = std::string_view::npos;
-    for (const std::string_view sign : {",", " - ", " – "})
-        if (const std::size_t at = text.rfind(sign); at != std::string_view::npos)
-            last = last == std::string_view::npos ? at + sign.size() : std::max(last, at + sign.size());
-    const std::string_view first = text.substr(0, text.find_first_of(",-"));  // "Hà Nội - Huế" is a way
-    return last != std::string_view::npos && !is_province(first) && is_province(text.substr(last)) &&
+    std::string_view first, last = text;
+    while (const auto sign = patterns().separator.find(last)) {
+        if (first.empty()) first = text.substr(0, place_of(text, sign->front()));
+        last = last.substr(place_of(last, sign->front()) + sign->front().size());
+    }
+    return !first.empty() && !is_province(first) && is_province(last) &&  // "Hà Nội - Huế" is a way
            std::ranges::none_of(split_words(text), [](std::string_view word) {
                std::size_t at = 0;
                return is_lowercase(next_character(word, at));

@@ -66,9 +66,13 @@ class LabelSearch {
         each(patterns().full_name, [&](const Label& label) { find_value(label, Category::FullName); });
         each(patterns().birth_date, [&](const Label& label) { find_birth_date(label); });
         each(patterns().address, [&](const Label& label) { find_value(label, Category::Address); });
+        for (std::size_t at = 0; const auto town = patterns().home_town.find(text(), at);) {
+            const TextRange place = find_part(town->back());
+            take(Category::Address, place);
+            at = place.end;
+        }
         if (const auto words = patterns().date_in_words.find(text())) {
-            const auto start = static_cast<std::size_t>(words->front().data() - text().data());
-            take(Category::BirthDate, trimmed(text(), {start + words->front().size(), text().size()}));
+            take(Category::BirthDate, trimmed(text(), {find_part(words->front()).end, text().size()}));
         }
     }
 
@@ -83,6 +87,11 @@ class LabelSearch {
                 std::ranges::lower_bound(item.offset_map, std::max(label->words.end, label->value)) -
                 item.offset_map.begin());
         }
+    }
+
+    [[nodiscard]] TextRange find_part(std::string_view part) const {
+        const auto start = static_cast<std::size_t>(part.data() - text().data());
+        return {start, start + part.size()};
     }
 
     void take(Category category, TextRange range) const {
@@ -175,7 +184,7 @@ class LabelSearch {
             return false;
         if (category == Category::BirthDate) return count_digits(text) >= 2;
         if (category == Category::FullName) return count_digits(text) == 0 && count_words(text) <= 7;
-        return names_something(text);
+        return names_something(text) && !patterns().amount.matches(text.substr(0, text.find(' ')));
     }
 
     static bool looks_right(const SearchedLine& line, Category category) {

@@ -17,6 +17,10 @@ using Category = SensitiveCategory;
 
 constexpr double near_data = 3;  // speaks for names
 
+bool is_year_of_birth(std::string_view text) {
+    return text.size() == 4 && count_digits(text) == 4 && text > "1925" && text < "2010";
+}
+
 class NearbySearch {
   public:
     NearbySearch(SearchedPage& page, const Passage& passage)
@@ -30,9 +34,28 @@ class NearbySearch {
         if (is_within || is_near) find_numbers_of_person();
         if (is_within) find_names_in_fields();
         if (is_near) find_whole_lines();
+        for (const auto& [line, start] : passage_.lines)
+            if (is_signature(*line) && is_persons_name(line->item.text, near_data))
+                take(Category::FullName, {start, start + line->item.text.size()});
     }
 
   private:
+    // "Người làm đơn", room for a pen, and the name.
+    [[nodiscard]] bool is_signature(const SearchedLine& name) const {
+        const Box& own = name.item.bounds;
+        const float line = line_height(own);
+        const SearchedLine* above = nullptr;
+        for (const SearchedLine& other : page_.lines) {
+            const Box& box = other.item.bounds;
+            if (box.y1 < own.center().y && shared_length(box.x0, box.x1, own.x0, own.x1) > 0 &&
+                (!above || box.y1 > above->item.bounds.y1))
+                above = &other;
+        }
+        const float gap = above ? own.y0 - above->item.bounds.y1 : 0;
+        return gap > 1.5f * line && gap < 9 * line && above->item.bounds.width() < 0.45f &&
+               count_digits(above->item.text) == 0;
+    }
+
     void find_homes() const {
         for (TextRange open : split(taken()))
             while (open.start < open.end) {
@@ -65,8 +88,15 @@ class NearbySearch {
     }
 
     void find_names_in_fields() const {
-        for (const TextRange field : split(separators()))
+        const std::vector<TextRange> known = taken();
+        for (const TextRange field : split(separators())) {
             if (is_persons_name(part(field), near_data)) take(Category::FullName, field);
+            const bool follows_data = std::ranges::any_of(known, [&](TextRange data) {
+                return data.end <= field.start &&
+                       part({data.end, field.start}).find_first_not_of(" ,(") == std::string_view::npos;
+            });
+            if (follows_data && is_year_of_birth(trim(part(field)))) take(Category::BirthDate, field);
+        }
     }
 
     // "Lê An" above "Kế toán" and "0912 345 678", a date in the margin of a curriculum vitae.

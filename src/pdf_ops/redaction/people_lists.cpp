@@ -362,7 +362,7 @@ class ListSearch {
             case Category::BirthDate:
                 return digits > 0 && digits <= 8;
             case Category::Address:
-                return !patterns().amount.matches(folded) && !patterns().total.matches(folded);
+                return count_letters(folded) > 0 && !patterns().total.matches(folded);
             case Category::Email:
                 return true;
             default:

@@ -41,14 +41,15 @@ bool is_among(std::string_view words, std::string_view word) {
 
 // Never part of a name, and the next one begins behind them: "Lê Thị Vân" above "Bà Bùi Thị Liên".
 constexpr std::string_view addresses = " ông bà chị vợ chồng ";
+constexpr std::string_view of_kin = " anh cô chú bác thím mợ dì cậu cụ ";
 // What a name may follow, but never begins with.
 constexpr std::string_view titles =
     " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên đốc "
     "tịch "
     "ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs chí giuse phêrô phaolô gioan antôn đaminh "
     "vinhsơn "
-    "maria anna têrêsa ";
-constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri và ";
+    "maria anna têrêsa thím mợ c nhân sinh cáo hại đơn dân xế thợ ";
+constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh sinh "
     "cha mẹ bố "
@@ -186,9 +187,9 @@ class NameSearch {
             if (!word.has_capital) word.as_family += small_letter, word.as_given += small_letter;
         }
         for (std::size_t i = std::max<std::size_t>(begin, 1); i < std::min(end + 1, words_.size()); ++i)
-            if (words_[i].is_joined)
-                words_[i].bond =
-                    ordinary_word * std::log2(1 + 2 * usage.count(words_[i - 1].usual, words_[i].usual));
+            if (const int count = usage.count(words_[i - 1].usual, words_[i].usual);
+                count && words_[i].is_joined)
+                words_[i].bond = ordinary_word * std::log2(2 * count);
         // Women, whatever their family.
         for (std::size_t i = begin; i + 2 < end; ++i)
             if (words_[i + 1].usual == "thị" && !(words_[i + 1].bond < 0)) words_[i].as_family = family_name;
@@ -234,7 +235,8 @@ class NameSearch {
         const std::string_view gap = part(text_, {last.place.end, words_[i].place.start});
         if (gap.contains(':')) return is_label_of_person(i) ? before::persons_label : before::label;
         if (is_blank(gap) || trim(gap) == ".") {  // "TS. Lê An"
-            if (is_among(addresses, last.usual) || introduces_itself(i)) return before::address;
+            if (is_among(addresses, last.usual) || is_among(of_kin, last.usual) || introduces_itself(i))
+                return before::address + words_[i].bond;
             if (is_among(titles, last.usual)) return before::title + words_[i].bond;
             if (is_among(verbs, last.usual)) return before::verb + words_[i].bond;
             if (is_blank(gap) && !is_taken(last))
@@ -259,7 +261,9 @@ class NameSearch {
     [[nodiscard]] double points_after(std::size_t end) const {
         if (end == words_.size()) return after::nothing;
         const Word& next = words_[end];
-        if (!next.is_joined || is_taken(next)) return after::sign;
+        const Word& last = words_[end - 1];
+        const bool is_label = text_[last.place.end] == ':' && last.as_given < 0;  // "Lê An Tuổi: 25"
+        if (!next.is_joined || is_taken(next)) return is_label ? after::capital : after::sign;
         if (count_letters(next.usual) == 0) return after::number;
         return (next.has_capital && !is_among(addresses, next.usual) ? after::capital : after::word) +
                next.bond;
@@ -307,14 +311,13 @@ class NameSearch {
         find_within(name.end, end);
     }
 
-    static bool can_be_name(const Word& word) {
-        return word.as_family > no_family_name || word.as_given > other_syllable;
-    }
+    static bool can_be_name(const Word& word) { return word.as_family > 0 || word.as_given > 0; }
 
     [[nodiscard]] bool is_place(std::size_t i, std::size_t end) const {
         const TextRange name{words_[i].place.start, words_[end - 1].place.end};
         return patterns().famous.matches(std::string_view(text_).substr(name.start)) ||
-               is_province(part(text_, name)) || names_place(text_, name);
+               is_province(part(text_, name)) ||
+               (points_before(i) < before::title && names_place(text_, name));  // "... ở hẻm. Bác Lê An"
     }
 
     std::string text_;

@@ -56,7 +56,6 @@ class Search {
     void find_full_names(std::span<const Passage> passages, double support) {
         for (const Passage& passage : passages) {
             const auto take = [&](TextRange name) {
-                name.end = std::min(name.end, find_field_end(passage, name.start));
                 passage.take(page_, Category::FullName, name);
                 page_.remember(Category::FullName, passage.item.text, name);
             };
