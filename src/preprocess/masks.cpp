@@ -1,5 +1,7 @@
 #include "preprocess/masks.h"
 
+#include <algorithm>
+#include <iterator>
 #include <opencv2/imgproc.hpp>
 
 namespace lumora::preprocess {
@@ -46,6 +48,21 @@ cv::Mat filled(const cv::Mat& mask) {
     cv::Mat result = cv::Mat::zeros(mask.size(), CV_8U);
     cv::drawContours(result, outlines, -1, 255, cv::FILLED);
     return result;
+}
+
+std::vector<cv::Point> hull_of(const cv::Mat& mask) {
+    std::vector<cv::Point> ends, hull;
+    for (int y = 0; y < mask.rows; ++y) {
+        const uchar *row = mask.ptr(y), *end = row + mask.cols;
+        const auto is_marked = [](uchar pixel) { return pixel > 0; };
+        const uchar* first = std::find_if(row, end, is_marked);
+        if (first == end) continue;
+        const auto last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), is_marked);
+        ends.emplace_back(static_cast<int>(first - row), y);
+        ends.emplace_back(static_cast<int>(last.base() - row) - 1, y);
+    }
+    if (!ends.empty()) cv::convexHull(ends, hull);
+    return hull;
 }
 
 cv::Mat widened(const cv::Mat& mask, int side) {

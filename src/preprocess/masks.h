@@ -64,6 +64,9 @@ template <typename Pixel>
 // With the holes in it filled.
 [[nodiscard]] cv::Mat filled(const cv::Mat& mask);
 
+// The outline around all that is marked, without dents.
+[[nodiscard]] std::vector<cv::Point> hull_of(const cv::Mat& mask);
+
 // With all that lies within a square of `side` pixels around something marked.
 [[nodiscard]] cv::Mat widened(const cv::Mat& mask, int side);
 

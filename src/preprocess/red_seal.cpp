@@ -14,13 +14,6 @@ namespace {
 
 constexpr int shrink = 2;  // of the sketch for the search
 
-std::vector<cv::Point> hull_of(const cv::Mat& mask) {
-    std::vector<cv::Point> points, hull;
-    cv::findNonZero(mask, points);
-    cv::convexHull(points, hull);
-    return hull;
-}
-
 // Whether most of the outline is an arc, as with whole seals and half ones. Boxed and square stamps
 // hold text to be read, such as the number of an incoming letter.
 bool is_round(const std::vector<cv::Point>& hull) {

@@ -12,7 +12,7 @@ namespace {
 
 // An area of exactly one grey level, with whatever stands on it.
 struct Ground {
-    cv::Rect place;
+    cv::Rect place;  // with a margin of one pixel
     cv::Mat1b mask;  // of `place`
     int level = 0;
     int area = 0;  // of the mask
@@ -42,12 +42,14 @@ Ground ground_of(cv::Mat1b own_area, const cv::Rect& place, int level) {
     constexpr int least_width = 16, least_height = 12;
     constexpr double box_like = 0.85, mostly_empty = 0.7;
     if (place.width < least_width || place.height < least_height) return {};
-    Ground ground{place, filled(own_area), level};
+    Ground ground{place, cv::Mat1b::zeros(place.size()), level};
+    cv::fillConvexPoly(ground.mask, hull_of(own_area), cv::Scalar(255));  // letters may touch its edge
     ground.area = cv::countNonZero(ground.mask);
     const int own = cv::countNonZero(own_area);
+    const int box = (place.width - 2) * (place.height - 2);  // without the margin
     const bool holds_text = own < ground.area && own > mostly_empty * ground.area &&
                             holds_only_small_things(ground.mask & ~own_area);
-    return holds_text && ground.area > box_like * place.area() ? ground : Ground();
+    return holds_text && ground.area > box_like * box ? ground : Ground();
 }
 
 std::vector<Ground> find_grounds(const cv::Mat1b& screen) {
@@ -62,6 +64,7 @@ std::vector<Ground> find_grounds(const cv::Mat1b& screen) {
             cv::Rect place;
             cv::floodFill(pixels, filled, {x, y}, {}, &place, {}, {},
                           4 | (now << 8) | cv::FLOODFILL_MASK_ONLY);
+            place = with_margin(place, 1, screen);
             cv::Mat1b area = filled(place + cv::Point(1, 1));
             const cv::Mat1b own = area == now;
             area.setTo(done, own);
@@ -82,38 +85,11 @@ void whiten(const cv::Mat1b& before, const Ground& ground, cv::Mat1b& screen) {
     cv::Mat1b on_paper;
     contrast.convertTo(on_paper, CV_8U, -255 / std::max(most, 1.0), 255);
     on_paper.copyTo(to, ground.mask);
-    // Round corners leave a trace of the ground, half mixed with what lies around it.
+    // Edges and round corners leave a trace of the ground, half mixed with what lies around it.
     cv::Mat1b wide, corners;
     cv::dilate(ground.mask, wide, cv::Mat());
     cv::subtract(wide, ground.mask, corners);
     to.setTo(255, corners);
-}
-
-// Whether the sides of a hollow box are all there, and nothing else: letters are higher than wide, and the
-// lines of a table go on.
-bool is_frame(const cv::Mat1b& thing) {
-    constexpr int least_height = 14, largest_height = 64, side = 6;  // with round corners
-    if (thing.rows < least_height || thing.rows > largest_height || 2 * thing.cols < 3 * thing.rows)
-        return false;
-    const cv::Rect inside(side, side, thing.cols - 2 * side, thing.rows - 2 * side);
-    if (inside.height <= 0 || cv::countNonZero(thing(inside)) > 0) return false;
-    const auto is_whole = [&](const cv::Rect& strip, int length) {
-        cv::Mat1b line;
-        cv::reduce(thing(strip), line, strip.width > strip.height ? 0 : 1, cv::REDUCE_MAX);
-        return 10 * cv::countNonZero(line) >= 9 * length;
-    };
-    return is_whole({side, 0, inside.width, side}, inside.width) &&
-           is_whole({side, thing.rows - side, inside.width, side}, inside.width) &&
-           is_whole({0, side, side, inside.height}, inside.height) &&
-           is_whole({thing.cols - side, side, side, inside.height}, inside.height);
-}
-
-// The frames of buttons and fields would be read as strokes of their letters.
-void erase_frames(cv::Mat1b& screen) {
-    constexpr int ink = 225;  // also the pale corners
-    const MaskParts things = find_parts(screen < ink);
-    for (const MaskPart& part : things.all)
-        if (const cv::Mat1b thing = things.mask_of(part); is_frame(thing)) screen(part.box).setTo(255, thing);
 }
 
 }  // namespace
@@ -128,7 +104,6 @@ void whiten_grounds(GrayImage& screen, RgbImage* colored) {
     for (const Ground& ground : grounds) whiten(before, ground, pixels);
     // White spots on a dark desktop would be worse to read than what was there.
     if (2 * cv::countNonZero(pixels >= light) < pixels.rows * pixels.cols) return before.copyTo(pixels);
-    erase_frames(pixels);
     if (!colored) return;
     cv::Mat as_color, out = mat_view(*colored);
     cv::cvtColor(pixels, as_color, cv::COLOR_GRAY2RGB);

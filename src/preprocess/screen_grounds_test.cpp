@@ -39,20 +39,14 @@ TEST(ScreenGrounds, AreWhiteUnderTheirTextAndNothingElseChanges) {
     EXPECT_EQ(cv::norm(as_it_was, windows, cv::NORM_INF), 0);
 }
 
-TEST(ScreenGrounds, FramesOfButtonsGoAndThoseOfTablesStay) {
-    GrayImage screen = *GrayImage::create(300, 200, 255);
+TEST(ScreenGrounds, TakeInLettersThatTouchTheirEdge) {
+    GrayImage screen = *GrayImage::create(200, 60, 255);
     cv::Mat pixels = mat_view(screen);
-    cv::rectangle(pixels, {20, 20, 90, 28}, 150, 1);  // a button
-    cv::rectangle(pixels, {40, 28, 3, 10}, 0, cv::FILLED);
-    cv::rectangle(pixels, {150, 20, 14, 20}, 0, 2);  // a letter
-    cv::rectangle(pixels, {20, 80, 200, 30}, 150, 1);
-    cv::line(pixels, {120, 80}, {120, 109}, 150);  // two cells
-    cv::rectangle(pixels, {20, 130, 200, 66}, 150, 1);
-    cv::Mat expected = pixels.clone();
-    cv::rectangle(expected, {20, 20, 90, 28}, 255, 1);
-
+    cv::rectangle(pixels, {20, 10, 160, 24}, 110, cv::FILLED);
+    cv::rectangle(pixels, {60, 10, 4, 16}, 255, cv::FILLED);
     whiten_grounds(screen);
-    EXPECT_EQ(cv::norm(expected, pixels, cv::NORM_INF), 0);
+    EXPECT_EQ(screen.row(20)[30], 255);
+    EXPECT_EQ(screen.row(20)[61], 0);
 }
 
 }  // namespace

@@ -78,7 +78,7 @@ bool is_unit_label(std::string_view text) {
     for (char& c : upper)
         if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
     return equals_any(upper, {"%", "VND", "USD", "EUR", "DVT", "(%)", "VNĐ", "ĐVT", "(VND)", "(USD)", "(VNĐ)",
-                              "TỶ ĐỒNG", "TRIỆU ĐỒNG"});
+                              "TỶ ĐỒNG", "TRIỆU ĐỒNG", "KB", "MB", "GB"});
 }
 
 bool is_note_marker(std::string_view text) {

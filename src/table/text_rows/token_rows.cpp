@@ -24,9 +24,14 @@ bool is_margin_mark(std::string_view text, const Box& box, float page_width) {
            !std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
 }
 
-// "12/05/2024", "213/CV-KHTC", "1.234.567", "an@gmail.com": nothing but "- 12/2024" follows it in its cell.
-bool fills_cell(std::string_view word) {
-    return word.contains('@') || (word.size() > 4 && std::ranges::count_if(word, is_ascii_digit) > 2);
+// Nothing but "- 12/2024", "08:30" or "VND" follows "12/05/2024", "213/CV-KHTC", "1.234.567" or "an@gmail.com"
+// in their cell.
+bool ends_cell(std::string_view word, std::string_view next) {
+    const bool is_whole =
+        word.contains('@') || (word.size() > 4 && std::ranges::count_if(word, is_ascii_digit) > 2);
+    const bool is_time = is_ascii_digit(next.front()) && next.contains(':');
+    return is_whole && !is_time && !wording::starts_with_lowercase(next) && !wording::is_dash(next) &&
+           !wording::is_unit_label(next);
 }
 
 bool starts_with_capital(std::string_view text) {
@@ -102,8 +107,7 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
         const auto may_part = [&](std::size_t w) {
             const float blank = gaps[w - 1];
             return blank > wider * own_blank ||
-                   (blank > narrow_blank * height && fills_cell(words[w - 1].text) &&
-                    !wording::starts_with_lowercase(words[w].text) && !wording::is_dash(words[w].text));
+                   (blank > narrow_blank * height && ends_cell(words[w - 1].text, words[w].text));
         };
         const auto add = [&](std::size_t from, std::size_t to) {
             Line part = line;

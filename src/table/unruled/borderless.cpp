@@ -178,12 +178,14 @@ std::vector<float> find_row_rules(const BorderlessPage& page, std::span<const To
     return rules;
 }
 
-// Whether at least two texts begin where those of the other row do.
+// Whether at least two texts begin or end where those of the other row do.
 bool is_set_like(const TokenRow& row, const TokenRow& other) {
     const float near = row.front().box.height() / 2;
     return 1 < std::ranges::count_if(row, [&](const Token& token) {
-               return std::ranges::any_of(
-                   other, [&](const Token& above) { return std::abs(above.box.x0 - token.box.x0) < near; });
+               return std::ranges::any_of(other, [&](const Token& above) {
+                   return std::abs(above.box.x0 - token.box.x0) < near ||
+                          std::abs(above.box.x1 - token.box.x1) < near;
+               });
            });
 }
 

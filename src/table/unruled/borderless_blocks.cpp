@@ -110,11 +110,18 @@ bool breaks_group(const PageRows& page, std::size_t row, std::size_t previous, s
     return words >= 8 && width > 0.6f * page.page_width && !between_values;
 }
 
+// Dates and units head a table, but can stand in any of its rows: then no more room is above them.
+bool heads_another_table(const PageRows& page, std::size_t row) {
+    const auto room_above = [&](std::size_t r) { return page.rows[r].box.y0 - page.rows[r - 1].box.y1; };
+    return page.rows[row].header_like &&
+           (row < 2 || room_above(row) > room_above(row - 1) + page.text_height / 4);
+}
+
 bool joins_group(const PageRows& page, std::size_t previous, std::size_t next, bool group_has_value) {
     // Labels on several lines and section titles don't part a table, however many there are.
     std::size_t distance = 1;
     for (std::size_t row = previous + 1; row < next; ++row) distance += !is_label_above(page, row, next);
-    if (distance > 4 || (group_has_value && page.rows[next].header_like)) return false;
+    if (distance > 4 || (group_has_value && heads_another_table(page, next))) return false;
     float widest_gap = 0;
     for (std::size_t row = previous; row < next; ++row)
         widest_gap = std::max(widest_gap, page.rows[row + 1].box.y0 - page.rows[row].box.y1);
