@@ -7,6 +7,7 @@
 #include "base/percentile_of.h"
 #include "base/text.h"
 #include "preprocess/opencv_view.h"
+#include "preprocess/transform.h"
 #include "table/cells/amounts.h"
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
@@ -31,23 +32,9 @@ bool has_screen_print(std::span<const Line> lines) {
     return middle >= lowest && middle < highest;
 }
 
-// Each pixel becomes four; empty when the picture is larger than any screen.
-template <int Channels>
-PixelImage<Channels> doubled(const PixelImage<Channels>& image) {
-    if (image.width() * image.height() > 3840 * 2160) return {};
-    auto large = PixelImage<Channels>::create_unset(2 * image.width(), 2 * image.height());
-    if (!large) return {};
-    cv::Mat target = preprocess::mat_view(*large);
-    cv::resize(preprocess::mat_view(image), target, target.size(), 0, 0, cv::INTER_NEAREST);
-    return std::move(*large);
-}
-
-preprocess::PagePicture doubled(const preprocess::PagePicture& picture) {
-    preprocess::PagePicture large;
-    large.color = doubled(picture.color);
-    large.gray = doubled(picture.gray);
-    large.has_color = picture.has_color;
-    return large;
+preprocess::PagePicture doubled(const RgbImage& picture) {
+    return preprocess::resize_rgb_image(picture, 2 * picture.width(), 2 * picture.height(),
+                                        preprocess::ResizeFilter::CatmullRom);
 }
 
 Result<std::vector<Table>> recognize_screen_tables(const Models& models, const TablePage& page,
@@ -96,9 +83,11 @@ std::vector<Line> read_cells(const TablePage& page, Table& table, std::span<cons
 
 Result<std::vector<Table>> recognize_tables(const Models& models, const TablePage& page,
                                             std::vector<Line>& lines, const Task& task) {
-    if (table::may_be_cut_out(page.picture, page.regions) && has_screen_print(lines))
-        if (const preprocess::PagePicture large = doubled(page.picture); !large.color.empty())
-            return recognize_screen_tables(models, page, large, lines, task);
+    const RgbImage& picture = page.picture.color;
+    const bool may_grow = 4 * std::uint64_t{picture.width()} * picture.height() <= max_image_pixels &&
+                          2 * std::max(picture.width(), picture.height()) <= max_image_side;
+    if (may_grow && table::may_be_cut_out(page.picture, page.regions) && has_screen_print(lines))
+        return recognize_screen_tables(models, page, doubled(picture), lines, task);
     std::vector<Table> tables = TRY(table::recognize_page_tables(
         page.ask_model ? &models.tables() : nullptr, page.picture, page.index, lines, page.regions));
     TRY(task.go_on());

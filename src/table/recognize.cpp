@@ -1,7 +1,6 @@
 #include "table/recognize.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "base/numbers.h"
 #include "base/text_turn.h"
@@ -24,27 +23,11 @@ WiredTableResult find_wired_tables(const PagePicture& page, std::uint64_t page_i
     std::vector<Box> turned;
     for (const Line& line : lines)
         if (is_turned(line.polygon)) turned.push_back(polygon_box(line.polygon));
-    if (turned.empty()) return detect_wired_tables(page.rules(), page_index, lines, regions);
-    return detect_wired_tables(page.find_rules_without(turned), page_index, lines, regions);
-}
-
-// The same in a picture that somebody cut close to a table.
-WiredTableResult find_wired_tables_of_cut(const PagePicture& picture, std::uint64_t page_index,
-                                          std::span<const Line> lines) {
-    std::optional<RgbImage> closed = close_cut_frame(picture, lines);
-    if (!closed) return find_wired_tables(picture, page_index, lines, {});
-    constexpr auto room = static_cast<float>(closed_frame_room);
-    const auto move_in = [](Point p) { return Point{p.x + room, p.y + room}; };
-    const auto move_back = [&](Point p) {
-        return Point{std::clamp(p.x - room, 0.0f, static_cast<float>(picture.gray.width())),
-                     std::clamp(p.y - room, 0.0f, static_cast<float>(picture.gray.height()))};
-    };
-    std::vector<Line> moved(lines.begin(), lines.end());
-    for (Line& line : moved) map_line(line, move_in);
-    WiredTableResult result = find_wired_tables(std::move(*closed), page_index, moved, {});
-    for (Table& table : result.tables) map_table(table, move_back);
-    result.free_horizontal_rules.clear();  // some are of the drawn frame
-    return result;
+    const bool is_cut = may_be_cut_out(page, regions);
+    if (turned.empty() && !is_cut) return detect_wired_tables(page.rules(), page_index, lines, regions);
+    DrawnRules rules = turned.empty() ? page.rules() : page.find_rules_without(turned);
+    if (is_cut) close_cut_frame(rules, lines);
+    return detect_wired_tables(rules, page_index, lines, regions);
 }
 
 // Lines of text green, cells blue.
@@ -66,9 +49,7 @@ bool may_be_cut_out(const PagePicture& page, std::span<const LayoutRegion> layou
 Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model, const PagePicture& page,
                                                  std::uint64_t page_index, std::span<const Line> lines,
                                                  std::span<const LayoutRegion> layout_regions) {
-    WiredTableResult wired = may_be_cut_out(page, layout_regions)
-                                 ? find_wired_tables_of_cut(page, page_index, lines)
-                                 : find_wired_tables(page, page_index, lines, layout_regions);
+    WiredTableResult wired = find_wired_tables(page, page_index, lines, layout_regions);
     std::vector<Table> tables = std::move(wired.tables);
     add_borderless_tables({.index = page_index,
                            .width = static_cast<float>(page.gray.width()),

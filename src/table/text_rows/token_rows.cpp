@@ -24,8 +24,8 @@ bool is_margin_mark(std::string_view text, const Box& box, float page_width) {
            !std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
 }
 
-// Nothing but "- 12/2024", "08:30" or "VND" follows "12/05/2024", "213/CV-KHTC", "1.234.567" or "an@gmail.com"
-// in their cell.
+// Nothing but "- 12/2024", "08:30" or "VND" follows "12/05/2024", "213/CV-KHTC", "1.234.567" or
+// "an@gmail.com" in their cell.
 bool ends_cell(std::string_view word, std::string_view next) {
     const bool is_whole =
         word.contains('@') || (word.size() > 4 && std::ranges::count_if(word, is_ascii_digit) > 2);
