@@ -24,6 +24,7 @@
 #include "pdf_ops/split/split_plan.h"
 #include "platform/files.h"
 #include "platform/interrupt.h"
+#include "platform/memory.h"
 #include "platform/own_results.h"
 
 namespace lumora::cli {
@@ -72,7 +73,7 @@ void print_results_of_file(const PresetFileOutcome& outcome) {
     for (const fs::path& output : outcome.outputs)
         names += (names.empty() ? " -> " : ", ") + output.filename().string();
     if (!outcome.error) print_line("  + {}{}", outcome.input.string(), names);
-    print_notes(outcome.notes);
+    if (!outcome.cancelled) print_notes(outcome.notes);
 }
 
 class PdfCommandRun {
@@ -158,12 +159,16 @@ class PdfCommandRun {
         TRY(create_folder(command.out_dir));
 
         const std::vector<PresetFileOutcome> outcomes = run_batch(preset, files, command);
-        const auto failed = static_cast<std::size_t>(
-            std::ranges::count_if(outcomes, [](const auto& outcome) { return outcome.error.has_value(); }));
-        print_line("Hoàn tất batch preset '{}': {} thành công, {} lỗi.", command.preset,
-                   outcomes.size() - failed, failed);
+        const auto left = std::ranges::count_if(outcomes, &PresetFileOutcome::cancelled);
+        const auto failed = std::ranges::count_if(
+            outcomes, [](const auto& outcome) { return outcome.error && !outcome.cancelled; });
+        if (left == 0)
+            print_line("Hoàn tất batch preset '{}': {} thành công, {} lỗi.", command.preset,
+                       std::ssize(outcomes) - failed, failed);
         for (const PresetFileOutcome& outcome : outcomes)
-            if (outcome.error) print_error(" - {}: {}", outcome.input.string(), *outcome.error);
+            if (outcome.error && !outcome.cancelled)
+                print_error(" - {}: {}", outcome.input.string(), *outcome.error);
+        if (left > 0) return fail(fmt::format("Đã hủy bởi người dùng, còn {} tệp chưa xử lý xong.", left));
         if (failed > 0) return fail(fmt::format("Có {} tệp thất bại khi chạy batch preset.", failed));
         return {};
     }
@@ -205,7 +210,8 @@ class PdfCommandRun {
 }  // namespace
 
 Result<> run_pdf(const Pdf& command) {
-    TRY(check_interrupt());  // before the first file that would be left behind
+    TRY(check_interrupt());        // before the first file that would be left behind
+    keep_freed_memory(256 << 20);  // each page needs the same again
     const auto context = create_command_context(shared_projects_root());
     return std::visit(PdfCommandRun(*context), command);
 }
