@@ -137,7 +137,7 @@ class CellBuilder {
         }
         // Letters reach beyond their text, so that a few places tell only together.
         const int least = 5 * free > blocks ? (free + 4) / 5 : std::max(free, 1);
-        return inked >= least || has_stroke(edge) || (!edge.level && has_dots(edge));
+        return inked >= least || has_rule(edge) || (!edge.level && has_dots(edge));
     }
 
     // Whether dots stand below each other all along an upright edge, with nothing beside them as in letters.
@@ -172,20 +172,14 @@ class CellBuilder {
                                          : PixelRect{from, edge.start, width, edge.length()});
     }
 
-    // Whether one row or column of pixels has ink all along the edge, but for some gaps.
-    [[nodiscard]] bool has_stroke(const Edge& edge) const {
-        constexpr int rim = 3;
-        const int inset = std::min(edge.length() / 8, rim), length = edge.length() - 2 * inset;
-        const std::size_t along = edge.level ? 1 : page_.width, across = edge.level ? page_.width : 1;
-        const int far = edge.level ? 2 * reach : reach;  // a table's right side may hang a little
-        const int last = std::min(edge.at + far, (edge.level ? page_.height : page_.width) - 1);
-        for (int at = std::max(edge.at - far, 0); at <= last; ++at) {
-            int inked = 0;
-            for (int i = edge.start + inset; i < edge.end - inset; ++i)
-                inked += page_.ink[i * along + at * across];
-            if (100 * inked >= 85 * length) return true;
-        }
-        return false;
+    // Whether rules that were found cover most of an edge, also where a tilted one leaves its line.
+    [[nodiscard]] bool has_rule(const Edge& edge) const {
+        constexpr int tilt = 14, least_share = 70;  // percent
+        int covered = 0;
+        for (const RuleSegment& rule : edge.level ? page_.horizontal : page_.vertical)
+            if (rule.kind == RuleKind::Solid && std::abs(rule.pos - edge.at) <= tilt)
+                covered += std::max(std::min(rule.end, edge.end) - std::max(rule.start, edge.start), 0);
+        return 100 * covered >= least_share * edge.length();
     }
 
     [[nodiscard]] std::vector<Box> texts_in(int column, int r0, int r1) const {
