@@ -18,6 +18,17 @@ constexpr double aligned_gap = 0.8;    // enough where the rows above and below 
 constexpr double wider_gap = 1.5;      // and this many times the page's usual blank, which a till prints wide
 constexpr double leader_gap = 3;       // between a leader and the page number it leads to
 
+// Dust, or the stop of a sentence.
+bool is_speck(const Blob& blob, const Row& row) {
+    return 6 * std::max(blob.width(), blob.height()) < row.height;
+}
+
+// The gaps in a row, whatever specks lie in them.
+std::vector<Gap> find_blanks(Row row, const std::vector<Blob>& blobs, double least) {
+    std::erase_if(row.blobs, [&](int i) { return is_speck(blobs[i], row); });
+    return row.blobs.empty() ? std::vector<Gap>{} : find_gaps(row, blobs, least);
+}
+
 bool behind_bullet(const Row& row, const std::vector<Blob>& blobs, const Gap& gap) {
     const Blob& first = blobs[row.blobs.front()];
     return first.right == gap.start && is_bullet(first, row, gap.end);
@@ -28,7 +39,7 @@ template <typename Parts>
 std::vector<Row> cut_rows(const std::vector<Row>& rows, const std::vector<Blob>& blobs, const Parts& parts) {
     std::vector<Row> pieces;
     for (const Row& row : rows) {
-        const auto gaps = find_gaps(row, blobs, 0.25 * row.height);
+        const auto gaps = find_blanks(row, blobs, 0.25 * row.height);
         const int usual = gaps.size() > 3 ? percentile_of(gaps, 0.5, &Gap::width) : 0;
         std::vector<Row> cut(1);
         auto gap = gaps.begin();
@@ -93,6 +104,7 @@ int count_aligned(const Row& row, const Gap& gap, const OrderedRows& rows, const
                 if (other->left >= row.right) continue;
                 goes_on = goes_on || (other->left < middle && other->right > middle);
                 for (const int blob : other->blobs) {
+                    if (is_speck(blobs[blob], row)) continue;
                     if (blobs[blob].left < middle) left = std::max(left, blobs[blob].right);
                     if (blobs[blob].right > middle) right = std::min(right, blobs[blob].left);
                 }
@@ -127,7 +139,7 @@ void cut_below_heads(Page& page) {
     if (page.turned.size() <= fewest) return;
     page.rows = cut_rows(page.rows, page.blobs, [&](const Row& row, const Gap& gap, int) {
         const std::vector<double> sides = find_head_sides(page.turned, row);
-        const std::vector<Gap> gaps = find_gaps(row, page.blobs, least_gap * row.height);
+        const std::vector<Gap> gaps = find_blanks(row, page.blobs, least_gap * row.height);
         const auto lies_in = [](double x, const Gap& g) { return g.start < x && x < g.end; };
         return sides.size() >= fewest && gap.width() > least_gap * row.height &&
                std::ranges::any_of(sides, [&](double x) { return lies_in(x, gap); }) &&
@@ -142,7 +154,7 @@ double find_usual_blank(const Page& page) {
     constexpr double percent = 100;
     std::vector<int> blanks;
     for (const Row& row : page.rows) {
-        const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.25 * row.height);
+        const std::vector<Gap> gaps = find_blanks(row, page.blobs, 0.25 * row.height);
         if (row.blobs.size() <= 2 * (gaps.size() + 1)) continue;  // "+ + +" in an attendance sheet
         for (const Gap& gap : gaps) blanks.push_back(static_cast<int>(percent * gap.width() / row.height));
     }

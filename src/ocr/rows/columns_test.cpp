@@ -23,8 +23,9 @@ std::size_t count_pieces(std::initializer_list<std::string_view> lines, int blan
                 continue;
             }
             row.blobs.push_back(static_cast<int>(page.blobs.size()));
-            page.blobs.push_back({x, row.top, x + letter, bottom});
-            x += letter + between;
+            const int size = c == '.' ? 2 : letter;  // a speck
+            page.blobs.push_back({x, c == '.' ? bottom - size : row.top, x + size, bottom});
+            x += size + between;
         }
         row.left = page.blobs[row.blobs.front()].left, row.right = page.blobs.back().right;
         page.rows.push_back(std::move(row));
@@ -37,7 +38,7 @@ std::size_t count_pieces(std::initializer_list<std::string_view> lines, int blan
 TEST(Columns, PartAtWiderBlanksThanThoseBetweenWords) {
     EXPECT_EQ(count_pieces({"mot                   12", "mot hai ba   1234"}, 6), 4u);
     // None of the gaps between two texts is wide, but they stand below each other.
-    EXPECT_EQ(count_pieces({"mot hai bay    one two", "bon nam sau    six ten", "tam hai mot    red new",
+    EXPECT_EQ(count_pieces({"mot hai bay  . one two", "bon nam sau .  six ten", "tam hai mot  . red new",
                             "sau bay nam    old day"},
                            6),
               8u);

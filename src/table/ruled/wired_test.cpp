@@ -369,9 +369,9 @@ TEST(WiredTables, DotsBesideTextPartCells) {
 TEST(WiredTables, HangingRulesPartRows) {
     const WiredGrid grid{.rows = {400, 460, 520}, .columns = {200, 600, 800}};
     std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
-    const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
+    const WiredRules page{
+        .ink = ink, .horizontal = {{.pos = 468, .start = 600, .end = 800}}, .width = 1650, .height = 2340};
     std::fill_n(&ink[std::size_t{460} * 1650 + 200], 400, 1);
-    std::fill_n(&ink[std::size_t{468} * 1650 + 600], 200, 1);
     for (int y = 400; y < 520; ++y) ink[std::size_t(y) * 1650 + 600] = 1;
     EXPECT_EQ(build_wired_cells(grid, page, {}, "t").size(), 4u);
 }
