@@ -277,7 +277,7 @@ class BodyBuilder {
 
     // Whether it can be a seal or a signature.
     bool may_be_ink(const ImageBlock& picture) const {
-        const auto width = static_cast<float>(entry().page->width);
+        const float width = sheet_width(*entry().page);
         return picture.bbox.width() < 0.35f * width && picture.bbox.height() < 0.25f * width;
     }
 
@@ -285,7 +285,7 @@ class BodyBuilder {
         if (!page_image()) return;
         for (layout::PageBlock& block : entries_[index_].blocks)
             if (auto* picture = std::get_if<ImageBlock>(&block); picture && may_be_ink(*picture))
-                picture->bbox = with_whole_ink(*page_image(), picture->bbox);
+                picture->bbox = with_whole_ink(*page_image(), picture->bbox, sheet_width(*entry().page));
     }
 
     bool lies_over_text(const ImageBlock& picture) const {

@@ -606,9 +606,13 @@ TEST(DocxPicture, TakesInAllOfASeal) {
         for (std::size_t x = 100; x < 200; ++x)
             std::ranges::copy(std::array<std::uint8_t, 3>{200, 30, 40},
                               page.row(y).begin() + std::ptrdiff_t(3 * x));
-    const Box whole = with_whole_ink(page, {130, 80, 180, 130});
+    const Box whole = with_whole_ink(page, {130, 80, 180, 130}, page.width());
     EXPECT_TRUE(whole.x0 <= 100 && whole.y0 <= 50 && whole.x1 >= 200 && whole.y1 >= 150);
     EXPECT_TRUE(whole.x0 >= 90 && whole.y0 >= 40 && whole.x1 <= 210 && whole.y1 <= 160);
+    // Of a sheet with larger letters more is a seal.
+    const Box side{185, 80, 195, 130};
+    EXPECT_GT(with_whole_ink(page, side, 500).x0, 105);
+    EXPECT_LE(with_whole_ink(page, side, 800).x0, 100);
 }
 
 }  // namespace

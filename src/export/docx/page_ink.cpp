@@ -84,7 +84,7 @@ std::set<const layout::ImageBlock*> PageInk::add_signatures(const layout::TwoCol
     for (const SignaturePlace& place : places) {
         // A seal that was not found may reach far to the side of the only signer, and over the lines around
         // the others.
-        Box region = with_whole_ink(image_, place.region);
+        Box region = with_whole_ink(image_, place.region, sheet_width(*page_.page));
         if (places.size() > 1) {
             region.x0 = place.region.x0;
             region.x1 = place.region.x1;
@@ -127,7 +127,7 @@ std::set<const layout::ImageBlock*> PageInk::add_signatures(const layout::TwoCol
 
 void PageInk::add_signature(const layout::ParagraphBlock& closing, const Box& room, Paragraph& paragraph) {
     auto ink = cut_picture(image_,
-                           {.region = with_whole_ink(image_, room),
+                           {.region = with_whole_ink(image_, room, sheet_width(*page_.page)),
                             .twips_a_pixel = scale_,
                             .most_width = most_width_,
                             .only_ink = true,

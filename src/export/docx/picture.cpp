@@ -8,6 +8,8 @@
 
 #include "base/numbers.h"
 #include "export/docx/format/encode_picture.h"
+#include "layout/page/line_preparation.h"
+#include "table/ruled/pixel_style.h"
 
 namespace lumora::docx {
 namespace {
@@ -16,11 +18,27 @@ constexpr int smallest_side = 16;
 constexpr int least_ink = 120, least_ink_width = 35, least_ink_height = 20;
 constexpr std::uint32_t emu_per_twip = 635;
 
-bool is_coloured_ink(int r, int g, int b) {
-    const bool blue = (r < 81 || r - g < 25) && b - r >= 26 && r <= 189 && b - g >= 11;
-    const bool red = r >= 81 && r - g >= 25 && (b - r < 26 ? r - b >= 21 : r <= 189);
-    return blue || red;
-}
+// Tells coloured ink from the paper of a page, which may have a colour as well.
+class InkColor {
+  public:
+    explicit InkColor(const RgbImage& page) : paper_(table::measure_paper_color(page)) {}
+
+    [[nodiscard]] bool is_coloured(const std::uint8_t* pixel) const {
+        const int lightest = std::ranges::max(paper_);
+        const auto on_white = [&](std::size_t c) {
+            return pixel[c] * lightest / std::max<int>(paper_[c], 1);
+        };
+        return has_color_of_ink(on_white(0), on_white(1), on_white(2));
+    }
+
+  private:
+    static bool has_color_of_ink(int r, int g, int b) {
+        const bool blue = (r < 81 || r - g < 25) && b - r >= 26 && r <= 189 && b - g >= 11;
+        const bool red = r >= 81 && r - g >= 25 && (b - r < 26 ? r - b >= 21 : r <= 189);
+        return blue || red;
+    }
+    table::PaperColor paper_;
+};
 
 bool is_black_ink(int r, int g, int b) {
     return std::max({r, g, b}) < 150;
@@ -29,7 +47,7 @@ bool is_black_ink(int r, int g, int b) {
 // Which pixels of a picture are ink.
 class InkMap {
   public:
-    InkMap(const RgbImage& image, std::span<const PixelRect> print,
+    InkMap(const RgbImage& image, const InkColor& color, std::span<const PixelRect> print,
            std::span<const PixelRect> shown_elsewhere)
         : width_(static_cast<int>(image.width())),
           height_(static_cast<int>(image.height())),
@@ -37,9 +55,9 @@ class InkMap {
         for (int y = 0; y < height_; ++y) {
             const std::uint8_t* pixel = image.row(static_cast<std::uint32_t>(y)).data();
             for (int x = 0; x < width_; ++x, pixel += 3)
-                at(x, y) = is_coloured_ink(pixel[0], pixel[1], pixel[2]) ? coloured
-                           : is_black_ink(pixel[0], pixel[1], pixel[2])  ? black
-                                                                         : none;
+                at(x, y) = color.is_coloured(pixel)                     ? coloured
+                           : is_black_ink(pixel[0], pixel[1], pixel[2]) ? black
+                                                                        : none;
         }
         for (const PixelRect& box : print)
             for_each_in(box, [](Kind& kind) {
@@ -130,9 +148,9 @@ class InkMap {
 };
 
 // Leaves the ink of a picture on white paper. Gives where it stands, nothing when there is next to none.
-PixelRect keep_ink(RgbImage& image, std::span<const PixelRect> print,
+PixelRect keep_ink(RgbImage& image, const InkColor& color, std::span<const PixelRect> print,
                    std::span<const PixelRect> shown_elsewhere) {
-    InkMap ink(image, print, shown_elsewhere);
+    InkMap ink(image, color, print, shown_elsewhere);
     ink.drop_rules();
     ink.drop_specks();
     const PixelRect box = ink.box();
@@ -208,18 +226,23 @@ void clear(RgbImage& image, const PixelRect& area) {
 
 }  // namespace
 
-Box with_whole_ink(const RgbImage& page, const Box& part) {
+float sheet_width(const Page& page) {
+    constexpr float lines_across = 50;  // as high as wide
+    return std::max(static_cast<float>(page.width), lines_across * layout::usual_line_height(page.lines));
+}
+
+Box with_whole_ink(const RgbImage& page, const Box& part, float sheet_width) {
     const PixelRect start = pixels_of(part, page.width(), page.height());
     if (start.empty()) return part;
-    const int reach = static_cast<int>(page.width()) / 8, gap = static_cast<int>(page.width()) / 400;
+    const int reach = static_cast<int>(sheet_width / 7), gap = static_cast<int>(page.width()) / 400;
     const int width = static_cast<int>(page.width()), height = static_cast<int>(page.height());
     int x0 = start.x, y0 = start.y, x1 = start.x + start.width - 1, y1 = start.y + start.height - 1;
+    const InkColor color(page);
     const auto has_ink = [&](int from_x, int from_y, int to_x, int to_y) {
         for (int y = from_y; y <= to_y; ++y)
             for (int x = from_x; x <= to_x; ++x) {
-                const std::uint8_t* p =
-                    page.row(static_cast<std::uint32_t>(y)).data() + std::ptrdiff_t{3} * x;
-                if (is_coloured_ink(p[0], p[1], p[2])) return true;
+                if (color.is_coloured(page.row(static_cast<std::uint32_t>(y)).data() + std::ptrdiff_t{3} * x))
+                    return true;
             }
         return false;
     };
@@ -256,7 +279,8 @@ std::optional<CutPicture> cut_picture(const RgbImage& page, const PictureCut& cu
         return rects;
     };
     if (cut.only_ink) {
-        const PixelRect ink = keep_ink(*picture, in_picture(cut.print), in_picture(cut.shown_elsewhere));
+        const PixelRect ink =
+            keep_ink(*picture, InkColor(page), in_picture(cut.print), in_picture(cut.shown_elsewhere));
         if (ink.empty()) return std::nullopt;
         picture = cut_out(*picture, ink);
         box = {box.x + ink.x, box.y + ink.y, ink.width, ink.height};

@@ -7,6 +7,7 @@
 #include "base/geometry.h"
 #include "base/image.h"
 #include "export/docx/format/model.h"
+#include "store/records.h"
 
 namespace lumora::docx {
 
@@ -25,8 +26,11 @@ struct PictureCut {
 };
 
 // The layout model often finds only a part of a seal or a signature. Widens the box as far as
-// coloured ink goes on over its edges.
-[[nodiscard]] Box with_whole_ink(const RgbImage& page, const Box& part);
+// coloured ink goes on over its edges. `sheet_width`: of an A4 sheet, in pixels.
+[[nodiscard]] Box with_whole_ink(const RgbImage& page, const Box& part, float sheet_width);
+
+// How wide an A4 sheet with the page's letters is, in pixels: a smaller sheet has seals as large.
+[[nodiscard]] float sheet_width(const Page& page);
 
 struct CutPicture {
     Picture picture;
