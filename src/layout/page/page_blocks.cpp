@@ -203,6 +203,11 @@ std::vector<LayoutRegion> take_photo_frames(std::vector<PlacedTable>& tables, co
     return frames;
 }
 
+bool is_edited(const Table& table) {
+    return std::ranges::any_of(table.cells,
+                               [](const TableCell& cell) { return cell.status == TextStatus::Edited; });
+}
+
 // A notice in a frame: text of the page, not a table of one cell. The rule of a bad copy may part a sentence.
 bool is_text_frame(const PlacedTable& placed, float width) {
     constexpr std::size_t fewest_words = 30;
@@ -210,14 +215,14 @@ bool is_text_frame(const PlacedTable& placed, float width) {
     std::size_t words = 0;
     for (const TableCell& cell : table.cells) {
         const std::string_view text = trim(cell.text);
-        if (cell.status == TextStatus::Edited ||
-            (words > 0 && !text.empty() && !wording::starts_with_lowercase(text)))
-            return false;
+        if (words > 0 && !text.empty() && !wording::starts_with_lowercase(text)) return false;
         words += count_words(text);
     }
-    return table.frame == TableFrame::Box && placed.box.width() > 0.6f * width && words >= fewest_words;
+    return table.frame == TableFrame::Box && placed.box.width() > 0.6f * width && words >= fewest_words &&
+           !is_edited(table);
 }
 
+// A form in a frame comes as frames around its texts and a table between them that ends where they do.
 std::vector<Box> take_text_frames(std::vector<PlacedTable>& tables, float width) {
     std::vector<Box> frames;
     std::erase_if(tables, [&](const PlacedTable& table) {
@@ -225,6 +230,18 @@ std::vector<Box> take_text_frames(std::vector<PlacedTable>& tables, float width)
         if (is_text) frames.push_back(table.box);
         return is_text;
     });
+    const auto adjoins = [](const Box& a, const Box& b) {
+        constexpr float reach = 10;
+        return std::fabs(a.x0 - b.x0) < reach && std::fabs(a.x1 - b.x1) < reach &&
+               (std::fabs(a.y1 - b.y0) < reach || std::fabs(a.y0 - b.y1) < reach);
+    };
+    for (Box& frame : frames)
+        for (const PlacedTable& table : std::vector(tables)) {  // from top to bottom
+            if (!adjoins(frame, table.box)) continue;
+            frame = united(frame, table.box);
+            if (table.table->frame == TableFrame::Box && !is_edited(*table.table))
+                std::erase_if(tables, [&](const PlacedTable& other) { return other.table == table.table; });
+        }
     return frames;
 }
 

@@ -611,6 +611,21 @@ TEST(PageBlocks, ANoticeInAFrameIsText) {
     EXPECT_EQ(block_at<ParagraphEntry>(result, 4).paragraph.alignment, Alignment::Right);
     EXPECT_EQ(block_at<TwoColumnBlock>(result, 5).kind, TwoColumnKind::Signature);
 
+    // The frame goes on around a table and the few words below it.
+    Table list{.id = "t2", .polygon = box_polygon({250, 1400, 2230, 1500}), .rows = 1, .cols = 2};
+    for (std::uint64_t i = 0; i < 2; ++i) list.cells.push_back({.col_idx = i, .text = "12"});
+    Table rest{.id = "t3", .polygon = box_polygon({250, 1500, 2230, 1600}), .rows = 1, .cols = 1};
+    rest.frame = TableFrame::Box;
+    rest.cells = {{.polygon = rest.polygon, .text = "BM 631163"}};
+    page.tables.insert(page.tables.end(), {list, rest});
+    const SynthesizedPage form = synthesize_page_blocks(page);
+    ASSERT_EQ(form.frames.size(), 1u);
+    EXPECT_EQ(form.frames[0].y1, 1600);
+    EXPECT_EQ(
+        std::ranges::count_if(
+            form.blocks, [](const PageBlock& block) { return std::holds_alternative<TableBlock>(block); }),
+        1);
+
     page.tables[0].cells[1].status = TextStatus::Edited;  // as someone wrote it
     EXPECT_TRUE(synthesize_page_blocks(page).frames.empty());
 }

@@ -342,7 +342,8 @@ TableVerdict validate_table_candidate(const Table& table, bool wired, std::span<
     const bool heading = count_of(cells, &CellTraits::heading) > 0;
     const bool data =
         table.rows >= 6 || (wired && table.rows >= 3) || heading || count_of(cells, &CellTraits::value) >= 3;
-    if (!data && count_of(cells, &CellTraits::masthead) > 0) return {"exam_or_official_masthead", 5, false};
+    if (!data && table.frame != TableFrame::Box && count_of(cells, &CellTraits::masthead) > 0)
+        return {"exam_or_official_masthead", 5, false};
 
     const Evidence evidence{
         table,  cells, count_columns(cells, table.cols), !regions.empty(), measure_cover(table, regions),
