@@ -7,6 +7,7 @@
 
 #include "ocr/engine.h"
 #include "preprocess/opencv_view.h"
+#include "store/page_drawer.h"
 #include "table/model/slanet.h"
 
 namespace lumora::table {
@@ -51,6 +52,25 @@ TEST(RecognizePageTables, ReadsEveryCellOfADrawnGrid) {
             right += cell.text == text_of(static_cast<int>(cell.row_idx), static_cast<int>(cell.col_idx));
         EXPECT_GE(right, 5 * rows * 97 / 100);
     }
+}
+
+TEST(RecognizePageTables, ShadedBandsPartRowsWithoutRules) {
+    testing::PageDrawer page(2480, 3508);
+    for (int i = 0; i < 5; i += 2) page.fill(300, 1700 + 90 * i, 2100, 1790 + 90 * i, {217, 217, 217});
+    for (const int x : {300, 900, 1500, 2100}) page.vertical(x, 1700, 2150);
+    const char* texts[5][3] = {{"Tên hàng", "Tình trạng", "Giá"},
+                               {"Đèn bàn", "Còn hàng", "120.000"},
+                               {"Lều hai người", "Hết", "75.000"},
+                               {"Áo mưa", "Còn hàng", "98.000"},
+                               {"Kìm cắt", "Còn hàng", "45.000"}};
+    for (int r = 0; r < 5; ++r)
+        for (int c = 0; c < 3; ++c)
+            page.text(texts[r][c], {400.f + 600 * c, 1725.f + 90 * r, 600.f + 600 * c, 1765.f + 90 * r});
+    const auto tables = recognize_page_tables(nullptr, page.image().clone(), 0, page.lines(), {}).value();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].rows, 5u);
+    EXPECT_EQ(tables[0].cols, 3u);
+    for (const TableCell& cell : tables[0].cells) EXPECT_EQ(cell.text, texts[cell.row_idx][cell.col_idx]);
 }
 
 }  // namespace

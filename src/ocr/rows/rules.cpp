@@ -93,8 +93,7 @@ RulePlaces find_rule_places(const preprocess::PagePicture& picture, const Projec
     RulePlaces places;
     const preprocess::DrawnRules& rules = picture.rules();
     for (const preprocess::RuleSegment& rule : rules.horizontal)
-        if (rule.kind != preprocess::RuleKind::ShadeEdge)
-            places.level.push_back(place({rule.start, rule.pos, rule.end, rule.pos}));
+        places.level.push_back(place({rule.start, rule.pos, rule.end, rule.pos}));
     for (const preprocess::RuleSegment& rule : rules.vertical)
         places.upright.push_back(place({rule.pos, rule.start, rule.pos, rule.end}));
     return places;

@@ -73,9 +73,8 @@ void erase_broken_grid(GrayImage& picture, const DrawnRules& rules) {
     // too, but solid.
     const auto is_long = [&](const RuleSegment& rule) { return rule.length() >= std::max(w, h) / 12; };
     const auto sure_ones = [&](std::vector<RuleSegment> from) {
-        std::erase_if(from, [&](const RuleSegment& rule) {
-            return !rule.is_drawn() || (rule.kind == RuleKind::Broken && !is_long(rule));
-        });
+        std::erase_if(
+            from, [&](const RuleSegment& rule) { return rule.kind == RuleKind::Broken && !is_long(rule); });
         return from;
     };
     const std::vector<RuleSegment> horizontal = sure_ones(rules.horizontal),

@@ -53,7 +53,7 @@ void close_corners(std::vector<RuleSegment>& rules, const std::vector<RuleSegmen
         if (rule.kind != RuleKind::Broken) continue;
         int start = rule.start, end = rule.end;
         for (const RuleSegment& other : crossing) {
-            if (!other.is_drawn() || rule.pos < other.start - reach || rule.pos > other.end + reach) continue;
+            if (rule.pos < other.start - reach || rule.pos > other.end + reach) continue;
             if (other.pos < rule.start && other.pos >= rule.start - reach) start = std::min(start, other.pos);
             if (other.pos > rule.end && other.pos <= rule.end + reach) end = std::max(end, other.pos);
         }
@@ -106,7 +106,6 @@ DrawnRules find_drawn_rules(InkMaskImage mask) {
         merge_rule_pieces(find_rules_in_rows(turned.ink, h, w, min_vertical), 6, false);
     std::vector<RuleSegment> horizontal = find_rules_in_rows(mask.ink, w, h, min_horizontal, long_vertical);
     find_broken_rules({mask.grey, mask.ink, w, h}, min_horizontal, horizontal);
-    std::ranges::copy(find_shade_edges(mask), std::back_inserter(horizontal));
     horizontal = join_leaning_pieces(merge_rule_pieces(std::move(horizontal), 8, true));
     drop_doubles(horizontal);
     std::vector<RuleSegment> vertical = find_rules_in_rows(turned.ink, h, w, min_vertical, horizontal);

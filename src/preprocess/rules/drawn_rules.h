@@ -10,8 +10,7 @@ namespace lumora::preprocess {
 
 enum class RuleKind : std::uint8_t {
     Solid,
-    Broken,     // dashed, dotted, or left in pieces by a bad copy
-    ShadeEdge,  // where a shaded band begins or ends; horizontal only
+    Broken,  // dashed, dotted, or left in pieces by a bad copy
 };
 
 // A rule along one axis, in pixels: `pos` is the y of a horizontal or the x of a vertical
@@ -22,7 +21,6 @@ struct RuleSegment {
     int end = 0;
     RuleKind kind = RuleKind::Solid;
     [[nodiscard]] int length() const { return end > start ? end - start : 0; }
-    [[nodiscard]] bool is_drawn() const { return kind != RuleKind::ShadeEdge; }
     bool operator==(const RuleSegment&) const = default;
 };
 

@@ -4,8 +4,6 @@
 #include <cstring>
 #include <tuple>
 
-#include "base/wide_loops.h"
-
 namespace lumora::preprocess {
 namespace {
 
@@ -39,24 +37,12 @@ class Crossings {
     std::vector<int> places_;
 };
 
-int priority(RuleKind kind) {
-    switch (kind) {
-        case RuleKind::Solid:
-            return 3;
-        case RuleKind::Broken:
-            return 2;
-        case RuleKind::ShadeEdge:
-            return 1;
-    }
-    return 0;
-}
-
 void merge_into(RuleSegment& line, const RuleSegment& piece, bool weigh_by_length) {
     const std::int64_t line_weight = weigh_by_length ? std::max(line.length(), 1) : 1;
     const std::int64_t piece_weight = weigh_by_length ? std::max(piece.length(), 1) : 1;
     line.start = std::min(line.start, piece.start);
     line.end = std::max(line.end, piece.end);
-    if (priority(piece.kind) > priority(line.kind)) {
+    if (piece.kind < line.kind) {  // a solid one tells more
         line.kind = piece.kind;
         line.pos = piece.pos;
     } else if (piece.kind == line.kind) {
@@ -95,30 +81,6 @@ bool lies_in_letters(const std::vector<std::uint8_t>& ink, int width, const Run&
     return strokes(y - beside) && strokes(y + beside);
 }
 
-constexpr int block_width = 16;
-
-// Mean grey of the paper in blocks of 16 pixels of each row; white where little paper shows.
-LUMORA_WIDE_LOOPS std::vector<std::uint16_t> paper_blocks(const InkMaskImage& mask) {
-    constexpr int min_pixels = 5;
-    const int width = mask.width, height = mask.height;
-    const int blocks = width / block_width;
-    std::vector<std::uint16_t> values(std::size_t(blocks) * height);
-    for (int y = 0; y < height; ++y) {
-        const std::uint8_t* p = mask.grey.data() + std::size_t(y) * width;
-        const std::uint8_t* ink = mask.ink.data() + std::size_t(y) * width;
-        std::uint16_t* out = values.data() + std::size_t(y) * blocks;
-        for (int b = 0; b < blocks; ++b, p += block_width, ink += block_width) {
-            int sum = 0, count = 0;
-            for (int i = 0; i < block_width; ++i) {
-                sum += ink[i] ? 0 : p[i];
-                count += !ink[i];
-            }
-            out[b] = static_cast<std::uint16_t>(count > min_pixels ? sum / count : 255);
-        }
-    }
-    return values;
-}
-
 }  // namespace
 
 std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink, int width, int height,
@@ -144,47 +106,6 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
                     found.push_back({y, run.start, run.end, RuleKind::Solid});
             }
             p = stop;
-        }
-    }
-    return found;
-}
-
-std::vector<RuleSegment> find_shade_edges(const InkMaskImage& mask) {
-    constexpr int skip = 2, rows = 8, reach = skip + rows;  // rows y +- 1 are the edge itself
-    constexpr int min_difference = 144, lightest_band = 238;
-    const int width = mask.width, height = mask.height;
-    if (height < 40 || width < 120) return {};
-    const int blocks = width / block_width;
-    const int min_blocks = std::max(6, std::max(90, width / 25) / block_width);
-    const std::vector<std::uint16_t> values = paper_blocks(mask);
-    const auto row_at = [&](int y) { return values.data() + std::size_t(y) * blocks; };
-
-    std::vector<RuleSegment> found;
-    std::vector<int> above(blocks), below(blocks);  // sums of the rows y-9..y-2 and y+2..y+9
-    const int first = reach + 1;
-    for (int b = 0; b < blocks; ++b) {
-        for (int i = 0; i < rows; ++i) {
-            above[b] += row_at(first - reach + 1 + i)[b];
-            below[b] += row_at(first + skip + i)[b];
-        }
-    }
-    for (int y = first; y <= height - reach - 2; ++y) {
-        int run = 0;
-        for (int b = 0; b <= blocks; ++b) {
-            const bool edge = b < blocks && std::abs(above[b] - below[b]) >= min_difference &&
-                              std::min(above[b], below[b]) / rows <= lightest_band;
-            if (edge) {
-                ++run;
-                continue;
-            }
-            if (run >= min_blocks)
-                found.push_back({y, (b - run) * block_width, b * block_width, RuleKind::ShadeEdge});
-            run = 0;
-        }
-        if (y == height - reach - 2) break;
-        for (int b = 0; b < blocks; ++b) {
-            above[b] += row_at(y - skip + 1)[b] - row_at(y - reach + 1)[b];
-            below[b] += row_at(y + reach)[b] - row_at(y + skip)[b];
         }
     }
     return found;
@@ -255,7 +176,7 @@ bool is_drawn_to_the_corners(const RuleSegment& rule, std::span<const RuleSegmen
             places[x - rule.start] = std::max(places[x - rule.start], place);
     };
     for (const RuleSegment& other : crossing)
-        if (other.is_drawn() && other.start <= rule.pos && rule.pos <= other.end) {
+        if (other.start <= rule.pos && rule.pos <= other.end) {
             mark(other.pos, reach, Near);
             mark(other.pos, thick - 1, Crossing);
         }

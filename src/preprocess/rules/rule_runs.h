@@ -17,9 +17,6 @@ namespace lumora::preprocess {
                                                           int height, int min_length,
                                                           std::span<const RuleSegment> crossing = {});
 
-// Rows where the paper changes its shade over some width.
-[[nodiscard]] std::vector<RuleSegment> find_shade_edges(const InkMaskImage& mask);
-
 // Joins the pieces of one rule: those of neighbouring rows, and those that continue each
 // other with a gap of at most `max_gap` pixels.
 [[nodiscard]] std::vector<RuleSegment> merge_rule_pieces(std::vector<RuleSegment> pieces, int max_gap,

@@ -2,25 +2,21 @@
 
 #include <algorithm>
 #include <span>
-#include <tuple>
+#include <utility>
 
 namespace lumora::table {
 namespace {
 
-// The position that most of the drawn length lies on; solid rules count three times.
+// The position that most of the drawn length lies on.
 int strongest_position(std::span<const RuleSegment> members) {
-    std::tuple<std::int64_t, std::int64_t, int> best{-1, -1, -1};
+    std::pair<std::int64_t, int> best{-1, -1};
     for (auto member = members.begin(); member != members.end();) {
         const int pos = member->pos;
-        std::int64_t weight = 0, solid = 0;
-        for (; member != members.end() && member->pos == pos; ++member) {
-            const bool is_solid = member->is_drawn();
-            weight += std::int64_t{member->length()} * (is_solid ? 3 : 1);
-            solid += is_solid ? member->length() : 0;
-        }
-        best = std::max(best, std::tuple(weight, solid, pos));
+        std::int64_t length = 0;
+        for (; member != members.end() && member->pos == pos; ++member) length += member->length();
+        best = std::max(best, std::pair(length, pos));
     }
-    return std::get<int>(best);
+    return best.second;
 }
 
 int drawn_length(std::span<const RuleSegment> members) {
@@ -46,8 +42,7 @@ std::vector<RuleCluster> cluster_rule_positions(std::vector<RuleSegment> rules) 
         const auto next = std::find_if(first, rules.end(),
                                        [&](const RuleSegment& r) { return r.pos - first->pos > reach; });
         const std::span<const RuleSegment> members(first, next);
-        clusters.push_back({strongest_position(members), drawn_length(members),
-                            std::ranges::any_of(members, &RuleSegment::is_drawn)});
+        clusters.push_back({strongest_position(members), drawn_length(members)});
         first = next;
     }
     return clusters;

@@ -10,7 +10,6 @@ namespace lumora::table {
 struct RuleCluster {
     int position = 0;
     int coverage = 0;  // drawn length, overlaps counted once
-    bool has_solid = false;
     bool operator==(const RuleCluster&) const = default;
 };
 

@@ -36,25 +36,9 @@ bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, floa
            (broken && overlap >= 0.5f * length);
 }
 
-// Dense text looks darker than the paper above it, but only as far as it goes: the edge of a
-// shaded band reaches on between the texts.
-bool is_edge_of_text(const RuleSegment& edge, std::span<const Box> boxes) {
-    const auto y = static_cast<float>(edge.pos);
-    float covered = 0;
-    for (const Box& box : boxes) {
-        const float reach = 0.3f * box_height(box);
-        if (y >= box.y0 - reach && y <= box.y1 + reach)
-            covered +=
-                shared_length(static_cast<float>(edge.start), static_cast<float>(edge.end), box.x0, box.x1);
-    }
-    return covered >= 0.8f * static_cast<float>(edge.length());
-}
-
 // Goes on past the sides of a column, as no dots to write on do.
 bool parts_columns(const RuleSegment& h, std::span<const RuleSegment> vertical) {
-    std::vector<RuleSegment> sure;
-    std::ranges::copy_if(vertical, std::back_inserter(sure), &RuleSegment::is_drawn);
-    return h.kind == RuleKind::Broken && count_crossing_tracks(h, sure, true) >= 3;
+    return h.kind == RuleKind::Broken && count_crossing_tracks(h, vertical, true) >= 3;
 }
 
 // Whether there is ink at each pixel along the rule, give or take one across it.
@@ -84,7 +68,7 @@ bool lies_in_texts(const RuleSegment& rule, const std::vector<bool>& ink, std::s
         if (text.y0 - reach <= across && across <= text.y1 + reach)
             mark(static_cast<int>(text.x0) - 1, static_cast<int>(text.x1) + 2, in_text);
     for (const RuleSegment& other : crossing)
-        if (other.is_drawn() && other.start <= rule.pos && rule.pos <= other.end)
+        if (other.start <= rule.pos && rule.pos <= other.end)
             mark(other.pos - rule_width, other.pos + rule_width + 1, on_rule);
     int length[3] = {}, inked[3] = {}, gaps = 0, inked_gaps = 0;
     for (std::size_t i = 0, end = 0; i < places.size(); i = end) {
@@ -153,14 +137,10 @@ void drop_letters(std::vector<RuleSegment>& vertical, std::span<const Line> line
 void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal,
                                    std::span<const RuleSegment> vertical, std::span<const Box> boxes,
                                    int page_width) {
-    std::vector<RuleSegment> kept;
-    for (const RuleSegment& rule : horizontal) {
-        const bool is_text = rule.kind == RuleKind::ShadeEdge
-                                 ? is_edge_of_text(rule, boxes)
-                                 : runs_through_text(rule, boxes, static_cast<float>(page_width));
-        if (!is_text || parts_columns(rule, vertical)) kept.push_back(rule);
-    }
-    horizontal = std::move(kept);
+    std::erase_if(horizontal, [&](const RuleSegment& rule) {
+        return runs_through_text(rule, boxes, static_cast<float>(page_width)) &&
+               !parts_columns(rule, vertical);
+    });
 }
 
 void drop_rows_of_letters(WiredRules& rules, std::span<const Box> texts) {

@@ -245,20 +245,6 @@ TEST(WiredTables, RedGridIsAStamp) {
     }
 }
 
-TEST(WiredTables, ShadedBandsPartRowsWithoutRules) {
-    PageDrawer page(2480, 3508);
-    for (int i = 0; i < 5; i += 2) page.fill(300, 1700 + 90 * i, 1500 + 600, 1790 + 90 * i, {217, 217, 217});
-    for (const int x : {300, 900, 1500, 2100}) page.vertical(x, 1700, 2150);
-    for (int r = 0; r < 5; ++r)
-        for (int c = 0; c < 3; ++c)
-            page.text("chữ", {400.f + 600 * c, 1725.f + 90 * r, 500.f + 600 * c, 1765.f + 90 * r});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables[0].rows, 5u);
-    EXPECT_EQ(tables[0].cols, 3u);
-    for (const TableCell& cell : tables[0].cells) EXPECT_NEAR(cell.polygon[0].y, 1700 + 90 * cell.row_idx, 6);
-}
-
 // A wide table of which a few low cells in one corner are divided once more.
 TEST(WiredTables, FindsTheRulesOfSingleSmallCells) {
     PageDrawer page(2480, 3508);
