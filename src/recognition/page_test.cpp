@@ -22,4 +22,24 @@ TEST(RecognizePage, SaysThatSomeOfTooMuchPrintWasNotRead) {
     EXPECT_NE(page.error.value_or("").find("một phần chưa được đọc"), std::string::npos);
 }
 
+TEST(RecognizePage, APlanIsOnePicture) {
+    RgbImage picture = *RgbImage::create(1650, 1200);
+    cv::Mat pixels = preprocess::mat_view(picture);
+    pixels.setTo(cv::Scalar(255, 255, 255));
+    const cv::Rect plan(200, 150, 1200, 600);
+    cv::rectangle(pixels, plan, {}, 5);
+    for (const int x : {500, 1000}) cv::line(pixels, {x, 150}, {x, 750}, {}, 4);
+    cv::line(pixels, {500, 400}, {1400, 400}, {}, 4);
+    for (int i = 0; i < 3; ++i)
+        cv::putText(pixels, "The rooms of the first floor and the stairs", {200, 850 + 60 * i},
+                    cv::FONT_HERSHEY_SIMPLEX, 1, {}, 2, cv::LINE_AA);
+    const Page page = recognize_page(Models(), picture, {}).value().page;
+    EXPECT_TRUE(page.tables.empty());
+    const auto shows_plan = [&](const LayoutRegion& region) {
+        return region.role == LayoutRole::Figure && polygon_box(region.polygon).width() > 1150;
+    };
+    EXPECT_EQ(std::ranges::count_if(page.layout_regions, shows_plan), 1);
+    EXPECT_EQ(std::ranges::count(page.layout_regions, LayoutRole::Figure, &LayoutRegion::role), 1);
+}
+
 }  // namespace lumora::recognition

@@ -71,6 +71,17 @@ int highest_stretch(const cv::Mat& print) {
     return highest;
 }
 
+// Paper or a field of one colour. Where thick rules passed for the ground of a cell, all of its paper
+// differs.
+bool is_even(const cv::Mat& field) {
+    constexpr int rim = 3;
+    constexpr double most = 6;
+    if (std::min(field.cols, field.rows) <= 2 * rim) return false;
+    cv::Scalar mean, deviation;
+    cv::meanStdDev(field(cv::Rect(rim, rim, field.cols - 2 * rim, field.rows - 2 * rim)), mean, deviation);
+    return std::max({deviation[0], deviation[1], deviation[2]}) < most;
+}
+
 // Seeks what is as wide and high as several letters and too dense for text or the strokes of a pen.
 class PictureSearch {
   public:
@@ -111,7 +122,8 @@ class PictureSearch {
             const cv::Rect whole = own + inside.tl();
             if (std::min(own.width, own.height) < least_side * letter_ ||
                 cv::countNonZero(print(own)) < least_print * own.area() ||
-                highest_stretch(print(own)) < 1.5 * letter_)  // lines of text that read badly
+                highest_stretch(print(own)) < 1.5 * letter_ ||  // lines of text that read badly
+                is_even(page_(whole)))
                 continue;
             const int letters = cv::countNonZero(text(own));
             if (letters > 0 &&

@@ -64,6 +64,15 @@ TEST(CellPictures, AreTooDenseForText) {
     EXPECT_EQ(tables[0].cells[0].text, "");
 }
 
+TEST(CellPictures, AreNoPaperBetweenThickRules) {
+    RgbImage page = *RgbImage::create(1000, 600);
+    preprocess::mat_view(page)(cv::Rect(120, 120, 760, 360)).setTo(cv::Scalar::all(230));
+    Table table{.id = "t", .polygon = box_polygon({100, 100, 900, 500}), .rows = 1, .cols = 1};
+    table.cells = {{.id = "c", .polygon = table.polygon}};
+    const std::vector<Line> lines = {{.polygon = box_polygon({100, 540, 500, 570}), .text = "Mặt bằng"}};
+    EXPECT_TRUE(find_pictures(page, {&table, 1}, lines, {}).in_cells.empty());
+}
+
 TEST(CellPictures, AreNoHeadingsOnAColouredGround) {
     RgbImage page = *RgbImage::create(1000, 600);
     cv::Mat pixels = preprocess::mat_view(page);
