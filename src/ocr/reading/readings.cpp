@@ -44,24 +44,23 @@ std::span<const Letter> part_between(const std::vector<Letter>& reading, float f
 }
 
 // The surest reading can be so because it passes over a letter: "313416430" for "3134116430". Such a word
-// gives way when all others see the same longer one.
-void take_agreed_words(std::vector<Letter>& best, const std::vector<std::vector<Letter>>& readings) {
+// gives way when all others see a longer one.
+void take_longer_words(std::vector<Letter>& best, const std::vector<std::vector<Letter>>& readings) {
     constexpr float far = 1e9f;
-    const auto is_same = [](std::span<const Letter> one, std::span<const Letter> other) {
-        return std::ranges::equal(one, other, {}, &Letter::character, &Letter::character);
+    const auto least_confidence = [](std::span<const Letter> word) {
+        return std::ranges::min(word, {}, &Letter::confidence).confidence;
     };
     std::vector<Letter> result;
     for (auto begin = best.begin(); begin != best.end();) {
         const auto end = std::ranges::find(begin, best.end(), U' ', &Letter::character);
         const float from = begin == best.begin() ? -far : begin[-1].x, to = end == best.end() ? far : end->x;
         const std::span<const Letter> own(begin, end);
-        std::vector<std::span<const Letter>> others;
+        std::vector<std::span<const Letter>> longer;
         for (const std::vector<Letter>& reading : readings)
-            if (const auto part = part_between(reading, from, to); !is_same(part, own))
-                others.push_back(part);
-        const bool agreed = others.size() + 1 == readings.size() && others[0].size() > own.size() &&
-                            std::ranges::all_of(others, [&](auto part) { return is_same(part, others[0]); });
-        const std::span<const Letter> word = agreed ? others[0] : own;
+            if (const auto part = part_between(reading, from, to); part.size() > own.size())
+                longer.push_back(part);
+        const bool gives_way = !longer.empty() && longer.size() + 1 == readings.size();
+        const std::span<const Letter> word = gives_way ? std::ranges::max(longer, {}, least_confidence) : own;
         result.insert(result.end(), word.begin(), word.end());
         begin = end == best.end() ? end : end + 1;
         if (end != best.end()) result.push_back(*end);
@@ -73,7 +72,7 @@ void take_agreed_words(std::vector<Letter>& best, const std::vector<std::vector<
 
 void settle_by_readings(std::vector<Letter>& best, const std::vector<std::vector<Letter>>& readings) {
     vote_on_marks(best, readings);
-    take_agreed_words(best, readings);
+    take_longer_words(best, readings);
 }
 
 }  // namespace lumora::ocr

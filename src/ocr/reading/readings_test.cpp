@@ -18,15 +18,15 @@ std::vector<Letter> read_as(std::string_view text) {
     return letters;
 }
 
-TEST(Readings, WordThatAllOthersSeeAlikeReplacesThatOfTheBest) {
+TEST(Readings, WordThatAllOthersSeeLongerGivesWay) {
     struct Case {
         const char *best, *second, *third, *fourth, *expected;
     };
     for (const Case& c :
          {Case{"MST 313*16430 x", "MST 313416430 x", "M*T 313416430 x", "MST 313416430 y", "MST 313416430 x"},
           Case{"đã L*", "đã Lộ", "đa Lộ", "đã Lộ", "đã Lộ"},
-          Case{"số 1*", "số 12", "số 13", "số 12", "số 1"},  // they don't agree
-          Case{"số 1*", "số 12", "số 1*", "số 12", "số 1"},  // one more sees it so
+          Case{"SGT*T", "SGTVT", "SGTYT", "SGTPT", "SGTVT"},  // each sees another
+          Case{"số 1*", "số 12", "số 1*", "số 12", "số 1"},   // one more sees it so
           Case{"lợi", "iợi", "iợi", "iợi", "lợi"}}) {
         std::vector<Letter> best = read_as(c.best);
         settle_by_readings(best, {best, read_as(c.second), read_as(c.third), read_as(c.fourth)});
