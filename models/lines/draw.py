@@ -930,6 +930,8 @@ def line(rng, noise, wording, fonts):
             small = rng.uniform(0.55, 0.72), rng.uniform(0.28, 0.42), rng.uniform(0.06, 0.22)
         if any(c in SYMBOLS for c in text) and rng.random() < 0.6:
             symbols = fonts.symbols(rng, font.size)
+            if lacks(symbols, {}, [c for c in text if c in SYMBOLS]):
+                continue
         if lacks(font, widths, "".join(c for c in text if not (small and c in SMALL or symbols and c in SYMBOLS))):
             continue
         spread = 0 if rng.random() < 0.82 else rng.uniform(-0.03, 0.12) * capital

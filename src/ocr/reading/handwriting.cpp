@@ -21,7 +21,7 @@ constexpr std::size_t no_digit = 10;
 const preprocess::LetterNetwork<std::size_t{side} * side, std::size(digits_offsets), no_digit + 1> network(
     digits_weights, digits_offsets, digits_shares, digits_base);
 
-constexpr float sure_print = 0.9f;
+constexpr float sure_print = 0.985f;
 constexpr float least_mean_chance = 0.5f;  // of the digits on average
 constexpr float surest = 0.95f;            // below it a word is shown for review
 

@@ -2,11 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <span>
-#include <string_view>
 
-#include "base/numbers.h"
 #include "base/text.h"
 #include "ocr/reading/sense.h"
 
@@ -27,54 +24,7 @@ bool is_plus(const GrayImage& ink, const Blob& b) {
     return !is_inked(0.1, 0.1) && !is_inked(0.9, 0.1) && !is_inked(0.1, 0.9) && !is_inked(0.9, 0.9);
 }
 
-// How far a piece leans to the right, in its heights, by its left edge.
-double lean_of(const GrayImage& ink, const Blob& b) {
-    const auto edge = [&](double down) {
-        const auto row = ink.row(b.top + static_cast<int>(down * b.height()));
-        return std::find_if(row.begin() + b.left, row.begin() + b.right, std::identity()) - row.begin();
-    };
-    return static_cast<double>(edge(0.15) - edge(0.85)) / (0.7 * b.height());
-}
-
-// Whether a piece is one straight stroke from its lower left corner to its upper right one.
-bool is_slash(const GrayImage& ink, const Blob& b) {
-    constexpr double least_lean = 0.12;
-    const auto across = ink.row(b.top + b.height() / 2).subspan(b.left, b.width());
-    const auto thick = static_cast<double>(std::ranges::count_if(across, std::identity()));
-    for (const double down : {0.1, 0.3, 0.5, 0.7, 0.9}) {
-        const auto row = ink.row(b.top + static_cast<int>(down * b.height()));
-        const double middle = b.left + thick / 2 + (1 - down) * (b.width() - thick);
-        for (int x = b.left; x < b.right; ++x)
-            if (row[x] != 0 && std::abs(x + 0.5 - middle) > thick / 2 + 1) return false;
-        if (row[static_cast<int>(middle)] == 0) return false;
-    }
-    return 2 * b.width() < b.height() && lean_of(ink, b) > least_lean;
-}
-
 }  // namespace
-
-void read_slashes(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
-    constexpr std::u32string_view alike = U"Il1|T";
-    constexpr double upright = 0.06;
-    std::vector<double> leans;
-    for (const int i : row.blobs)
-        if (const Blob& b = page.blobs[i]; !b.dots && 10 * b.height() > 7 * row.height)
-            leans.push_back(lean_of(page.ink, b));
-    if (leans.size() < 2 || percentile(leans, 0.5) > upright) return;
-    for (std::size_t n = 1; n + 1 < letters.size(); ++n) {
-        Letter& letter = letters[n];
-        // Within words and numbers it is a letter of italics more often: "quản lý".
-        const bool alone = letters[n - 1].character == U' ' && letters[n + 1].character == U' ';
-        if (!alone || !alike.contains(letter.character)) continue;
-        const float x = left + letter.x;
-        const bool slash = std::ranges::any_of(row.blobs, [&](int i) {
-            const Blob& b = page.blobs[i];
-            return !b.dots && b.left <= x && x < b.right && 10 * b.height() > 8 * row.height &&
-                   is_slash(page.ink, b);
-        });
-        if (slash) letter = {U'/', letter.x, letter.confidence};
-    }
-}
 
 void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
     const auto height_of = [&](const Letter& letter) {

@@ -9,9 +9,6 @@
 // row begins on the page.
 namespace lumora::ocr {
 
-// In bold faces without serifs the model takes the stroke of "BÊN MUA / BUYER" for an "I".
-void read_slashes(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
-
 // Makes capitals small that begin a word and are no higher than small letters.
 void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 

@@ -206,7 +206,6 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     const PixelRect crop = crop_of(page, row);
     std::vector<Letter> letters = TRY(read_letters(reader, page, row, crop));
     if (takes_step("handwriting")) read_handwritten_numbers(letters, page, row, crop.x);
-    if (takes_step("slashes")) read_slashes(letters, page, row, crop.x);
     if (takes_step("unread-ink")) doubt_beside_unread_ink(letters, page, row, crop.x);
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
     if (takes_step("blanks")) part_at_wide_gaps(letters, gaps, crop.x, row.height);
