@@ -43,9 +43,9 @@ std::span<const Letter> part_between(const std::vector<Letter>& reading, float f
     return begin < end ? std::span(begin, end) : std::span<const Letter>();
 }
 
-// The surest reading can be so because it passes over a letter: "313416430" for "3134116430". Such a word
-// gives way when all others see a longer one.
-void take_longer_words(std::vector<Letter>& best, const std::vector<std::vector<Letter>>& readings) {
+// The surest reading can be so because it passes over a letter: "313416430" for "3134116430". A word gives
+// way when all others see one other number of letters in it.
+void take_agreed_words(std::vector<Letter>& best, const std::vector<std::vector<Letter>>& readings) {
     constexpr float far = 1e9f;
     const auto least_confidence = [](std::span<const Letter> word) {
         return std::ranges::min(word, {}, &Letter::confidence).confidence;
@@ -55,12 +55,15 @@ void take_longer_words(std::vector<Letter>& best, const std::vector<std::vector<
         const auto end = std::ranges::find(begin, best.end(), U' ', &Letter::character);
         const float from = begin == best.begin() ? -far : begin[-1].x, to = end == best.end() ? far : end->x;
         const std::span<const Letter> own(begin, end);
-        std::vector<std::span<const Letter>> longer;
+        std::vector<std::span<const Letter>> others;
+        const auto differs = [&](std::span<const Letter> part) {
+            return others.empty() ? !part.empty() && part.size() != own.size()
+                                  : part.size() == others.front().size();
+        };
         for (const std::vector<Letter>& reading : readings)
-            if (const auto part = part_between(reading, from, to); part.size() > own.size())
-                longer.push_back(part);
-        const bool gives_way = !longer.empty() && longer.size() + 1 == readings.size();
-        const std::span<const Letter> word = gives_way ? std::ranges::max(longer, {}, least_confidence) : own;
+            if (const auto part = part_between(reading, from, to); differs(part)) others.push_back(part);
+        const bool agreed = !others.empty() && others.size() + 1 == readings.size();
+        const std::span<const Letter> word = agreed ? std::ranges::max(others, {}, least_confidence) : own;
         result.insert(result.end(), word.begin(), word.end());
         begin = end == best.end() ? end : end + 1;
         if (end != best.end()) result.push_back(*end);
@@ -72,7 +75,7 @@ void take_longer_words(std::vector<Letter>& best, const std::vector<std::vector<
 
 void settle_by_readings(std::vector<Letter>& best, const std::vector<std::vector<Letter>>& readings) {
     vote_on_marks(best, readings);
-    take_longer_words(best, readings);
+    take_agreed_words(best, readings);
 }
 
 }  // namespace lumora::ocr

@@ -18,7 +18,7 @@ std::vector<Letter> read_as(std::string_view text) {
     return letters;
 }
 
-TEST(Readings, WordThatAllOthersSeeLongerGivesWay) {
+TEST(Readings, WordGivesWayWhenAllOthersSeeAnotherNumberOfLetters) {
     struct Case {
         const char *best, *second, *third, *fourth, *expected;
     };
@@ -27,7 +27,7 @@ TEST(Readings, WordThatAllOthersSeeLongerGivesWay) {
           Case{"đã L*", "đã Lộ", "đa Lộ", "đã Lộ", "đã Lộ"},
           Case{"SGT*T", "SGTVT", "SGTYT", "SGTPT", "SGTVT"},  // each sees another
           Case{"số 1*", "số 12", "số 1*", "số 12", "số 1"},   // one more sees it so
-          Case{"lợi", "iợi", "iợi", "iợi", "lợi"}}) {
+          Case{"tupon", "*upon", "*upon", "*upon", "upon"}, Case{"lợi", "iợi", "iợi", "iợi", "lợi"}}) {
         std::vector<Letter> best = read_as(c.best);
         settle_by_readings(best, {best, read_as(c.second), read_as(c.third), read_as(c.fourth)});
         std::string text;
