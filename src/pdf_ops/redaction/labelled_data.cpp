@@ -130,6 +130,9 @@ class LabelSearch {
         const TextRange value = read_value(label, category);
         if (value.start == value.end) return find_value_around(label, category);
         if (category == Category::Address && !names_something(part(text(), value))) return;  // "như trên"
+        if (category == Category::FullName && count_words(part(text(), value)) == 1 &&
+            !names_something(part(text(), value)))
+            return;  // "Tên gọi khác: không"
         take(category, value);
         if (category == Category::BirthDate) find_place_of_birth(value.end);
         const bool ends_passage = trim(std::string_view(text()).substr(value.end)).size() < 2;

@@ -15,7 +15,7 @@ namespace {
 
 using Category = SensitiveCategory;
 
-constexpr double near_data = 3;  // speaks for names
+constexpr double near_data = 4.5;  // speaks for names
 
 bool is_year_of_birth(std::string_view text) {
     return text.size() == 4 && count_digits(text) == 4 && text > "1925" && text < "2010";

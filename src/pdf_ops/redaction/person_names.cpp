@@ -175,10 +175,11 @@ class NameSearch {
             const bool is_foreign = word.usual.contains('\'') || word.usual.contains("’");
             const bool is_family = is_foreign || wording::is_family_name(word.usual, bare);
             const bool is_known = usage.knows(word.usual);
-            word.as_family = is_family                                   ? family_name
-                             : wording::is_family_name(word.usual, true) ? misread_family
-                             : is_known                                  ? no_family_name
-                                                                         : unknown_family;
+            word.as_family = is_family ? family_name
+                             : word.usual != "phường" && wording::is_family_name(word.usual, true)
+                                 ? misread_family
+                             : is_known ? no_family_name
+                                        : unknown_family;
             word.as_given = is_family || wording::is_given_name(word.usual, bare) ? given_name
                             : is_known                                            ? other_syllable
                                                                                   : unknown_syllable;
@@ -292,7 +293,7 @@ class NameSearch {
         };
         std::vector<Choice> choices;
         for (std::size_t i = begin; i + 1 < end; ++i) {
-            if (is_among(titles, words_[i].usual)) continue;
+            if (is_among(titles, words_[i].usual) && words_[i].as_family < 0) continue;  // "Viên" is both
             for (std::size_t stop = i + 2; stop <= std::min(end, i + most_syllables); ++stop)
                 if (const double own = points(i, stop); own >= 0 && !is_place(i, stop))
                     choices.push_back({i, stop, own});

@@ -104,12 +104,12 @@ struct PersonalPatterns {
     Pattern first_field{R"(^(?:\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–]|\s-\s|$))"};
     // Behind a name it is a number of that person, also in groups, which amounts and years don't have.
     Pattern number_of_person{
-        R"((?<![\p{L}\d.,/\-])(?<!\d\s)(?:\d{9,16}|(?!(?:(?:19|20)\d\d\s?)+(?!\d))\d{3,4}(?:[\s.\-]\d{4}){1,3}(?:[\s.\-]\d{1,3})?|\d{3}(?:\s\d{3}){2,4}(?:\s?\d{1,4})?)(?!\p{L}|[.,/\-\s]?\d))"};
+        R"((?<![\p{L}\d.,/\-])(?<!\d\s)(?:\d{9,16}|(?!(?:(?:19|20)\d\d\s?)+(?!\d))\d{3,4}(?:[\s.\-]\d{4}){1,3}(?:[\s.\-]\d{1,5})?|\d{3}(?:\s\d{3}){2,4}(?:\s?\d{1,4})?)(?!\p{L}|[.,/\-\s]?\d))"};
     Pattern long_number{R"(\d(?:[\s.\-/]?\d){7,})"};
 
     // Labels, for folded text.
     Pattern full_name{
-        R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac)|(?:full|family|given|first|last|middle|sur)\s*names?)\b)"};
+        R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:full|family|given|first|last|middle|sur)\s*names?)\b)"};
     Pattern birth_date{
         R"(\b(?:s[ia]nh(?:\s*(?:ngay|nam)|\s*(?:luc|vao)\b[^;]{1,30}?(?=ngay\s*\d|\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4})|(?=\s*[:.]?\s*\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*[/.\-]|$))|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern address{
@@ -177,7 +177,8 @@ struct PersonalPatterns {
     // Between the rows of a list: "Khối văn phòng".
     Pattern group_of_people{
         R"(^(?:[ivx\d]+[.)]\s*)?(?:khoi|phong|ban|nhom|bo\s*phan|don\s*vi|thon|xa|phuong|lop|doi|chi\s*(?:nhanh|bo)|truong\s*(?:thpt|thcs|tieu|mam|dai|cao))\b)"};
-    Pattern other_date{R"(^ngay$|\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra)\b)"};
+    Pattern other_date{
+        R"(\bngay\b(?!.*\bsinh)|\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra)\b)"};
     Pattern person_number{R"(^\d(?:[\s\-]?\d){8,15}$)"};  // in a list of people
     Pattern amount{R"(^[1-9]\d{0,2}(?:[.,]\d{3})+$)"};
     Pattern numbering{R"((?i)^(?:câu\s*)?\(?\d{1,2}[.)]\s+)"};  // of heads, too

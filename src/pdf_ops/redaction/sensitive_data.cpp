@@ -59,9 +59,16 @@ class Search {
                 passage.take(page_, Category::FullName, name);
                 page_.remember(Category::FullName, passage.item.text, name);
             };
+            const auto starts_line = [&](TextRange name) {
+                return std::ranges::find(passage.lines, name.start, &Passage::Part::start) !=
+                       passage.lines.end();
+            };
+            // What two words at the beginning of a line are, the line above tells: "28 Đại lộ" - "Lê Lợi,
+            // ..."
             for (const auto& [line, start] : passage.lines)
                 for (const auto [from, to] : find_persons(line->item.text, support))
-                    take({start + from, start + to});
+                    if (start == 0 || from > 0 || count_words(line->item.text.substr(from, to - from)) > 2)
+                        take({start + from, start + to});
             // Cells below each other look like one name over two lines, but then the upper one is whole.
             const auto is_parted = [&](TextRange name) {
                 for (std::size_t i = 1; i < passage.lines.size(); ++i)
@@ -70,7 +77,7 @@ class Search {
                 return false;
             };
             for (const TextRange name : find_persons(passage.item.text, support))
-                if (is_parted(name)) take(name);
+                if (is_parted(name) || starts_line(name)) take(name);
         }
     }
 
