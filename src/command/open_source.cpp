@@ -137,6 +137,9 @@ Result<Document> open_document_source(CommandContext& context, const fs::path& p
     if (!canonical) return fail("Không thể mở " + path.string(), canonical.error());
     ProjectIdentity identity = TRY(compute_project_identity(*canonical));
     const bool pdf = is_pdf_source(*canonical);
+    // Its pages are read by the path that the record keeps, which is text.
+    if (pdf && to_utf8(to_utf32(canonical->native())) != canonical->native())
+        return fail("Tên tệp hoặc thư mục có ký tự hỏng: " + path.string() + ". Hãy đổi tên rồi mở lại.");
     const std::uint64_t page_count =
         pdf ? TRY(context.pdf.count_pdf_pages(*canonical)) : count_image_pages(*canonical);
 

@@ -106,6 +106,14 @@ TEST_F(OpenSourceTest, LeavesNoProjectOfABrokenFile) {
               "Không thể mở " + (root_ / "absent.png").string());
 }
 
+TEST_F(OpenSourceTest, AsksForAnotherNameWhereTheRecordCannotKeepIt) {
+    const fs::path file = root_ / "h\xEE.pdf";  // from another system's archive
+    std::ofstream(file) << "%PDF-1.5";
+    const auto opened = open_document_source(*context_, file);
+    ASSERT_FALSE(opened);
+    EXPECT_NE(opened.error().message.find("đổi tên"), std::string::npos);
+}
+
 TEST_F(OpenSourceTest, NamesProjectsWithinTheLimitsOfFolders) {
     std::string letters;
     for (int i = 0; i < 80; ++i) letters += "ệ";  // 3 bytes each
