@@ -331,6 +331,15 @@ TEST(DocxTable, PartsTheItemsOfACell) {
         layout.part_text("- Trực tiếp; - Trực tuyến tại địa chỉ của cổngdịch vụ công; - Qua bưu chính."),
         "- Trực tiếp;\n- Trực tuyến tại địa chỉ của cổngdịch vụ công;\n- Qua bưu chính.");
     EXPECT_EQ(layout.part_text("đã sửa cả ô"), "đã sửa cả ô");
+
+    const std::vector<Line> address = {line_at("Đến: Hứa Mộng Điệp", {10, 10, 330, 50}),
+                                       line_at("142/8 ngõ Văn Chỉ, Hà Tiên", {10, 54, 450, 94}),
+                                       line_at("ĐT 0305 269 364", {10, 98, 290, 138})};
+    const std::string text = "Đến: Hứa Mộng Điệp 142/8 ngõ Văn Chỉ, Hà Tiên ĐT 0305 269 364";
+    EXPECT_EQ(CellLayout({0, 0, 1600, 150}, address).part_text(text),
+              "Đến: Hứa Mộng Điệp\n142/8 ngõ Văn Chỉ, Hà Tiên\nĐT 0305 269 364");
+    EXPECT_EQ(CellLayout({0, 0, 460, 150}, address).part_text(text),
+              "Đến: Hứa Mộng Điệp 142/8 ngõ Văn Chỉ, Hà Tiên ĐT 0305 269 364");
 }
 
 TEST(DocxTable, KeepsTextsOfACellSideBySide) {

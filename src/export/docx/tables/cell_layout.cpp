@@ -86,6 +86,8 @@ bool CellLayout::begins_paragraph(std::size_t row) const {
     const float letter = own.box.width() / static_cast<float>(count_characters(own.text));
     float right = 0;
     for (const Row& r : rows_) right = std::max(right, r.box.x1);
+    // Lines that all end far from the side of their cell, as in an address, are broken on purpose.
+    if (cell_.x1 - right > 0.4f * cell_.width()) right = cell_.x1;
     return layout::had_room({before.box.x1 + height_, right}, own.text, letter);
 }
 
