@@ -28,6 +28,9 @@ struct BlankPageAnalysis {
 [[nodiscard]] BlankPageAnalysis analyze_blank_page(const RgbImage& image, float ink_threshold);
 [[nodiscard]] BlankPageAnalysis analyze_blank_page(const PageSketch& sketch, float ink_threshold);
 
+// Whether so much clear print stands on the page that nobody need look for single marks.
+[[nodiscard]] bool is_full_of_print(const PageSketch& sketch);
+
 [[nodiscard]] bool is_blank_page(const RgbImage& image, float ink_threshold);
 
 }  // namespace lumora::preprocess

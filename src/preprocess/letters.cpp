@@ -3,12 +3,18 @@
 #include <algorithm>
 
 #include "preprocess/blobs.h"
+#include "preprocess/page_angle.h"
 #include "preprocess/page_sketch.h"
 
 namespace lumora::preprocess {
 
 PagePrint::PagePrint(const GrayImage& sketch)
-    : ink(find_ink(sketch, text_contrast(sketch))), letters(find_letters(ink)) {}
+    : contrast(text_contrast(sketch)), ink(find_ink(sketch, contrast)), letters(find_letters(ink)) {}
+
+float PagePrint::skew() const {
+    if (!skew_) skew_ = estimate_skew_angle(letters);
+    return *skew_;
+}
 
 std::vector<PixelRect> find_letters(const GrayImage& ink) {
     std::vector<PixelRect> letters;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "base/geometry.h"
@@ -12,10 +13,19 @@ namespace lumora::preprocess {
 
 // The ink of a page's sketch, and the letters in it.
 struct PagePrint {
+    double contrast = 0;  // by which ink is darker than paper, in grey levels
     GrayImage ink;
     std::vector<PixelRect> letters;
 
     explicit PagePrint(const GrayImage& sketch);
+
+    // What detect_page_rotation and estimate_skew_angle make of it, found when somebody first asks.
+    [[nodiscard]] int rotation() const;
+    [[nodiscard]] float skew() const;
+
+  private:
+    mutable std::optional<int> rotation_;
+    mutable std::optional<float> skew_;
 };
 
 }  // namespace lumora::preprocess

@@ -14,9 +14,6 @@ namespace lumora::preprocess {
 // The clockwise turn in degrees (0, 90, 180, 270) that makes the page upright.
 [[nodiscard]] int detect_page_rotation(const RgbImage& image);
 
-// The same from the ink of a page sketch and the letters in it.
-[[nodiscard]] int detect_page_rotation(const GrayImage& ink, std::span<const PixelRect> letters);
-
 // The same from recognised lines: a vote over the directions that their text runs in.
 [[nodiscard]] int infer_rotation_from_line_directions(std::span<const Line> lines);
 

@@ -64,7 +64,8 @@ bool stands_in_a_word(const PixelRect& letter, std::span<const PixelRect> letter
 
 }  // namespace
 
-int detect_page_rotation(const GrayImage& ink, std::span<const PixelRect> letters) {
+int PagePrint::rotation() const {
+    if (rotation_) return *rotation_;
     const std::size_t step = letters.size() / most_letters + 1;
     std::array<float, 4> chances{};  // logarithms, by clockwise quarter turns that the page needs
     std::size_t seen = 0;
@@ -87,14 +88,14 @@ int detect_page_rotation(const GrayImage& ink, std::span<const PixelRect> letter
     for (const float& chance : chances)
         if (&chance != &*best) next = std::max(next, chance);
     const float lead = *best - next;
-    if (lead < std::max(least_lead, least_lead_per_letter * static_cast<float>(seen))) return 0;
-    return 90 * static_cast<int>(best - chances.begin());
+    const bool clear = lead >= std::max(least_lead, least_lead_per_letter * static_cast<float>(seen));
+    rotation_ = clear ? 90 * static_cast<int>(best - chances.begin()) : 0;
+    return *rotation_;
 }
 
 int detect_page_rotation(const RgbImage& image) {
     if (image.width() < 100 || image.height() < 100) return 0;
-    const PagePrint print(sketch_page(image).gray);
-    return detect_page_rotation(print.ink, print.letters);
+    return PagePrint(sketch_page(image).gray).rotation();
 }
 
 int infer_rotation_from_line_directions(std::span<const Line> lines) {

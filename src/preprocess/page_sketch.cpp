@@ -4,6 +4,7 @@
 #include <cmath>
 #include <opencv2/imgproc.hpp>
 
+#include "preprocess/letters.h"
 #include "preprocess/local_ink.h"
 #include "preprocess/opencv_view.h"
 
@@ -41,6 +42,11 @@ PageSketch sketch_page(const RgbImage& image) {
     }
     sketch.gray = to_gray(sketch.color);
     return sketch;
+}
+
+const PagePrint& PageSketch::print() const {
+    if (!known_print) known_print = std::make_shared<const PagePrint>(gray);
+    return *known_print;
 }
 
 GrayImage find_ink(const GrayImage& gray, double contrast) {

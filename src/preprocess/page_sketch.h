@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <memory>
 
 #include "base/image.h"
 
@@ -13,12 +14,18 @@ template <typename Side>
     return std::min(std::max(width, height), 2 * std::min(width, height));
 }
 
+struct PagePrint;
+
 // A page at reduced size, where its preparation is decided on: an A4 page at some 150 dpi,
 // whatever it was scanned with.
 struct PageSketch {
     RgbImage color;
     GrayImage gray;
     int shrink = 1;  // sides of the image over those of the sketch, a whole number
+
+    // Of `gray`, found when somebody first asks. To be reset by whoever changes that.
+    [[nodiscard]] const PagePrint& print() const;
+    mutable std::shared_ptr<const PagePrint> known_print;
 
     [[nodiscard]] int width() const { return static_cast<int>(gray.width()); }
     [[nodiscard]] int height() const { return static_cast<int>(gray.height()); }

@@ -141,7 +141,7 @@ float estimate_skew_angle(std::span<const PixelRect> letters) {
 }
 
 float estimate_skew_angle(const RgbImage& image) {
-    return estimate_skew_angle(PagePrint(sketch_page(image).gray).letters);
+    return PagePrint(sketch_page(image).gray).skew();
 }
 
 // Groups of letters tell it, each at its own height: text may fill only a part of the page.

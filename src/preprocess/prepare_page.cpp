@@ -52,8 +52,10 @@ bool remove_red_seals(MendedPicture& picture, PageSketch& sketch) {
         lift_red_seal(picture.change(), seal, sketch.shrink);
         lift_red_seal(sketch.color, seal, 1);
     }
-    if (!seals.empty()) sketch.gray = to_gray(sketch.color);
-    return !seals.empty();
+    if (seals.empty()) return false;
+    sketch.gray = to_gray(sketch.color);
+    sketch.known_print.reset();
+    return true;
 }
 
 // The slant that is left when a page was straightened by `skew`, if its letters tell.
@@ -99,15 +101,15 @@ struct WayUp {
 WayUp find_way_up(const PageSketch& sketch, const DocumentOptions& options, std::optional<int> rotation,
                   bool seek_skew) {
     WayUp way;
-    PagePrint print(sketch.gray);
     if (rotation)
         way.orientation = (*rotation % 360 + 360) % 360;
     else if (options.auto_orientation)
-        way.orientation = detect_page_rotation(print.ink, print.letters);
+        way.orientation = sketch.print().rotation();
     if (!seek_skew) return way;
-    if (way.orientation != 0)
-        print = PagePrint(apply_page_rotation_and_skew(sketch.gray, way.orientation, 0));
-    way.auto_skew = estimate_skew_angle(print.letters);
+    PageSketch turned;
+    if (way.orientation != 0) turned.gray = apply_page_rotation_and_skew(sketch.gray, way.orientation, 0);
+    const PagePrint& print = (way.orientation != 0 ? turned : sketch).print();
+    way.auto_skew = print.skew();
     way.slant = remaining_slant(print.letters, static_cast<int>(print.ink.height()), way.auto_skew);
     return way;
 }
@@ -116,9 +118,11 @@ Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options
                              std::optional<int> rotation, PageSketch sketch, const Task& task) {
     PreparedPage page;
     if (sketch.gray.empty()) sketch = sketch_page(raw);
-    const BlankPageAnalysis analysis = analyze_blank_page(sketch, blank_ink);
-    page.blank = analysis.blank;
-    page.has_faint_rows = analysis.has_faint_rows;
+    if (!is_full_of_print(sketch)) {
+        const BlankPageAnalysis analysis = analyze_blank_page(sketch, blank_ink);
+        page.blank = analysis.blank;
+        page.has_faint_rows = analysis.has_faint_rows;
+    }
     if (page.blank) {
         page.picture = raw.clone();
         return page;
