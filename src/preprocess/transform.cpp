@@ -4,10 +4,12 @@
 #include <cmath>
 #include <numbers>
 #include <opencv2/imgproc.hpp>
+#include <type_traits>
 #include <utility>
 
 #include "base/gray.h"
 #include "base/numbers.h"
+#include "base/resampling.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/page_way.h"
 
@@ -37,6 +39,8 @@ Image turned_by_right_angle(const Image& image, int degrees) {
     return turned;
 }
 
+constexpr double level_sine = 0.15;  // up to which turn_leaning is fast
+
 template <class Image>
 Image turned_by_angle(const Image& image, float degrees) {
     if (image.empty() || !std::isfinite(degrees) || degrees == 0) return image.clone();
@@ -56,11 +60,17 @@ Image turned_by_angle(const Image& image, float degrees) {
     // From places in the new picture to places in the old one, around both centres.
     const double cx = (width - 1) / 2, cy = (height - 1) / 2;
     const double nx = (new_width - 1) / 2, ny = (new_height - 1) / 2;
-    const cv::Matx23d back(cosine, sine, cx - cosine * nx - sine * ny,  //
-                           -sine, cosine, cy + sine * nx - cosine * ny);
+    const WayBack back{{{cosine, sine, cx - cosine * nx - sine * ny},  //
+                        {-sine, cosine, cy + sine * nx - cosine * ny}}};
+    if constexpr (std::is_same_v<Image, GrayImage>) {
+        if (std::abs(sine) < level_sine && cosine > 0) {
+            turn_leaning(image, back, turned);
+            return turned;
+        }
+    }
     cv::Mat out = mat_view(turned);
-    cv::warpAffine(mat_view(image), out, back, out.size(), cv::INTER_LINEAR | cv::WARP_INVERSE_MAP,
-                   cv::BORDER_CONSTANT, cv::Scalar::all(255));
+    cv::warpAffine(mat_view(image), out, cv::Matx23d(back.front().data()), out.size(),
+                   cv::INTER_LINEAR | cv::WARP_INVERSE_MAP, cv::BORDER_CONSTANT, cv::Scalar::all(255));
     return turned;
 }
 
@@ -70,6 +80,21 @@ Image turned_page(const Image& image, int rotation, float skew) {
     if (rotation % 360 == 0) return turned_by_angle(image, angle);
     Image turned = turned_by_right_angle(image, rotation);
     return angle == 0 ? std::move(turned) : turned_by_angle(turned, angle);
+}
+
+template <class Image>
+Image resized(const Image& image, std::uint32_t width, std::uint32_t height, ResizeFilter filter) {
+    auto result = Image::create_unset(width, height);
+    if (image.empty() || !result) return {};
+    auto shrunk = Image::create_unset(std::min(width, image.width()), std::min(height, image.height()));
+    if (!shrunk) return {};
+    shrink_into(*shrunk, image);
+    cv::Mat out = mat_view(*result);
+    cv::resize(mat_view(*shrunk), out, out.size(), 0, 0,
+               filter == ResizeFilter::Bilinear     ? cv::INTER_LINEAR
+               : filter == ResizeFilter::CatmullRom ? cv::INTER_CUBIC
+                                                    : cv::INTER_LANCZOS4);
+    return std::move(*result);
 }
 
 // `channels`: which one of the image each plane shows.
@@ -98,17 +123,11 @@ RgbImage to_rgb(const GrayImage& image) {
 
 RgbImage resize_rgb_image(const RgbImage& image, std::uint32_t width, std::uint32_t height,
                           ResizeFilter filter) {
-    auto resized = RgbImage::create_unset(width, height);
-    if (image.empty() || !resized) return {};
-    const cv::Mat from = mat_view(image);
-    cv::Mat shrunk, out = mat_view(*resized);
-    cv::resize(from, shrunk, {std::min(from.cols, out.cols), std::min(from.rows, out.rows)}, 0, 0,
-               cv::INTER_AREA);
-    cv::resize(shrunk, out, out.size(), 0, 0,
-               filter == ResizeFilter::Bilinear     ? cv::INTER_LINEAR
-               : filter == ResizeFilter::CatmullRom ? cv::INTER_CUBIC
-                                                    : cv::INTER_LANCZOS4);
-    return std::move(*resized);
+    return resized(image, width, height, filter);
+}
+
+GrayImage resize_gray_image(const GrayImage& image, std::uint32_t width, std::uint32_t height) {
+    return resized(image, width, height, ResizeFilter::Bilinear);
 }
 
 RgbImage rotate_image_by_right_angle(const RgbImage& image, int degrees) {

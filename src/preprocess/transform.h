@@ -18,6 +18,9 @@ enum class ResizeFilter { Bilinear, CatmullRom, Lanczos3 };
 [[nodiscard]] RgbImage resize_rgb_image(const RgbImage& image, std::uint32_t width, std::uint32_t height,
                                         ResizeFilter filter = ResizeFilter::Bilinear);
 
+// The same, smoothly where it grows.
+[[nodiscard]] GrayImage resize_gray_image(const GrayImage& image, std::uint32_t width, std::uint32_t height);
+
 // Turns clockwise by 90, 180 or 270 degrees, modulo 360; any other angle copies.
 [[nodiscard]] RgbImage rotate_image_by_right_angle(const RgbImage& image, int degrees);
 

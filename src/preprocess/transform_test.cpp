@@ -101,19 +101,21 @@ TEST(Rotate, FreeAnglesTurnClockwiseAndKeepTheWholePage) {
 }
 
 TEST(Rotate, GreyPagesTurnLikeColouredOnes) {
-    RgbImage gray = white(120, 80);
-    for (std::uint32_t y = 0; y < 80; ++y)
+    RgbImage gray = white(120, 280);
+    for (std::uint32_t y = 0; y < 280; ++y)
         for (std::uint32_t x = 0; x < 120; ++x) {
             const auto level = static_cast<std::uint8_t>((x * x + 7 * y) % 251);
             paint(gray, x, y, {level, level, level});
         }
     RgbImage colored = gray.clone();
     paint(colored, 0, 0, red);
-    const RgbImage turned = rotate_image_by_angle(gray, 2.3f),
-                   expected = rotate_image_by_angle(colored, 2.3f);
-    ASSERT_EQ(turned.width(), expected.width());
-    for (std::uint32_t y = 10; y < turned.height(); ++y)
-        EXPECT_TRUE(std::ranges::equal(turned.row(y), expected.row(y))) << y;
+    for (const float degrees : {2.3f, -0.4f, -7.9f, 20.0f}) {
+        const RgbImage turned = rotate_image_by_angle(gray, degrees),
+                       expected = rotate_image_by_angle(colored, degrees);
+        ASSERT_EQ(turned.width(), expected.width());
+        for (std::uint32_t y = 50; y < turned.height(); ++y)
+            EXPECT_TRUE(std::ranges::equal(turned.row(y), expected.row(y))) << degrees << ' ' << y;
+    }
 }
 
 TEST(Rotate, SmallSkewLeavesThePageAlone) {

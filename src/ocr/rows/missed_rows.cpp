@@ -4,6 +4,7 @@
 #include <iterator>
 #include <opencv2/imgproc.hpp>
 
+#include "base/resampling.h"
 #include "ocr/rows/blob_index.h"
 #include "ocr/rows/clean_page.h"
 #include "ocr/rows/columns.h"
@@ -77,8 +78,7 @@ bool has_letters(const Page& page) {
 bool may_miss_letters(const GrayImage& grey, std::span<const Polygon> known) {
     auto half = GrayImage::create_unset((grey.width() + 1) / 2, (grey.height() + 1) / 2);
     if (!half) return true;
-    cv::Mat small = mat_view(*half);
-    cv::resize(mat_view(grey), small, small.size(), 0, 0, cv::INTER_AREA);
+    shrink_into(*half, grey);
     Page sketch;
     find_missed_pieces(*half, known, 0.5f, sketch);
     return has_letters(sketch);
