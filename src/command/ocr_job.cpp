@@ -9,6 +9,7 @@
 #include <span>
 
 #include "base/log.h"
+#include "base/priority.h"
 #include "command/document_run.h"
 #include "command/kept_source.h"
 #include "jobs/start_job.h"
@@ -24,7 +25,8 @@ constexpr float max_dpi = 600;
 class KeptMemory {
   public:
     KeptMemory() {
-        if (runs_++ == 0) keep_freed_memory();
+        constexpr int expected = 1 << 30, of_any_page = 56 << 20, while_nobody_waits = 256 << 20;
+        if (runs_++ == 0) keep_freed_memory(expected, is_window_first() ? while_nobody_waits : of_any_page);
     }
     KeptMemory(const KeptMemory&) = delete;
     KeptMemory& operator=(const KeptMemory&) = delete;
@@ -72,7 +74,8 @@ void prepare_ocr(CommandContext& context) {
 
 Result<std::string> start_ocr_job(CommandContext& context, std::string_view document_id, OcrJobOptions job) {
     Document document = TRY(context.store->load_document(document_id));
-    if (job.options) document.options = *job.options;
+    const bool has_new_options = job.options && *job.options != document.options;
+    if (has_new_options) document.options = *job.options;
     TRY(check_ocr_dpi(document.options.dpi));
     std::vector<std::uint64_t> pages;
     if (job.pages) {
@@ -97,10 +100,10 @@ Result<std::string> start_ocr_job(CommandContext& context, std::string_view docu
                           job.user_skew_angle};
     auto kept = std::make_shared<KeptMemory>();  // before the threads of the run start
     return start_job(context, "job_" + document.doc_id, count,
-                     [request = std::move(request), document,
+                     [request = std::move(request), document, has_new_options,
                       kept = std::move(kept)](const RunningJob& running) mutable -> Result<bool> {
                          const auto until_the_run_ends = std::move(kept);
-                         TRY(request.context.store->save_document(document));
+                         if (has_new_options) TRY(request.context.store->save_document(document));
                          const auto held = hold_kept_files(*request.context.store);
                          request.source_path = TRY(find_source(*request.context.store, document));
                          auto result = run_document_command(request, running);

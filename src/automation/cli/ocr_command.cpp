@@ -166,12 +166,13 @@ Result<> run_ocr(const Ocr& command) {
 
     const OutputFolder out(command.out);
     TRY(create_folder(out.path()));
-    const auto usual_context = create_command_context(out.projects());
-    command::prepare_ocr(*usual_context);
+    // Never destroyed: the program ends sooner than it would have given back its memory and networks.
+    CommandContext& usual_context = *create_command_context(out.projects()).release();
+    command::prepare_ocr(usual_context);
     print_line("[1/3] Đang mở tài liệu: {}", command.input.string());
-    const OpenedDocument opened = TRY(open_document(*usual_context, command.input));
+    const OpenedDocument opened = TRY(open_document(usual_context, command.input));
     const Document& document = opened.document;
-    CommandContext& context = opened.context ? *opened.context : *usual_context;
+    CommandContext& context = opened.context ? *opened.context : usual_context;
     print_line("      ID tài liệu: {}", document.doc_id);
     print_line("      Tổng số trang: {}", document.page_count);
 
