@@ -142,9 +142,10 @@ Result<Page> reocr_table_cells(CommandContext& context, std::string_view project
 Result<std::vector<LayoutRegion>> rescan_page_layout_regions(CommandContext& context,
                                                              std::string_view project_id, std::uint64_t page,
                                                              Cancel cancel) {
-    const Target target = TRY(open_target(context, project_id, page, cancel));
+    Target target = TRY(open_target(context, project_id, page, cancel));
     const auto model = TRY(context.models.layout());
-    const std::vector<LayoutRegion> found = TRY(layout::detect_layout_regions(*model, target.image));
+    const std::vector<LayoutRegion> found =
+        TRY(layout::detect_layout_regions(*model, std::move(target.image)));
     TRY(target.task.go_on());
     const auto put = [&](Page& now) -> Result<> {
         std::vector<LayoutRegion> regions = layout::refine_layout_regions(

@@ -193,14 +193,14 @@ Result<PageRows> find_rows(const ocr::LineReader& reader, const PagePicture& pic
     TRY(task.go_on());
     const float upright = TRY(sample_confidence(reader, rows, task));
     if (upright > sure_reading) return rows;
-    int rotation = preprocess::detect_page_rotation(picture.color);
+    int rotation = preprocess::detect_page_rotation(picture.color());
     if (rotation == 0 && upright > fair_reading) return rows;
     if (rotation == 0) rotation = 180;  // small print can look upright while it stands on its head
     PageRows turned{
-        TRY(ocr::find_page_rows(preprocess::rotate_image_by_right_angle(picture.color, rotation), read))};
+        TRY(ocr::find_page_rows(preprocess::rotate_image_by_right_angle(picture.color(), rotation), read))};
     if (TRY(sample_confidence(reader, turned, task)) < upright + clear_gain) return rows;
     turned.page.back =
-        ocr::turned_back(rotation, picture.color.width(), picture.color.height()) * turned.page.back;
+        ocr::turned_back(rotation, picture.gray.width(), picture.gray.height()) * turned.page.back;
     // What was read lies where it stood in the turned picture.
     std::ranges::fill(turned.lines, std::nullopt);
     return turned;
@@ -284,8 +284,8 @@ Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(const PagePict
                                                                   std::uint64_t page_index,
                                                                   const Task& task) const {
     std::vector<Line> lines = TRY(recognize_with_superscripts(picture, page_index, task));
-    line_style::tag_sans_lines(picture.color, lines, task);
-    line_style::flag_bold_words(picture.color, lines, task);
+    line_style::tag_sans_lines(picture.color(), lines, task);
+    line_style::flag_bold_words(picture.color(), lines, task);
     return lines;
 }
 

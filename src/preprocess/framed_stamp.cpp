@@ -202,7 +202,7 @@ FramedStamp::FramedStamp(const PagePicture& page, const DrawnFrame& frame) {
                     text_middle_.y + height / 2};
     cv::Mat color;
     if (page.has_color)
-        cv::warpAffine(mat_view(page.color), color, to_level, size, cv::INTER_LINEAR, cv::BORDER_REPLICATE);
+        cv::warpAffine(mat_view(page.color()), color, to_level, size, cv::INTER_LINEAR, cv::BORDER_REPLICATE);
     const StampInk ink(*level, color, inner, std::tan(angle), mm);
     const cv::Mat stamp = ink.of_stamp();
 

@@ -8,6 +8,10 @@ namespace lumora::preprocess {
 
 MaskParts find_parts(const cv::Mat& mask, int neighbours) {
     MaskParts parts;
+    if (cv::countNonZero(mask) == 0) {  // as on most pages
+        parts.labels = cv::Mat::zeros(mask.size(), CV_32S);
+        return parts;
+    }
     cv::Mat stats, centers;
     const int count = cv::connectedComponentsWithStats(mask, parts.labels, stats, centers, neighbours);
     for (int i = 1; i < count; ++i) {

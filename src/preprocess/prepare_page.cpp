@@ -152,7 +152,7 @@ Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options
     } else {
         page.picture = PagePicture(apply_page_rotation_and_skew(pixels.gray, page.orientation, skew));
     }
-    keep_step_picture(page.picture.color, "straightened");
+    if (keeps_step_pictures()) keep_step_picture(page.picture.color(), "straightened");
     if (page.seal_removed || options.adaptive_binarize) {
         MendedPicture uncleaned(raw);  // but for streaks, which would pass for rules
         if (!pixels.streaks.empty()) mend_streaks(uncleaned.change(), pixels.streaks);

@@ -32,12 +32,12 @@ TEST(PreparePage, StraightensTurnedAndTiltedPages) {
         ASSERT_TRUE(prepared);
         EXPECT_EQ(prepared->orientation, (360 - c.turn) % 360);
         EXPECT_NEAR(prepared->auto_skew_angle, c.tilt, 0.1);
-        EXPECT_NEAR(estimate_skew_angle(prepared->picture.color), 0, 0.1);
+        EXPECT_NEAR(estimate_skew_angle(prepared->picture.color()), 0, 0.1);
         // The raw image can be brought to the same place afterwards.
         const RgbImage again =
             apply_page_rotation_and_skew(raw.clone(), prepared->orientation, prepared->auto_skew_angle);
-        EXPECT_EQ(again.width(), prepared->picture.color.width());
-        EXPECT_EQ(again.height(), prepared->picture.color.height());
+        EXPECT_EQ(again.width(), prepared->picture.color().width());
+        EXPECT_EQ(again.height(), prepared->picture.color().height());
     }
 }
 
@@ -59,7 +59,7 @@ TEST(PreparePage, GivenAnglesWin) {
     ASSERT_TRUE(prepared);
     EXPECT_EQ(prepared->orientation, 90);
     EXPECT_EQ(prepared->auto_skew_angle, 0);
-    EXPECT_GT(prepared->picture.color.width(), 1754u);
+    EXPECT_GT(prepared->picture.color().width(), 1754u);
 }
 
 TEST(PreparePage, LeavesPagesWithoutEvidenceAlone) {
@@ -75,7 +75,7 @@ TEST(PreparePage, LeavesPagesWithoutEvidenceAlone) {
     const auto blank = preprocess_page_image(white_page(), {}, 3, 90);
     ASSERT_TRUE(blank);
     EXPECT_TRUE(blank->blank);
-    EXPECT_EQ(blank->picture.color.width(), 1240u);
+    EXPECT_EQ(blank->picture.color().width(), 1240u);
 }
 
 TEST(PreparePage, BinarizesUnderAShadow) {
@@ -85,9 +85,10 @@ TEST(PreparePage, BinarizesUnderAShadow) {
     const auto prepared = preprocess_page_image(
         page, {.auto_orientation = false, .fine_deskew = false, .adaptive_binarize = true});
     ASSERT_TRUE(prepared);
-    for (const std::uint8_t level : prepared->picture.color.bytes()) ASSERT_TRUE(level == 0 || level == 255);
-    EXPECT_EQ(darkness(prepared->picture.color, 0, 0, 1240, 100), 0);
-    EXPECT_GT(darkness(prepared->picture.color, 120, 130, 300, 20), 20);
+    for (const std::uint8_t level : prepared->picture.color().bytes())
+        ASSERT_TRUE(level == 0 || level == 255);
+    EXPECT_EQ(darkness(prepared->picture.color(), 0, 0, 1240, 100), 0);
+    EXPECT_GT(darkness(prepared->picture.color(), 120, 130, 300, 20), 20);
 }
 
 TEST(LineDirections, ClearMajorityTurnsThePage) {

@@ -66,7 +66,7 @@ Result<RgbImage> StoredPageImage::load_cleaned(const Page& page, const DocumentO
         auto prepared =
             preprocess_page_image(*raw, as_recognized, page.effective_skew_angle(), page.orientation);
         if (!prepared) return std::unexpected(prepared.error());
-        if (fits(prepared->picture.color)) return std::move(prepared->picture.color);
+        if (fits(prepared->picture.color())) return std::move(prepared->picture.color());
     }
     return fail("Kích thước ảnh đã thay đổi. Hãy nhận diện lại toàn trang trước khi đọc lại dòng.");
 }

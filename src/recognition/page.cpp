@@ -60,8 +60,8 @@ struct PageWork {
 Page page_record(const PageWork& work) {
     Page page;
     page.index = work.request.index;
-    page.width = work.prepared.picture.color.width();
-    page.height = work.prepared.picture.color.height();
+    page.width = work.prepared.picture.gray.width();
+    page.height = work.prepared.picture.gray.height();
     page.photographed_sheet = work.photographed_sheet;
     page.orientation = work.prepared.orientation;
     page.auto_skew_angle = work.prepared.auto_skew_angle;
@@ -111,7 +111,7 @@ Result<> read_lines(PageWork& work, const char* message) {
     if (!text) return fail(message, text.error());
     work.lines = std::move(text->lines);
     work.all_read = text->complete;
-    line_style::tag_sans_lines(work.prepared.picture.color, work.lines, work.task);
+    line_style::tag_sans_lines(work.prepared.picture.color(), work.lines, work.task);
     return {};
 }
 
@@ -124,7 +124,7 @@ void find_regions(PageWork& work) {
         work.warnings.emplace_back("Không thể khởi động nhận diện bố cục.");
         return;
     }
-    auto regions = layout::detect_layout_regions(**model, work.prepared.picture.color);
+    auto regions = layout::detect_layout_regions(**model, work.prepared.picture);
     if (regions) {
         work.regions = std::move(*regions);
         return;
@@ -133,14 +133,16 @@ void find_regions(PageWork& work) {
     work.warnings.emplace_back("Không thể nhận diện bố cục trang này.");
 }
 
-// Neither needs the other.
+// Neither needs the other, and both need the rules in the end.
 Result<> read_lines_and_regions(PageWork& work, const char* message) {
     Result<> read;
     work.regions.clear();
     work.warnings.clear();
-    work.task.for_each(2, [&](std::size_t part) {
+    work.task.for_each(3, [&](std::size_t part) {
         if (part == 0)
             read = read_lines(work, message);
+        else if (part == 1)
+            (void)work.prepared.picture.rules();
         else
             find_regions(work);
     });
@@ -164,7 +166,7 @@ Result<> turn_by_text(PageWork& work) {
 void drop_colored_headings(PageWork& work) {
     std::erase_if(work.regions, [&](const LayoutRegion& region) {
         return region.role == LayoutRole::Figure &&
-               table::shows_only_text(work.prepared.picture.color, polygon_box(region.polygon), work.lines);
+               table::shows_only_text(work.prepared.picture.color(), polygon_box(region.polygon), work.lines);
     });
 }
 
@@ -258,7 +260,7 @@ Result<> find_structure(PageWork& work) {
                                   work.task));
     const bool pale = work.prepared.blank;  // all of its ink would count as none
     if (takes_step("line-ink") && !pale && (work.prepared.seal_removed || !work.regions.empty()))
-        line_style::retain_lines_with_ink(work.lines, work.prepared.picture.color,
+        line_style::retain_lines_with_ink(work.lines, work.prepared.picture.color(),
                                           &work.prepared.picture.uncleaned(), work.regions, work.width(),
                                           work.height());
     if (!pale && takes_step("missed-lines")) TRY(add_missed_lines(work));
@@ -273,7 +275,7 @@ Result<> find_structure(PageWork& work) {
 
 void finish_texts(PageWork& work) {
     table::sort_lines_into_rows(work.lines, row_tolerance);
-    line_style::tag_styles(work.prepared.picture.color, work.lines, work.task);
+    line_style::tag_styles(work.prepared.picture.color(), work.lines, work.task);
     const float threshold = work.request.options.confidence_threshold;
     for (Line& line : work.lines) clean_ocr_lines(work.models.cleaner(), line, threshold);
     table::clean_auto_cell_texts(work.models.cleaner(), work.request.index, work.tables, threshold);
@@ -289,7 +291,7 @@ void add_stamps(PageWork& work) {
     }
     std::ranges::move(work.stamps.regions(), std::back_inserter(work.regions));
     if (RgbImage whole = work.stamps.take_whole_picture(); !whole.empty())
-        work.prepared.picture.color = std::move(whole);
+        work.prepared.picture.color() = std::move(whole);
 }
 
 // Faded print reads well; what shows through from the back is mirrored and does not.
@@ -307,7 +309,7 @@ Result<bool> reads_as_text(PageWork& work) {
 
 // People see a dark page as it is.
 RecognizedPage with_picture(Page page, PageWork& work) {
-    RgbImage& picture = work.prepared.picture.color;
+    RgbImage& picture = work.prepared.picture.color();
     if (work.light_on_dark)
         picture = preprocess::apply_page_rotation_and_skew(work.given, page.orientation,
                                                            page.effective_skew_angle());

@@ -81,7 +81,7 @@ Result<> PageStamps::lift_slanting(const Models& models, PagePicture& page, std:
         add_lines(TRY(read_stamp(models, stamp, page_index, task)), page_index);
         lift(std::move(stamp), page);
     }
-    keep_step_picture(page.color, "stamps");
+    keep_step_picture(page.color(), "stamps");
     return {};
 }
 
@@ -116,8 +116,8 @@ std::vector<LayoutRegion> PageStamps::regions() const {
 }
 
 void PageStamps::lift(FramedStamp stamp, PagePicture& page) {
-    if (whole_.empty()) whole_ = page.color.clone();
-    stamp.lift_from(page.color);
+    if (whole_.empty()) whole_ = page.color().clone();
+    stamp.lift_from(page.color());
     stamp.lift_from(page.gray);
     if (!page.raw.empty()) stamp.lift_from(page.raw);
     page.forget_rules();

@@ -61,7 +61,7 @@ Table part_of(Table table, bool filled) {
 // Fills the cells with the page's lines, or else reads them in the picture. Gives the cells' own lines.
 std::vector<Line> read_cells(const TablePage& page, Table& table, std::span<const Line> lines,
                              const OneOcrEngine& engine, const Task& task) {
-    const RgbImage& picture = page.picture.color;
+    const RgbImage& picture = page.picture.color();
     if (!page.read_cells) return table::make_cell_lines(page.index, table, lines);
     if (!has_text(table))
         return table::ocr_table_cells(table.id, table.cells, picture, engine, page.index, task);
@@ -83,7 +83,7 @@ std::vector<Line> read_cells(const TablePage& page, Table& table, std::span<cons
 
 Result<std::vector<Table>> recognize_tables(const Models& models, const TablePage& page,
                                             std::vector<Line>& lines, const Task& task) {
-    const RgbImage& picture = page.picture.color;
+    const RgbImage& picture = page.picture.color();
     const bool may_grow = 4 * std::uint64_t{picture.width()} * picture.height() <= max_image_pixels &&
                           2 * std::max(picture.width(), picture.height()) <= max_image_side;
     if (may_grow && table::may_be_cut_out(page.picture, page.regions) && has_screen_print(lines))
@@ -100,7 +100,7 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
     TRY(task.go_on());
     for (Table& table : tables) table::restore_stops(table, cell_lines, page.index);
     if (page.seal_removed || !page.regions.empty())
-        table::fill_cells_from_cell_ocr_lines(page.picture.color, &page.picture.uncleaned(), page.regions,
+        table::fill_cells_from_cell_ocr_lines(page.picture.color(), &page.picture.uncleaned(), page.regions,
                                               tables, cell_lines, page.index);
     table::drop_lines_in_filled_cells(lines, tables);
     std::ranges::move(cell_lines, std::back_inserter(lines));

@@ -31,13 +31,13 @@ WiredTableResult find_wired_tables(const PagePicture& page, std::uint64_t page_i
 }
 
 // Lines of text green, cells blue.
-void keep_findings(const RgbImage& page, std::span<const Line> lines, std::span<const Table> tables) {
+void keep_findings(const PagePicture& page, std::span<const Line> lines, std::span<const Table> tables) {
     if (!keeps_step_pictures()) return;
     std::vector<Frame> frames;
     for (const Line& line : lines) frames.push_back({polygon_box(line.polygon), {0, 150, 0}});
     for (const Table& table : tables)
         for (const TableCell& cell : table.cells) frames.push_back({polygon_box(cell.polygon), {0, 0, 230}});
-    keep_step_picture(page, "lines-and-cells", frames);
+    keep_step_picture(page.color(), "lines-and-cells", frames);
 }
 
 }  // namespace
@@ -58,12 +58,12 @@ Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model, const P
                            .regions = layout_regions,
                            .rules = wired.free_horizontal_rules},
                           tables);
-    if (model) add_model_tables(*model, page.color, page_index, lines, layout_regions, tables);
+    if (model) add_model_tables(*model, page.color(), page_index, lines, layout_regions, tables);
     for (Table& table : tables)
         if (table.html.empty()) table.html = html_of_cells(table);
     std::ranges::stable_sort(tables, TotalOrder{},
                              [](const Table& table) { return polygon_box(table.polygon).y0; });
-    keep_findings(page.color, lines, tables);
+    keep_findings(page, lines, tables);
     return tables;
 }
 

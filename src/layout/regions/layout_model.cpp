@@ -7,6 +7,7 @@
 #include "layout/regions/detections.h"
 #include "layout/regions/region_picture.h"
 #include "preprocess/transform.h"
+#include "store/step_pictures.h"
 
 namespace lumora::layout {
 namespace {
@@ -34,14 +35,18 @@ Result<LayoutModel> load_layout_model() {
     return LayoutModel(TRY(create_onnx_session(environment, "pp-doclayout-s", 1)));
 }
 
-Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model, const RgbImage& page) {
-    if (page.width() < min_page_side || page.height() < min_page_side) return std::vector<LayoutRegion>{};
+Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model,
+                                                        const preprocess::PagePicture& page) {
+    const std::uint32_t width = page.gray.width(), height = page.gray.height();
+    if (width < min_page_side || height < min_page_side) return std::vector<LayoutRegion>{};
 
     // The page is stretched to the square; the model returns boxes in the page's own pixels.
-    const RgbImage square = preprocess::resize_rgb_image(page, input_size, input_size);
+    const RgbImage square =
+        page.has_color ? preprocess::resize_rgb_image(page.color(), input_size, input_size)
+                       : preprocess::to_rgb(preprocess::resize_gray_image(page.gray, input_size, input_size));
     const std::vector<float> image = preprocess::build_layout_model_tensor(square, mean, deviation);
-    const std::array<float, 2> scale{input_size / static_cast<float>(page.height()),
-                                     input_size / static_cast<float>(page.width())};
+    const std::array<float, 2> scale{input_size / static_cast<float>(height),
+                                     input_size / static_cast<float>(width)};
     const std::array<NamedInput, 2> inputs{{
         {"image", {1, 3, input_size, input_size}, image},
         {"scale_factor", {1, 2}, scale},
@@ -52,8 +57,8 @@ Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model
     if (!outputs)
         return fail(fmt::format("Lỗi chạy inference PP-DocLayout: {}", outputs.error().with_causes()));
     if (outputs->empty()) return fail("Lỗi trích xuất kết quả layout: fetch_name_0");
-    auto regions = regions_from_detections(read_rows(outputs->front().values), page.width(), page.height());
-    keep_region_picture(page, regions);
+    auto regions = regions_from_detections(read_rows(outputs->front().values), width, height);
+    if (keeps_step_pictures()) keep_region_picture(page.color(), regions);
     return regions;
 }
 

@@ -5,6 +5,7 @@
 #include "base/image.h"
 #include "base/result.h"
 #include "onnx_env/session.h"
+#include "preprocess/page_picture.h"
 #include "store/records.h"
 
 namespace lumora::layout {
@@ -25,6 +26,6 @@ class LayoutModel {
 
 // Regions in page pixels, highest score first. A page under 50 pixels a side has none.
 [[nodiscard]] Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model,
-                                                                      const RgbImage& page);
+                                                                      const preprocess::PagePicture& page);
 
 }  // namespace lumora::layout

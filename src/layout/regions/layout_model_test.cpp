@@ -32,7 +32,7 @@ TEST(LayoutModel, FindsATableInPagePixels) {
                 fill(page, x, y, x + 9, y + 18, 40);
                 fill(page, x + 3, y + 4, x + 6, y + 18, 255);
             }
-    const auto regions = detect_layout_regions(*model, page);
+    const auto regions = detect_layout_regions(*model, std::move(page));
     ASSERT_TRUE(regions) << regions.error().with_causes();
     const auto table = std::ranges::find(*regions, LayoutRole::Table, &LayoutRegion::role);
     ASSERT_NE(table, regions->end());

@@ -147,7 +147,7 @@ CleanPage clean_page(const preprocess::PagePicture& picture) {
     if (is_dark(result.grey))
         cv::bitwise_not(grey, grey);
     else if (picture.has_color && takes_step("second-seals"))
-        remove_seals(mat_view(picture.color), result);
+        remove_seals(mat_view(picture.color()), result);
     if (picture.has_streaks) preprocess::mend_streaks(result.grey, preprocess::find_streaks(result.grey));
     if (takes_step("pale-text")) strengthen_pale_text(result.grey);
     return result;

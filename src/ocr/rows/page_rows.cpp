@@ -81,10 +81,11 @@ class RowFinder {
         const std::uint32_t width = picture_.gray.width(), height = picture_.gray.height();
         CleanPage clean = clean_page(picture_);
         page_.grey = std::move(clean.grey), page_.paint = std::move(clean.paint);
-        if (!is_cell_ && takes_step("broken-grid"))
-            preprocess::erase_broken_grid(page_.grey, picture_.rules());
+        page_.ink = find_text_ink(page_.grey);  // another thread may seek the rules meanwhile
+        if (!is_cell_ && takes_step("broken-grid") &&
+            preprocess::erase_broken_grid(page_.grey, picture_.rules()))
+            page_.ink = find_text_ink(page_.grey);
         page_.paper = paper_level(page_.grey);
-        page_.ink = find_text_ink(page_.grey);
         const preprocess::Slant slant = is_cell_         ? preprocess::Slant{}
                                         : picture_.slant ? *picture_.slant
                                                          : find_slant(page_.ink);
