@@ -11,10 +11,9 @@
 #include "words/line_merge.h"
 
 namespace lumora::recognition {
-namespace {
 
-Result<Page> recognize_on_paper(const Models& models, const preprocess::PagePicture& picture,
-                                const Task& task) {
+Result<Page> recognize_captured(const Models& models, RgbImage captured, const Task& task) {
+    const preprocess::PagePicture picture = preprocess::screen_on_paper(std::move(captured));
     const auto engine = models.engine();
     if (!engine) return fail("Không thể khởi tạo OneOCR: " + engine.error().message, engine.error());
     auto lines = engine->recognize_with_typography(picture, 0, task);
@@ -42,12 +41,6 @@ Result<Page> recognize_on_paper(const Models& models, const preprocess::PagePict
     for (Line& line : page.lines) clean_ocr_lines(models.cleaner(), line, review_threshold);
     table::clean_auto_cell_texts(models.cleaner(), 0, page.tables, review_threshold);
     return page;
-}
-
-}  // namespace
-
-Result<Page> recognize_captured(const Models& models, RgbImage picture, const Task& task) {
-    return recognize_on_paper(models, preprocess::screen_on_paper(std::move(picture)), task);
 }
 
 }  // namespace lumora::recognition

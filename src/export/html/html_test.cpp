@@ -93,5 +93,30 @@ TEST(ExcerptHtml, JoinsProseAndNothingElse) {
         EXPECT_EQ(build_excerpt_word_html(excerpt_of(c.lines))->text, c.text) << c.name;
 }
 
+// Letters 8 wide, whose ink is narrower; a low dash was not read.
+TEST(ExcerptHtml, KeepsTheIndentsOfPrograms) {
+    struct Word {
+        int row, column;
+        const char* text;
+        int letters;
+    };
+    const Word words[] = {{0, 0, "for", 3},      {0, 4, "hoadon", 7},   {0, 12, "in", 2},
+                          {0, 15, "so:", 3},     {1, 4, "if", 2},       {1, 7, "hoadon", 7},
+                          {1, 14, "(None):", 7}, {2, 8, "continue", 8}, {4, 0, "print(a)", 8}};
+    Page page{.width = 300, .height = 120, .status = PageStatus::Done};
+    for (const Word& word : words) {
+        const float x = 20 + 8 * static_cast<float>(word.column), y = 10 + 20 * static_cast<float>(word.row);
+        const Box box{x + 1, y, x + 8 * static_cast<float>(word.letters) - 1, y + 12};
+        page.lines.push_back({.id = word.text,
+                              .polygon = box_polygon(box),
+                              .text = word.text,
+                              .auto_text = word.text,
+                              .score = 1});
+    }
+    const RichText text = build_excerpt_word_html(page).value();
+    EXPECT_EQ(text.text, "for hoadon in so:\n    if hoadon(None):\n        continue\n\nprint(a)");
+    EXPECT_TRUE(text.html.contains("<br>        continue<br>"));
+}
+
 }  // namespace
 }  // namespace lumora

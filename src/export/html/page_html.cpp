@@ -9,6 +9,7 @@
 #include "document/font_sizes.h"
 #include "document/page_geometry.h"
 #include "document/reading_order.h"
+#include "export/html/program_text.h"
 #include "export/html/table_html.h"
 #include "layout/page/line_preparation.h"
 #include "layout/paragraphs/paragraph.h"
@@ -142,6 +143,10 @@ Result<RichText> build_page_word_html(const Page& page) {
 }
 
 Result<RichText> build_excerpt_word_html(const Page& page) {
+    if (const auto program = build_program_text(page))
+        return RichText{fmt::format("{}<pre style=\"font-family: 'Courier New', monospace;\">{}</pre>\n{}",
+                                    document_start, escape_html_text(*program), document_end),
+                        *program};
     return word_html(page, true);
 }
 
