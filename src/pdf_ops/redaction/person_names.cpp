@@ -298,7 +298,7 @@ class NameSearch {
                 if (const double own = points(i, stop); own >= 0 && !is_place(i, stop))
                     choices.push_back({i, stop, own});
         }
-        if (choices.empty()) return;
+        if (choices.empty()) return take_addressed(begin, end);
         Choice name = *std::ranges::max_element(choices, {}, &Choice::points);
         most_ = std::max(most_, name.points);
         // A syllable too many does no harm, one that stays readable does.
@@ -310,6 +310,16 @@ class NameSearch {
         found_.push_back({words_[name.start].place.start, words_[name.end - 1].place.end});
         find_within(begin, name.start);
         find_within(name.end, end);
+    }
+
+    // "Ông Tải Trọng Quang": nobody else is addressed, whatever the words are.
+    void take_addressed(std::size_t begin, std::size_t end) {
+        constexpr std::size_t usual_length = 4;
+        if (begin == 0 || end - begin < 2 || end - begin > usual_length) return;
+        const Word& address = words_[begin - 1];
+        if (words_[begin].is_joined && is_among(addresses, address.usual) &&
+            !names_place(text_, {address.place.start, address.place.start}))
+            found_.push_back({words_[begin].place.start, words_[end - 1].place.end});
     }
 
     static bool can_be_name(const Word& word) { return word.as_family > 0 || word.as_given > 0; }

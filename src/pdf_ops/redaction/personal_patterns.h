@@ -100,8 +100,8 @@ struct PersonalPatterns {
     Pattern ward{
         R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
     Pattern home_town{R"(\b[Qq]uê\s+((?:\p{Lu}\p{L}*\.?\s?){1,5}))"};
-    Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/]|\s[–-]\s|\.(?=\s|$))\s*)"};
-    Pattern first_field{R"(^(?:\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–]|\s-\s|$))"};
+    Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/☐☒]|\s[–-]\s|\.(?=\s|$))\s*)"};
+    Pattern first_field{R"(^(?:\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–☐☒]|\s-\s|$))"};
     // Behind a name it is a number of that person, also in groups, which amounts and years don't have.
     Pattern number_of_person{
         R"((?<![\p{L}\d.,/\-])(?<!\d\s)(?:\d{9,16}|(?!(?:(?:19|20)\d\d\s?)+(?!\d))\d{3,4}(?:[\s.\-]\d{4}){1,3}(?:[\s.\-]\d{1,5})?|\d{3}(?:\s\d{3}){2,4}(?:\s?\d{1,4})?)(?!\p{L}|[.,/\-\s]?\d))"};
