@@ -155,14 +155,15 @@ class CellBuilder {
         return false;
     }
 
-    [[nodiscard]] bool touches_text(const Edge& edge) const {
+    // Whether there is text within `around` pixels of an edge.
+    [[nodiscard]] bool touches_text(const Edge& edge, float around = reach) const {
         const auto at = static_cast<float>(edge.at), start = static_cast<float>(edge.start),
                    end = static_cast<float>(edge.end);
         const auto meets = [](float a0, float a1, float b0, float b1) { return a0 < b1 && b0 < a1; };
         return std::ranges::any_of(text_, [&](const Box& box) {
             return edge.level
-                       ? meets(box.y0, box.y1, at - reach, at + reach) && meets(box.x0, box.x1, start, end)
-                       : meets(box.x0, box.x1, at - reach, at + reach) && meets(box.y0, box.y1, start, end);
+                       ? meets(box.y0, box.y1, at - around, at + around) && meets(box.x0, box.x1, start, end)
+                       : meets(box.x0, box.x1, at - around, at + around) && meets(box.y0, box.y1, start, end);
         });
     }
 
@@ -174,10 +175,11 @@ class CellBuilder {
 
     // Whether rules that were found cover most of an edge, also where a tilted one leaves its line.
     [[nodiscard]] bool has_rule(const Edge& edge) const {
-        constexpr int tilt = 14, least_share = 70;  // percent
+        constexpr int tilt = 14, least_share = 70;    // percent
+        const bool in_text = touches_text(edge, -3);  // whose letters look like dots
         int covered = 0;
         for (const RuleSegment& rule : edge.level ? page_.horizontal : page_.vertical)
-            if (rule.kind == RuleKind::Solid && std::abs(rule.pos - edge.at) <= tilt)
+            if ((rule.kind == RuleKind::Solid || !in_text) && std::abs(rule.pos - edge.at) <= tilt)
                 covered += std::max(std::min(rule.end, edge.end) - std::max(rule.start, edge.start), 0);
         return 100 * covered >= least_share * edge.length();
     }

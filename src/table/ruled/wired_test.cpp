@@ -362,6 +362,21 @@ TEST(WiredTables, HangingRulesPartRows) {
     EXPECT_EQ(build_wired_cells(grid, page, {}, "t").size(), 4u);
 }
 
+// Texts hide all dots of a low row, but not the rule that was found of them, unless they stand on it.
+TEST(WiredTables, DottedRulesBetweenLongTextsPartRows) {
+    const WiredGrid grid{.rows = {400, 430, 460}, .columns = {200, 600}};
+    const std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
+    const WiredRules page{.ink = ink,
+                          .horizontal = {{.pos = 430, .start = 180, .end = 900, .kind = RuleKind::Broken}},
+                          .width = 1650,
+                          .height = 2340};
+    for (const auto& [top, cells] : {std::pair{403.0f, 2u}, {417.0f, 1u}}) {
+        PageDrawer texts(1, 1);
+        texts.text("Thành phố Hồ Chí Minh", {205, top, 595, top + 26});
+        EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), cells);
+    }
+}
+
 // A number and a name read as one word hide the dots between them. A letter with marks above and below, as in
 // a merged head, has ink from top to bottom as well, but wider.
 TEST(WiredTables, DotsUnderTextPartCells) {
