@@ -36,15 +36,18 @@ cv::Rect shrunk(const Box& box, const cv::Mat& page) {
            cv::Rect({}, page.size());
 }
 
-// The colour along the sides of a cell, which pictures hardly touch.
+// The colour along the sides of a cell, which pictures hardly touch. The edges of a copied page may be black.
 cv::Scalar ground_of(const cv::Mat& cell) {
+    const int left = cell.cols / 20, top = cell.rows / 20;
     cv::Scalar ground;
     for (int channel = 0; channel < 3; ++channel) {
         std::vector<uchar> levels;
         for (int x = 0; x < cell.cols; ++x)
-            for (const int y : {0, cell.rows - 1}) levels.push_back(cell.at<cv::Vec3b>(y, x)[channel]);
+            for (const int y : {top, cell.rows - 1 - top})
+                levels.push_back(cell.at<cv::Vec3b>(y, x)[channel]);
         for (int y = 0; y < cell.rows; ++y)
-            for (const int x : {0, cell.cols - 1}) levels.push_back(cell.at<cv::Vec3b>(y, x)[channel]);
+            for (const int x : {left, cell.cols - 1 - left})
+                levels.push_back(cell.at<cv::Vec3b>(y, x)[channel]);
         ground[channel] = percentile(std::move(levels), 0.5);
     }
     return ground;

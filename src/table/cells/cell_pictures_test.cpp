@@ -73,6 +73,19 @@ TEST(CellPictures, AreNoPaperBetweenThickRules) {
     EXPECT_TRUE(find_pictures(page, {&table, 1}, lines, {}).in_cells.empty());
 }
 
+TEST(CellPictures, AreNoPagesWithBlackEdges) {
+    RgbImage page = *RgbImage::create(1000, 600);
+    cv::Mat pixels = preprocess::mat_view(page);
+    pixels.setTo(0);
+    pixels(cv::Rect(24, 16, 952, 568)).setTo(cv::Scalar::all(255));
+    std::vector<Line> lines;
+    for (int y = 60; y < 520; y += 40) {  // numbers of one column, too short to be surely text
+        cv::putText(pixels, "01", {500, y + 24}, cv::FONT_HERSHEY_SIMPLEX, 0.9, {}, 3);
+        lines.push_back({.polygon = box_polygon({498, y + 0.0f, 540, y + 30.0f}), .text = "01", .score = 1});
+    }
+    EXPECT_TRUE(find_pictures(page, {}, lines, {}).elsewhere.empty());
+}
+
 TEST(CellPictures, AreNoHeadingsOnAColouredGround) {
     RgbImage page = *RgbImage::create(1000, 600);
     cv::Mat pixels = preprocess::mat_view(page);
