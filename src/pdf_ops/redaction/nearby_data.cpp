@@ -15,7 +15,12 @@ namespace {
 
 using Category = SensitiveCategory;
 
-constexpr double near_data = 4.5;  // speaks for names
+// What speaks for names. Names of towns stand near each other, too.
+constexpr double near_data = 4.5, near_names = 3;
+
+bool is_more_than_name(std::string_view found) {
+    return found.find_first_of("0123456789@,") != std::string_view::npos;
+}
 
 bool is_year_of_birth(std::string_view text) {
     return text.size() == 4 && count_digits(text) == 4 && text > "1925" && text < "2010";
@@ -29,11 +34,13 @@ class NearbySearch {
     }
 
     void find_all() const {
-        const bool is_within = !taken().empty(), is_near = stands_near_data();
+        const auto is_any = [](std::string_view) { return true; };
+        const bool is_within = !taken().empty(), is_near = stands_near(is_any);
+        const double support = stands_near(is_more_than_name) ? near_data : near_names;
         if (is_within || is_near) find_homes();
         if (is_within || is_near) find_numbers_of_person();
-        if (is_within) find_names_in_fields();
-        if (is_near) find_whole_lines();
+        if (is_within) find_names_in_fields(support);
+        if (is_near) find_whole_lines(support);
         for (const auto& [line, start] : passage_.lines)
             if (is_signature(*line) && is_persons_name(line->item.text, near_data))
                 take(Category::FullName, {start, start + line->item.text.size()});
@@ -87,10 +94,10 @@ class NearbySearch {
         return false;
     }
 
-    void find_names_in_fields() const {
+    void find_names_in_fields(double support) const {
         const std::vector<TextRange> known = taken();
         for (const TextRange field : split(separators())) {
-            if (is_persons_name(part(field), near_data)) take(Category::FullName, field);
+            if (is_persons_name(part(field), support)) take(Category::FullName, field);
             const bool follows_data = std::ranges::any_of(known, [&](TextRange data) {
                 return data.end <= field.start &&
                        part({data.end, field.start}).find_first_not_of(" ,(") == std::string_view::npos;
@@ -100,12 +107,12 @@ class NearbySearch {
     }
 
     // "Lê An" above "Kế toán" and "0912 345 678", a date in the margin of a curriculum vitae.
-    void find_whole_lines() const {
+    void find_whole_lines(double support) const {
         constexpr std::string_view latest_year = "2010";
         for (const auto& [line, start] : passage_.lines) {
             const TextRange whole{start, start + line->item.text.size()};
             const auto first = patterns().first_field.find(line->item.text);  // "5. Lê An - 0912 345 678"
-            if (first && is_persons_name(first->back(), near_data)) {
+            if (first && is_persons_name(first->back(), support)) {
                 const auto from = static_cast<std::size_t>(first->back().data() - line->item.text.data());
                 take(Category::FullName, {start + from, start + from + first->back().size()});
             }
@@ -126,12 +133,16 @@ class NearbySearch {
     }
 
     // On the same row, or a few lines above or below.
-    [[nodiscard]] bool stands_near_data() const {
+    [[nodiscard]] bool stands_near(bool (*is_data)(std::string_view)) const {
         return std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
             constexpr float most_lines = 3.5f;
             const Box& box = other.item.bounds;
             const float gap = std::max(own_.y0, box.y0) - std::min(own_.y1, box.y1);
-            return !other.taken.empty() &&
+            return std::ranges::any_of(other.taken,
+                                       [&](TextRange range) {
+                                           return is_data(std::string_view(other.item.text)
+                                                              .substr(range.start, range.end - range.start));
+                                       }) &&
                    (on_one_row(box, own_) || (gap < most_lines * line_height(box) &&
                                               shared_length(own_.x0, own_.x1, box.x0, box.x1) > 0));
         });

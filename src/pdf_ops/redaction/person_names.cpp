@@ -49,6 +49,8 @@ constexpr std::string_view titles =
     "ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs chí giuse phêrô phaolô gioan antôn đaminh "
     "vinhsơn "
     "maria anna têrêsa thím mợ c nhân sinh cáo hại đơn dân xế thợ ";
+// Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
+constexpr std::string_view no_beginnings = " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu ";
 constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh sinh "
@@ -185,6 +187,7 @@ class NameSearch {
                                                                                   : unknown_syllable;
             if (is_foreign) word.as_given = minority_name;
             if (bare) word.as_family += without_any_mark;
+            if (bare && word.as_given == unknown_syllable) word.as_given += without_any_mark;  // "Nhu Diiu"
             if (!word.has_capital) word.as_family += small_letter, word.as_given += small_letter;
         }
         for (std::size_t i = std::max<std::size_t>(begin, 1); i < std::min(end + 1, words_.size()); ++i)
@@ -294,6 +297,7 @@ class NameSearch {
         std::vector<Choice> choices;
         for (std::size_t i = begin; i + 1 < end; ++i) {
             if (is_among(titles, words_[i].usual) && words_[i].as_family < 0) continue;  // "Viên" is both
+            if (is_among(no_beginnings, words_[i].usual)) continue;
             for (std::size_t stop = i + 2; stop <= std::min(end, i + most_syllables); ++stop)
                 if (const double own = points(i, stop); own >= 0 && !is_place(i, stop))
                     choices.push_back({i, stop, own});
@@ -318,6 +322,7 @@ class NameSearch {
         if (begin == 0 || end - begin < 2 || end - begin > usual_length) return;
         const Word& address = words_[begin - 1];
         if (words_[begin].is_joined && is_among(addresses, address.usual) &&
+            !is_among(titles, words_[begin].usual) &&  // "Vợ" above "Con" and "Cháu"
             !names_place(text_, {address.place.start, address.place.start}))
             found_.push_back({words_[begin].place.start, words_[end - 1].place.end});
     }
@@ -326,7 +331,11 @@ class NameSearch {
 
     [[nodiscard]] bool is_place(std::size_t i, std::size_t end) const {
         const TextRange name{words_[i].place.start, words_[end - 1].place.end};
-        return patterns().famous.matches(std::string_view(text_).substr(name.start)) ||
+        // "Trần Phú, phường 4", whose number stands elsewhere; "1. Lê An, phường 4" is a row of a list.
+        const bool is_street = end - i == 2 && (i == 0 || !begins_field(i)) &&
+                               points_before(i) < before::persons_label &&
+                               patterns().ward_after.matches(std::string_view(text_).substr(name.end));
+        return is_street || patterns().famous.matches(std::string_view(text_).substr(name.start)) ||
                is_province(part(text_, name)) ||
                (points_before(i) < before::title && names_place(text_, name));  // "... ở hẻm. Bác Lê An"
     }

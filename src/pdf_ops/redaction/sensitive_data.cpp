@@ -60,8 +60,9 @@ class Search {
                 page_.remember(Category::FullName, passage.item.text, name);
             };
             const auto starts_line = [&](TextRange name) {
-                return std::ranges::find(passage.lines, name.start, &Passage::Part::start) !=
-                       passage.lines.end();
+                return std::ranges::any_of(passage.lines, [&](const Passage::Part& part) {
+                    return part.start == name.start && name.end <= part.start + part.line->item.text.size();
+                });
             };
             // What two words at the beginning of a line are, the line above tells: "28 Đại lộ" - "Lê Lợi,
             // ..."
