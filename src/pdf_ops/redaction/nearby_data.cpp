@@ -22,6 +22,14 @@ bool is_more_than_name(std::string_view found) {
     return found.find_first_of("0123456789@,") != std::string_view::npos;
 }
 
+// Phones on desks are those of offices: "0213.3796.888".
+bool is_of_person(std::string_view found) {
+    constexpr std::size_t digits_of_desk_phone = 11;
+    const std::size_t first = found.find_first_of("0123456789");
+    return first == std::string_view::npos || !found.substr(first).starts_with("02") ||
+           count_digits(found) != digits_of_desk_phone;
+}
+
 bool is_year_of_birth(std::string_view text) {
     return text.size() == 4 && count_digits(text) == 4 && text > "1925" && text < "2010";
 }
@@ -37,7 +45,7 @@ class NearbySearch {
         const auto is_any = [](std::string_view) { return true; };
         const bool is_within = !taken().empty(), is_near = stands_near(is_any);
         const double support = stands_near(is_more_than_name) ? near_data : near_names;
-        if (is_within || is_near) find_homes();
+        if (stands_near(is_of_person)) find_homes();
         if (is_within || is_near) find_numbers_of_person();
         if (is_within) find_names_in_fields(support);
         if (is_near) find_whole_lines(support);

@@ -56,8 +56,10 @@ class Search {
     void find_full_names(std::span<const Passage> passages, double support) {
         for (const Passage& passage : passages) {
             const auto take = [&](TextRange name) {
+                const std::size_t known = page_.found.size();
                 passage.take(page_, Category::FullName, name);
-                page_.remember(Category::FullName, passage.item.text, name);
+                if (page_.found.size() > known)  // else it is a part of something else
+                    page_.remember(Category::FullName, passage.item.text, name);
             };
             const auto starts_line = [&](TextRange name) {
                 return std::ranges::any_of(passage.lines, [&](const Passage::Part& part) {
