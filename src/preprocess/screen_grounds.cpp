@@ -18,7 +18,7 @@ struct Ground {
     int area = 0;  // of the mask
 };
 
-constexpr int light = 200;  // grey levels from here on are read as they are
+constexpr int light = 200, white = 250;  // light grounds are read as they are, unless there are dark ones
 
 bool is_even_around(const cv::Mat1b& screen, int x, int y) {
     constexpr int reach = 2;
@@ -47,9 +47,9 @@ Ground ground_of(cv::Mat1b own_area, const cv::Rect& place, int level) {
     ground.area = cv::countNonZero(ground.mask);
     const int own = cv::countNonZero(own_area);
     const int box = (place.width - 2) * (place.height - 2);  // without the margin
-    const bool holds_text = own < ground.area && own > mostly_empty * ground.area &&
-                            holds_only_small_things(ground.mask & ~own_area);
-    return holds_text && ground.area > box_like * box ? ground : Ground();
+    const bool is_cell = (own < ground.area || level >= light) && own > mostly_empty * ground.area &&
+                         holds_only_small_things(ground.mask & ~own_area);
+    return is_cell && ground.area > box_like * box ? ground : Ground();
 }
 
 std::vector<Ground> find_grounds(const cv::Mat1b& screen) {
@@ -77,19 +77,17 @@ std::vector<Ground> find_grounds(const cv::Mat1b& screen) {
 void whiten(const cv::Mat1b& before, const Ground& ground, cv::Mat1b& screen) {
     const cv::Mat1b from = before(ground.place);
     cv::Mat1b to = screen(ground.place);
-    if (ground.level >= light) return from.copyTo(to, ground.mask);  // it lies on a darker one
-    cv::Mat1b contrast;
-    cv::absdiff(from, cv::Scalar(ground.level), contrast);
+    if (ground.level >= white) return from.copyTo(to, ground.mask);  // it lies on a darker one
+    const cv::Mat1b contrast = cv::abs(from - ground.level);
     double most = 0;
     cv::minMaxLoc(contrast, nullptr, &most, nullptr, nullptr, ground.mask);
     cv::Mat1b on_paper;
     contrast.convertTo(on_paper, CV_8U, -255 / std::max(most, 1.0), 255);
     on_paper.copyTo(to, ground.mask);
-    // Edges and round corners leave a trace of the ground, half mixed with what lies around it.
-    cv::Mat1b wide, corners;
+    // Edges and round corners leave a trace of the ground, half mixed with the lighter one around it.
+    cv::Mat1b wide;
     cv::dilate(ground.mask, wide, cv::Mat());
-    cv::subtract(wide, ground.mask, corners);
-    to.setTo(255, corners);
+    to.setTo(255, wide & ~ground.mask & (from >= ground.level));
 }
 
 }  // namespace
@@ -97,8 +95,7 @@ void whiten(const cv::Mat1b& before, const Ground& ground, cv::Mat1b& screen) {
 void whiten_grounds(GrayImage& screen) {
     cv::Mat1b pixels = mat_view(screen);
     std::vector<Ground> grounds = find_grounds(pixels);
-    if (std::ranges::all_of(grounds, [](const Ground& ground) { return ground.level >= light; }))
-        grounds.clear();
+    if (std::ranges::all_of(grounds, [](const Ground& ground) { return ground.level >= light; })) return;
     std::ranges::stable_sort(grounds, std::greater(), &Ground::area);  // small ones lie on large ones
     const cv::Mat1b before = pixels.clone();
     for (const Ground& ground : grounds) whiten(before, ground, pixels);

@@ -10,7 +10,7 @@ namespace lumora::preprocess {
 namespace {
 
 TEST(ScreenGrounds, AreWhiteUnderTheirTextAndNothingElseChanges) {
-    GrayImage screen = *GrayImage::create(300, 200, 240);
+    GrayImage screen = *GrayImage::create(300, 200, 252);
     cv::Mat pixels = mat_view(screen);
     cv::rectangle(pixels, {20, 20, 120, 40}, 110, cv::FILLED);  // a bubble with light text
     cv::putText(pixels, "Ok", {40, 48}, cv::FONT_HERSHEY_SIMPLEX, 0.6, 255);
@@ -37,6 +37,19 @@ TEST(ScreenGrounds, AreWhiteUnderTheirTextAndNothingElseChanges) {
     const cv::Mat as_it_was = windows.clone();
     whiten_grounds(desktop);
     EXPECT_EQ(cv::norm(as_it_was, windows, cv::NORM_INF), 0);
+}
+
+TEST(ScreenGrounds, OfPaleRowsBesideADarkHeadAreWhiteAlsoWhereACellIsEmpty) {
+    GrayImage screen = *GrayImage::create(300, 80, 255);
+    cv::Mat pixels = mat_view(screen);
+    cv::rectangle(pixels, {20, 10, 120, 24}, 228, cv::FILLED);
+    cv::putText(pixels, "680", {40, 28}, cv::FONT_HERSHEY_SIMPLEX, 0.5, 20);
+    cv::rectangle(pixels, {142, 10, 120, 24}, 228, cv::FILLED);
+    cv::rectangle(pixels, {20, 44, 242, 24}, 110, cv::FILLED);
+    cv::putText(pixels, "Ok", {40, 62}, cv::FONT_HERSHEY_SIMPLEX, 0.5, 255);
+    whiten_grounds(screen);
+    EXPECT_EQ(screen.row(20)[25], 255);
+    EXPECT_EQ(screen.row(20)[200], 255);
 }
 
 TEST(ScreenGrounds, TakeInLettersThatTouchTheirEdge) {

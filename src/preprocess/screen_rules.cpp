@@ -113,7 +113,7 @@ struct ScreenLines {
                    const cv::Rect& place = other.place;
                    const bool touches = (is_near(place.y, own.br().y) || is_near(place.br().y, own.y)) &&
                                         own.x >= place.x - blur && own.x <= place.br().x + blur;
-                   return is_near(distance(line.color, other.color), 2) &&
+                   return is_near(distance(line.color, other.color), 0, 1) && !other.is_seam &&
                           (touches || own.height >= least_size);
                });
     }
@@ -169,15 +169,17 @@ struct ScreenLines {
 
 // Level rules of dots or dashes, such as part the rows of an invoice. Dots that lead on from a text are none.
 void add_dotted_rules(const cv::Mat3b& screen, cv::Mat1b& rules) {
-    constexpr int contrast = 16, widest_gap = 4, longest_dash = 8, thickest = 2, near = 8;
-    const auto is_blank = [&](int y, int left, int right) {
+    constexpr int contrast = 16, letters = 64, widest_gap = 4, longest_dash = 8, thickest = 2, near = 8;
+    const auto is_blank = [&](int y, int left, int right, int unlike) {
         left = std::max(left, 0), right = std::min(right, screen.cols);
-        return std::all_of(screen[y] + left, screen[y] + right, [&](const cv::Vec3b& pixel) {
-            return distance(pixel, screen(y, left)) < contrast;
-        });
+        return std::all_of(screen[y] + left, screen[y] + right,
+                           [&](const cv::Vec3b& pixel) { return distance(pixel, screen(y, left)) < unlike; });
     };
     for (int y = near; y + thickest < screen.rows; ++y) {
-        const auto is_dot = [&](int x) { return distance(screen(y, x), screen(y - 1, x)) >= contrast; };
+        const auto is_dot = [&](int x) {  // the grounds above and below may differ
+            return std::min(distance(screen(y, x), screen(y - 1, x)),
+                            distance(screen(y, x), screen(y + thickest, x))) >= contrast;
+        };
         for (int from = 0, to = 0; from < screen.cols; from = to + 1) {
             while (from < screen.cols && !is_dot(from)) ++from;
             to = from;
@@ -185,11 +187,12 @@ void add_dotted_rules(const cv::Mat3b& screen, cv::Mat1b& rules) {
             for (int x = from; x < std::min(to + widest_gap + 2, screen.cols); ++x)
                 if (is_dot(x)) dots += x > to + 1, to = x;
             if (to - from < least_size || dots * (longest_dash + widest_gap) < to - from) continue;
-            bool leads_on = !is_blank(y - 1, from, to);
+            bool leads_on = !is_blank(y - 1, from, to, contrast);
             for (int up = 2; up < near && !leads_on; ++up)
-                leads_on = !is_blank(y - up, from - near, from) || !is_blank(y - up, to + 1, to + near);
+                leads_on = !is_blank(y - up, from - near, from, letters) ||
+                           !is_blank(y - up, to + 1, to + near, letters);
             for (int thickness = 1; thickness <= thickest && !leads_on; ++thickness)
-                if (is_blank(y + thickness, from, to))
+                if (is_blank(y + thickness, from, to, contrast))
                     rules(cv::Rect(from, y, to - from + 1, thickness)) = 255;
         }
     }

@@ -49,6 +49,13 @@ TEST(ScreenRules, AreWhatPartsCells) {
          },
          {110, 56}},
         {"row of dots", Rule, [](cv::Mat& s) { draw_dots(s, 20); }, {23, 60}},
+        {"row of dots between two grounds",
+         Rule,
+         [](cv::Mat& s) {
+             cv::rectangle(s, {0, 0, 300, 60}, gray(225), cv::FILLED);
+             draw_dots(s, 20);
+         },
+         {23, 60}},
         {"button",
          Gone,
          [](cv::Mat& s) {
@@ -80,6 +87,14 @@ TEST(ScreenRules, AreWhatPartsCells) {
          [](cv::Mat& s) {
              cv::rectangle(s, {20, 20, 260, 24}, {60, 60, 180}, cv::FILLED);
              cv::line(s, {110, 20}, {110, 43}, {110, 110, 205});
+         },
+         {110, 30}},
+        {"seam that looks almost like a rule",
+         Kept,
+         [](cv::Mat& s) {
+             cv::rectangle(s, {20, 20, 260, 24}, gray(200), cv::FILLED);
+             cv::line(s, {110, 20}, {110, 43}, gray(222));
+             cv::line(s, {20, 44}, {280, 44}, gray(220));
          },
          {110, 30}},
     };
