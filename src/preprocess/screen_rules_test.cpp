@@ -92,7 +92,7 @@ TEST(ScreenRules, AreWhatPartsCells) {
         {"seam that looks almost like a rule",
          Kept,
          [](cv::Mat& s) {
-             cv::rectangle(s, {20, 20, 260, 24}, gray(200), cv::FILLED);
+             cv::rectangle(s, {20, 20, 260, 24}, gray(235), cv::FILLED);
              cv::line(s, {110, 20}, {110, 43}, gray(222));
              cv::line(s, {20, 44}, {280, 44}, gray(220));
          },
