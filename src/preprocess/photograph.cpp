@@ -44,8 +44,7 @@ std::vector<cv::Point> find_paper(const cv::Mat& edges, int sharp) {
     std::erase_if(parts.all, [&](const MaskPart& part) { return part.box.x == 0 || part.area <= least; });
     if (parts.all.empty()) return {};
     const int paper = std::ranges::max_element(parts.all, {}, &MaskPart::area)->label;
-    // Shadows and grain tie the paper to scraps of the ground by thin threads. Fingers and reflections cut
-    // into it.
+    // Thin threads tie the paper to scraps of the ground; fingers and reflections cut into it.
     constexpr int gap = 61;
     cv::Mat sheet;
     cv::copyMakeBorder(opened(filled(parts.labels == paper), 9), sheet, gap, gap, gap, gap,

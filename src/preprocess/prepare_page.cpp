@@ -58,14 +58,6 @@ bool remove_red_seals(MendedPicture& picture, PageSketch& sketch) {
     return true;
 }
 
-// The slant that is left when a page was straightened by `skew`, if its letters tell.
-std::optional<Slant> remaining_slant(const std::vector<PixelRect>& letters, int page_height, float skew) {
-    if (letters.size() < letters_that_tell_slant) return std::nullopt;
-    Slant slant = find_fan(letters, page_height).value_or(Slant{skew, 0});
-    slant.skew -= skew;
-    return slant;
-}
-
 struct MendedPixels {
     GrayImage gray;
     Streaks streaks;
@@ -95,7 +87,7 @@ MendedPixels mend_pixels(MendedPicture& mended, bool destripe) {
 struct WayUp {
     int orientation = 0;
     float auto_skew = 0;
-    std::optional<Slant> slant;  // that is left after straightening
+    bool is_certain = false;  // many letters tell the skew
 };
 
 WayUp find_way_up(const PageSketch& sketch, const DocumentOptions& options, std::optional<int> rotation,
@@ -110,7 +102,7 @@ WayUp find_way_up(const PageSketch& sketch, const DocumentOptions& options, std:
     if (way.orientation != 0) turned.gray = apply_page_rotation_and_skew(sketch.gray, way.orientation, 0);
     const PagePrint& print = (way.orientation != 0 ? turned : sketch).print();
     way.auto_skew = print.skew();
-    way.slant = remaining_slant(print.letters, static_cast<int>(print.ink.height()), way.auto_skew);
+    way.is_certain = print.letters.size() >= letters_that_tell_slant;
     return way;
 }
 
@@ -158,7 +150,7 @@ Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options
         if (!pixels.streaks.empty()) mend_streaks(uncleaned.change(), pixels.streaks);
         page.picture.raw = uncleaned.turn(page.orientation, skew);
     }
-    page.picture.slant = way.slant;
+    page.picture.is_straight = way.is_certain;
     page.picture.has_streaks = !options.destripe;
     return page;
 }

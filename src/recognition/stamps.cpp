@@ -22,13 +22,6 @@ using preprocess::PagePicture;
 constexpr float least_turn = 2;       // degrees: the rules of a photographed table can lean by more than one
 constexpr float sure_reading = 0.6f;  // pen strokes read as anything
 
-// How much the text runs down to the right at the height of a frame, as far as it is known.
-std::optional<float> text_angle(const PagePicture& page, const DrawnFrame& frame) {
-    if (!page.slant) return std::nullopt;
-    const double place = polygon_center(frame.corners).y / page.gray.height() - 0.5;
-    return static_cast<float>(page.slant->skew + page.slant->fan * place);
-}
-
 // A line of the document may have been read in one with the words of a stamp beside it.
 void part_at_frame(const Line& line, const Polygon& frame, std::vector<Line>& inside,
                    std::vector<Line>& outside) {
@@ -70,8 +63,7 @@ Result<> PageStamps::lift_slanting(const Models& models, PagePicture& page, std:
                                    const Task& task) {
     std::vector<FramedStamp> found;
     for (const DrawnFrame& frame : preprocess::find_drawn_frames(page.gray)) {
-        const auto text = text_angle(page, frame);
-        if (text && std::abs(frame.angle - *text) >= least_turn)
+        if (page.is_straight && std::abs(frame.angle) >= least_turn)
             found.emplace_back(page, frame);
         else
             straight_frames_.push_back(frame);

@@ -86,9 +86,8 @@ class RowFinder {
             preprocess::erase_broken_grid(page_.grey, picture_.rules()))
             page_.ink = find_text_ink(page_.grey);
         page_.paper = paper_level(page_.grey);
-        const preprocess::Slant slant = is_cell_         ? preprocess::Slant{}
-                                        : picture_.slant ? *picture_.slant
-                                                         : find_slant(page_.ink);
+        const preprocess::Slant slant =
+            is_cell_ || picture_.is_straight ? preprocess::Slant{} : find_slant(page_.ink);
         pieces_ = find_blobs(page_.ink);
         zoom_ = usual_height(pieces_) < small_letter ? 2 : 1;
         if (std::uint64_t{width} * height * 5 > max_image_pixels) zoom_ = 1;
