@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/rows.h"
 
 namespace lumora::layout {
@@ -40,16 +40,13 @@ class PageCutter {
     };
 
     Measures measure(const Positions& subset) const {
-        std::vector<float> heights;
         float left = boxes_[subset.front()].x0, right = boxes_[subset.front()].x1;
         for (const std::size_t i : subset) {
-            heights.push_back(boxes_[i].height());
             left = std::min(left, boxes_[i].x0);
             right = std::max(right, boxes_[i].x1);
         }
-        const auto middle = heights.begin() + std::ssize(heights) / 2;
-        std::ranges::nth_element(heights, middle, TotalOrder{});
-        const float height = std::max(*middle, 12.0f), width = std::max(right - left, 1.0f);
+        const float usual = percentile_of(subset, 0.5, [&](std::size_t i) { return boxes_[i].height(); });
+        const float height = std::max(usual, 12.0f), width = std::max(right - left, 1.0f);
         return {height, std::max({1.2f * height, 0.03f * width, 20.0f}), std::max(1.2f * height, 18.0f),
                 0.65f * width};
     }

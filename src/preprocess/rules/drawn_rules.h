@@ -33,8 +33,7 @@ struct DrawnRules {
     int height = 0;
 };
 
-// Solid and broken rules and the edges of shaded bands. Strokes of letters are still among them:
-// only who knows the text can tell.
+// Strokes of letters are still among them: only who knows the text can tell.
 [[nodiscard]] DrawnRules find_drawn_rules(InkMaskImage mask);
 
 // Whether two rules of different directions meet, give or take 12 pixels.

@@ -42,13 +42,8 @@ void merge_into(RuleSegment& line, const RuleSegment& piece, bool weigh_by_lengt
     const std::int64_t piece_weight = weigh_by_length ? std::max(piece.length(), 1) : 1;
     line.start = std::min(line.start, piece.start);
     line.end = std::max(line.end, piece.end);
-    if (piece.kind < line.kind) {  // a solid one tells more
-        line.kind = piece.kind;
-        line.pos = piece.pos;
-    } else if (piece.kind == line.kind) {
-        line.pos = static_cast<int>((line.pos * line_weight + piece.pos * piece_weight) /
-                                    (line_weight + piece_weight));
-    }
+    line.pos =
+        static_cast<int>((line.pos * line_weight + piece.pos * piece_weight) / (line_weight + piece_weight));
 }
 
 // Whether most of the run lies in the middle of a dark area, such as the filled head of a table
@@ -122,8 +117,7 @@ std::vector<RuleSegment> merge_rule_pieces(std::vector<RuleSegment> pieces, int 
             const int gap = std::max({piece.start - line->end, line->start - piece.end, 0});
             const int tolerance = gap > 0 ? 5 : 4;
             // A broken piece may go on over letters, to the next part of its rule.
-            const bool alike = (line->kind == RuleKind::Broken) == (piece.kind == RuleKind::Broken);
-            if (alike && std::abs(piece.pos - line->pos) <= tolerance && gap <= max_gap) {
+            if (piece.kind == line->kind && std::abs(piece.pos - line->pos) <= tolerance && gap <= max_gap) {
                 home = &*line;
                 break;
             }

@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "base/percentile_of.h"
 #include "base/text.h"
+#include "preprocess/masks.h"
 #include "preprocess/opencv_view.h"
 #include "table/cells/cell_lines.h"
 #include "words/word_records.h"
@@ -110,19 +111,13 @@ class PictureSearch {
         constexpr int rim = 2;  // rules of a cell, shade at the edge of a page
         inside = cv::Rect(inside.x + rim, inside.y + rim, inside.width - 2 * rim, inside.height - 2 * rim);
         if (std::min(inside.width, inside.height) < least_side * letter_) return;
-        const cv::Mat near =
-            cv::Mat::ones(static_cast<int>(letter_) | 1, static_cast<int>(letter_) | 1, CV_8U);
         const cv::Mat text = text_(inside);
-        cv::Mat print = find_print(page_(inside)), joined, labels, stats, centres;
+        cv::Mat print = find_print(page_(inside));
         print.setTo(0, text);
         if (!taken.empty()) print.setTo(0, taken(inside));
-        cv::morphologyEx(print, joined, cv::MORPH_CLOSE, near);
-        const int count = cv::connectedComponentsWithStats(joined, labels, stats, centres);
-        for (int i = 1; i < count; ++i) {
-            const int* s = stats.ptr<int>(i);
-            const cv::Rect own(s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH],
-                               s[cv::CC_STAT_HEIGHT]);
-            const cv::Rect whole = own + inside.tl();
+        const cv::Mat joined = preprocess::closed(print, static_cast<int>(letter_) | 1);
+        for (const preprocess::MaskPart& part : preprocess::find_parts(joined).all) {
+            const cv::Rect own = part.box, whole = own + inside.tl();
             if (std::min(own.width, own.height) < least_side * letter_ ||
                 cv::countNonZero(print(own)) < least_print * own.area() ||
                 highest_stretch(print(own)) < 1.5 * letter_ ||  // lines of text that read badly
@@ -155,14 +150,14 @@ bool shows_only_text(const RgbImage& page, const Box& region, std::span<const Li
     const float rim = region.height() / 10;  // the region may reach over the edge
     const PixelRect rect = pixels_of({region.x0 + rim, region.y0 + rim, region.x1 - rim, region.y1 - rim},
                                      page.width(), page.height());
-    const cv::Rect area(rect.x, rect.y, rect.width, rect.height);
+    const cv::Rect area = preprocess::box_of(rect);
     if (area.empty()) return false;
     cv::Mat print;
     for (const Line& line : lines) {
         if (!is_surely_text(line) || !region.contains(polygon_center(line.polygon))) continue;
         if (print.empty()) print = find_print(pixels(area));
         const PixelRect text = pixels_of(polygon_box(line.polygon), page.width(), page.height());
-        const cv::Rect own = cv::Rect(text.x, text.y, text.width, text.height) - area.tl();
+        const cv::Rect own = preprocess::box_of(text) - area.tl();
         print(own & cv::Rect({}, area.size())).setTo(0);  // at the rim nothing is left of it
     }
     return !print.empty() && most_rest * cv::countNonZero(print) < area.area();

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 
 namespace lumora::table {
 namespace {
@@ -54,13 +55,10 @@ std::optional<std::string> find_shading(std::vector<Sample> samples, const Paper
         while (last->grey - first->grey > ink_contrast) ++first;
         if (last - first >= std::ssize(ground)) ground = {first, last + 1};
     }
-    samples = {ground.begin(), ground.end()};
-
     std::array<int, 3> color{};
     for (int c = 0; c < 3; ++c) {
-        const auto own = samples.begin() + std::ssize(samples) / 2;
-        std::ranges::nth_element(samples, own, {}, [c](const Sample& s) { return s.color[c]; });
-        color[c] = std::min(own->color[c] * 255 / std::max<int>(paper[c], 1), 255);
+        const int own = percentile_of(ground, 0.5, [c](const Sample& s) { return s.color[c]; });
+        color[c] = std::min(own * 255 / std::max<int>(paper[c], 1), 255);
     }
     const auto [r, g, b] = color;
     const int spread = std::max({r, g, b}) - std::min({r, g, b});

@@ -9,10 +9,6 @@
 namespace lumora::table {
 namespace {
 
-float box_height(const Box& box) {
-    return std::max(box.height(), 1.0f);
-}
-
 bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, float page_width) {
     const auto length = static_cast<float>(rule.length());
     const auto y = static_cast<float>(rule.pos);
@@ -22,7 +18,7 @@ bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, floa
     int count = 0;
     float overlap = 0;
     for (const Box& box : boxes) {
-        const float height = box_height(box);
+        const float height = box.height();
         const float shared =
             shared_length(static_cast<float>(rule.start), static_cast<float>(rule.end), box.x0, box.x1);
         if (height < 10 || shared < 0.8f * height) continue;

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <limits>
 #include <utility>
 
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/text.h"
 
 namespace lumora::table {
@@ -186,9 +186,7 @@ ColumnGrid find_columns(std::span<const TokenRow> block, float page_width) {
         for (const Token& token : row) texts[grid.column_at(token.box.center().x)].push_back(token.box);
     for (std::size_t c = 0; c < texts.size(); ++c) {
         const auto add_usual = [&](std::vector<float>& places, float empty, auto place) {
-            const auto middle = texts[c].begin() + std::ssize(texts[c]) / 2;
-            std::ranges::nth_element(texts[c], middle, {}, place);
-            places.push_back(texts[c].empty() ? empty : std::invoke(place, *middle));
+            places.push_back(texts[c].empty() ? empty : percentile_of(texts[c], 0.5, place));
         };
         const float left = grid.bounds[c], right = grid.bounds[c + 1];
         add_usual(grid.centers, (left + right) / 2, [](const Box& box) { return box.center().x; });
