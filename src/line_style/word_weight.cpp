@@ -141,11 +141,6 @@ Evidence judge_word(const ScaledRow& row, const Box& box, bool sans) {
     return evidence;
 }
 
-// A dash or a colon tells nothing either.
-bool has_letters(std::string_view text) {
-    return count_letters(text) > 0 || std::ranges::any_of(text, is_ascii_digit);
-}
-
 // "(2)": small and raised, it looks like nothing else in its line.
 bool is_note_mark(std::string_view text) {
     return text.size() >= 3 && text.size() <= 4 && text.starts_with('(') && text.ends_with(')') &&
@@ -175,7 +170,8 @@ void weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans) {
     const std::optional<ScaledRow> row = scale_row(image, words);
     if (!row) return;
     for (Word& word : words) {
-        if (has_leader(word) || is_note_mark(word.text) || is_ordinal(word.text) || !has_letters(word.text))
+        if (has_leader(word) || is_note_mark(word.text) || is_ordinal(word.text) ||
+            count_letters_and_digits(word.text) == 0)  // a dash or a colon tells nothing either
             continue;
         word.evidence = judge_word(*row, word.box, sans);
         if (count_letters(word.text) == 0) word.evidence.italic /= 6;  // figures slant little

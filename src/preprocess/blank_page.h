@@ -31,6 +31,4 @@ struct BlankPageAnalysis {
 // Whether so much clear print stands on the page that nobody need look for single marks.
 [[nodiscard]] bool is_full_of_print(const PageSketch& sketch);
 
-[[nodiscard]] bool is_blank_page(const RgbImage& image, float ink_threshold);
-
 }  // namespace lumora::preprocess

@@ -92,12 +92,12 @@ TEST(BlankPage, TellsDirtFromContent) {
 TEST(BlankPage, FindsTextInLongStrips) {
     RgbImage strip = white_page(12'000, 500);
     write(strip, "Trang 2", 5000, 250, 24, 3);
-    EXPECT_FALSE(is_blank_page(strip, 0.002f));
+    EXPECT_FALSE(analyze_blank_page(strip, 0.002f).blank);
 }
 
 TEST(BlankPage, TinyImagesAreBlank) {
-    EXPECT_TRUE(is_blank_page(white_page(1, 1), 0.002f));
-    EXPECT_TRUE(is_blank_page(RgbImage{}, 0.002f));
+    EXPECT_TRUE(analyze_blank_page(white_page(1, 1), 0.002f).blank);
+    EXPECT_TRUE(analyze_blank_page(RgbImage{}, 0.002f).blank);
 }
 
 }  // namespace

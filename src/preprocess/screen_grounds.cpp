@@ -85,9 +85,7 @@ void whiten(const cv::Mat1b& before, const Ground& ground, cv::Mat1b& screen) {
     contrast.convertTo(on_paper, CV_8U, -255 / std::max(most, 1.0), 255);
     on_paper.copyTo(to, ground.mask);
     // Edges and round corners leave a trace of the ground, half mixed with the lighter one around it.
-    cv::Mat1b wide;
-    cv::dilate(ground.mask, wide, cv::Mat());
-    to.setTo(255, wide & ~ground.mask & (from >= ground.level));
+    to.setTo(255, widened(ground.mask, 3) & ~ground.mask & (from >= ground.level));
 }
 
 }  // namespace

@@ -25,6 +25,7 @@
 #include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
 #include "table/cells/cell_pictures.h"
+#include "table/cells/matcher.h"
 #include "words/line_merge.h"
 
 namespace lumora::recognition {
@@ -190,13 +191,11 @@ void drop_pictures_of_text(PageWork& work) {
 // The layout model overlooks some, and knows none in tables.
 void add_missed_pictures(PageWork& work) {
     drop_pictures_of_text(work);
-    std::erase_if(
-        work.tables, [&](const Table& table) {  // rules around nothing are a drawing, such as a plan
-            const bool is_drawing =
-                std::ranges::all_of(table.cells, [](const TableCell& cell) { return is_blank(cell.text); });
-            if (is_drawing) work.regions.push_back({"", "image", LayoutRole::Figure, table.polygon, 1});
-            return is_drawing;
-        });
+    std::erase_if(work.tables, [&](const Table& table) {
+        const bool is_drawing = !table::has_text(table);  // rules around nothing, such as a plan
+        if (is_drawing) work.regions.push_back({"", "image", LayoutRole::Figure, table.polygon, 1});
+        return is_drawing;
+    });
     std::vector<Box> known;
     for (const auto& regions : {work.regions, work.stamps.regions()})
         for (const LayoutRegion& region : regions)

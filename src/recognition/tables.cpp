@@ -19,10 +19,6 @@
 namespace lumora::recognition {
 namespace {
 
-bool has_text(const Table& table) {
-    return std::ranges::any_of(table.cells, [](const TableCell& cell) { return !cell.text.empty(); });
-}
-
 // Letters of a scan are twice as high. On a screen the rules are so thin and close to them that rows
 // would be missed.
 bool has_screen_print(std::span<const Line> lines) {
@@ -63,7 +59,7 @@ std::vector<Line> read_cells(const TablePage& page, Table& table, std::span<cons
                              const OneOcrEngine& engine, const Task& task) {
     const RgbImage& picture = page.picture.color();
     if (!page.read_cells) return table::make_cell_lines(page.index, table, lines);
-    if (!has_text(table))
+    if (!table::has_text(table))
         return table::ocr_table_cells(table.id, table.cells, picture, engine, page.index, task);
     table::fill_blank_cells(table, lines);
     if (!table::is_cell_ocr_eligible(table)) return table::make_cell_lines(page.index, table, lines);

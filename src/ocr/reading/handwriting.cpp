@@ -121,10 +121,6 @@ int shared_width(const cv::Rect& a, const cv::Rect& b) {
     return std::min(a.x + a.width, b.x + b.width) - std::max(a.x, b.x);
 }
 
-cv::Rect box_of(const cv::Mat& ink) {
-    return cv::boundingRect(ink);
-}
-
 // Parts a piece that is too wide for a digit where it is thinnest.
 void add_parted(std::vector<PenPiece>& pieces, PenPiece piece, int tallest) {
     if (piece.box.width < tallest || piece.box.width < 8) {
@@ -140,7 +136,7 @@ void add_parted(std::vector<PenPiece>& pieces, PenPiece piece, int tallest) {
         PenPiece part{{}, piece.ink.clone()};
         const int cut = piece.box.x + thinnest;
         part.ink.colRange(right ? 0 : cut, right ? cut : part.ink.cols).setTo(0);
-        part.box = box_of(part.ink);
+        part.box = cv::boundingRect(part.ink);
         if (part.box.width < piece.box.width) add_parted(pieces, std::move(part), tallest);
     }
 }
@@ -193,7 +189,7 @@ struct DigitGuess {
 DigitGuess judge(std::span<const PenPiece> pieces) {
     cv::Mat ink = pieces.front().ink.clone();
     for (const PenPiece& piece : pieces.subspan(1)) ink |= piece.ink;
-    const cv::Rect box = box_of(ink);
+    const cv::Rect box = cv::boundingRect(ink);
     const float scale = static_cast<float>(std::max(box.width, box.height)) / (side - 2);
     const auto first = [&](int start, int length) {
         return static_cast<float>(start) + static_cast<float>(length) / 2 - scale * (side - 1) / 2 - 0.5f;

@@ -156,7 +156,8 @@ Result<bool> is_scan(PdfReader& pdf, const PageSource& source) {
 }
 
 OrientedImage auto_orient_page_image(RgbImage image, const PageSlot& slot, const Task& task) {
-    if (slot.rotation % 4 != 0 || has_overlays(slot) || preprocess::is_blank_page(image, blank_ink))
+    if (slot.rotation % 4 != 0 || has_overlays(slot) ||
+        preprocess::analyze_blank_page(image, blank_ink).blank)
         return {std::move(image)};
     const int by_ink = preprocess::detect_page_rotation(image);
     RgbImage copy = fit_image(image.clone(), 2000);

@@ -47,6 +47,10 @@ bool has_even_blanks(std::span<const Line> row) {
 
 }  // namespace
 
+bool has_text(const Table& table) {
+    return !std::ranges::all_of(table.cells, [](const TableCell& cell) { return is_blank(cell.text); });
+}
+
 std::vector<std::vector<Line>> distribute_lines(std::span<const TableCell> cells,
                                                 std::span<const Line> lines) {
     constexpr float least_of_word = 0.35f, least_of_line = 0.5f;

@@ -8,6 +8,8 @@
 
 namespace lumora::table {
 
+[[nodiscard]] bool has_text(const Table& table);
+
 // What each cell (in the order of `cells`) receives of the lines, in reading order. A line inside one
 // cell goes there whole; one that runs across several is cut by its words, each piece with
 // the records of its own words. A line that the user edited is never cut: its word records

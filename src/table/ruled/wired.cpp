@@ -320,17 +320,13 @@ bool is_sparse(const Table& table) {
     return !headed && count >= 12 && filled < 5 && filled * 100 < count * 15;
 }
 
-bool is_empty(const Table& table) {
-    return std::ranges::all_of(table.cells, [](const TableCell& cell) { return is_blank(cell.text); });
-}
-
 // Much ink and no text: the rules are the edges of a picture.
 bool is_picture_without_text(const Table& table, const WiredRules& page) {
     const PixelRect area = pixels_of(polygon_box(table.polygon), page.width, page.height);
     std::ptrdiff_t ink = 0;
     for (int y = area.y; y < area.y + area.height; ++y)
         ink += std::ranges::count(page.ink.subspan(std::size_t(y) * page.width + area.x, area.width), 1);
-    return is_empty(table) && 5 * ink > std::ptrdiff_t{area.width} * area.height;
+    return !has_text(table) && 5 * ink > std::ptrdiff_t{area.width} * area.height;
 }
 
 // What a frame around a form holds is read once, in the table inside. Rules that stand a little off those
@@ -377,7 +373,7 @@ WiredTableResult detect_wired_tables(const DrawnRules& drawn, std::uint64_t page
         if (const std::optional<WiredGrid> grid = find_grid(group, page, lines)) {
             Table table = build_table(*grid, page, lines,
                                       fmt::format("p{}-t{:02}", page_index, result.tables.size() + 1));
-            const bool sparse = !lines.empty() && (is_sparse(table) || (is_chart && is_empty(table)) ||
+            const bool sparse = !lines.empty() && (is_sparse(table) || (is_chart && !has_text(table)) ||
                                                    is_picture_without_text(table, page));
             if (!sparse && is_accepted_candidate(table, page_index, regions)) {
                 result.tables.push_back(std::move(table));
