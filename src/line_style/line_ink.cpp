@@ -105,12 +105,13 @@ bool lies_on_seal(const Line& line, std::span<const LayoutRegion> regions) {
 
 }  // namespace
 
-void retain_lines_with_ink(std::vector<Line>& lines, const RgbImage& processed, const RgbImage* oriented_raw,
-                           std::span<const LayoutRegion> regions, float page_width, float page_height) {
+void retain_lines_with_ink(std::vector<Line>& lines, const preprocess::PagePicture& page,
+                           std::span<const LayoutRegion> regions) {
+    const auto width = static_cast<float>(page.gray.width()), height = static_cast<float>(page.gray.height());
     std::erase_if(lines, [&](const Line& line) {
         if (line.status != TextStatus::Auto) return false;
-        Ink ink = measure_ink(processed, line, Count::AllInk);
-        if (ink.missing() && oriented_raw) ink = measure_ink(*oriented_raw, line, Count::InkThatIsNotRed);
+        Ink ink = measure_ink(page.color(), line, Count::AllInk);
+        if (ink.missing()) ink = measure_ink(page.uncleaned(), line, Count::InkThatIsNotRed);
         if (ink.missing()) return true;
 
         const bool thin = ink.sampled >= enough_pixels && ink.share() < thin_ink;
@@ -119,7 +120,7 @@ void retain_lines_with_ink(std::vector<Line>& lines, const RgbImage& processed, 
         if (!lies_on_seal(line, regions)) return false;
         const Box box = polygon_box(line.polygon);
         return slants || (thin && line.score < doubtful_seal_score) ||
-               is_seal_stamp_garble(line.text, box.x0, box.y0, page_width, page_height);
+               is_seal_stamp_garble(line.text, box.x0, box.y0, width, height);
     });
 }
 

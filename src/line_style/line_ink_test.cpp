@@ -31,7 +31,9 @@ TEST(LineInk, KeepsOnlyWhatIsWritten) {
         line("doubtful specks", {300, 600, 330, 620}, 0.3f),
         line("too small to tell", {10, 10, 14, 14}),
     };
-    retain_lines_with_ink(lines, page, &raw, {}, 1240, 1754);
+    preprocess::PagePicture picture(std::move(page));
+    picture.raw = std::move(raw);
+    retain_lines_with_ink(lines, picture, {});
     std::vector<std::string> kept;
     for (const Line& one : lines) kept.push_back(one.text);
     EXPECT_EQ(kept, (std::vector<std::string>{"Cong hoa", "white on blue", "nothing, but typed by the user",
@@ -52,7 +54,7 @@ TEST(LineInk, DropsWhatWasReadOutOfSeals) {
         line("Nguyễn Văn Hùng", {720, 1150, 890, 1180}),
         line("MSDN", {100, 1100, 180, 1120}),
     };
-    retain_lines_with_ink(lines, page, nullptr, {&seal, 1}, 1240, 1754);
+    retain_lines_with_ink(lines, std::move(page), {&seal, 1});
     ASSERT_EQ(lines.size(), 2u);
     EXPECT_EQ(lines[0].text, "Nguyễn Văn Hùng");
     EXPECT_EQ(lines[1].polygon[0].x, 100);

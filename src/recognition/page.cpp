@@ -259,9 +259,7 @@ Result<> find_structure(PageWork& work) {
                                   work.task));
     const bool pale = work.prepared.blank;  // all of its ink would count as none
     if (takes_step("line-ink") && !pale && (work.prepared.seal_removed || !work.regions.empty()))
-        line_style::retain_lines_with_ink(work.lines, work.prepared.picture.color(),
-                                          &work.prepared.picture.uncleaned(), work.regions, work.width(),
-                                          work.height());
+        line_style::retain_lines_with_ink(work.lines, work.prepared.picture, work.regions);
     if (!pale && takes_step("missed-lines")) TRY(add_missed_lines(work));
     merge_line_fragments(work.lines);
     // Without any text, straight edges belong to a picture.

@@ -96,8 +96,7 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
     TRY(task.go_on());
     for (Table& table : tables) table::restore_stops(table, cell_lines, page.index);
     if (page.seal_removed || !page.regions.empty())
-        table::fill_cells_from_cell_ocr_lines(page.picture.color(), &page.picture.uncleaned(), page.regions,
-                                              tables, cell_lines, page.index);
+        table::fill_cells_from_cell_ocr_lines(page.picture, page.regions, tables, cell_lines, page.index);
     table::drop_lines_in_filled_cells(lines, tables);
     std::ranges::move(cell_lines, std::back_inserter(lines));
     return tables;

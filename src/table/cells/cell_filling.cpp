@@ -15,14 +15,12 @@ bool is_cell_ocr_eligible(const Table& table) {
            (table.frame == TableFrame::Grid || table.frame == TableFrame::Box);
 }
 
-void fill_cells_from_cell_ocr_lines(const RgbImage& processed, const RgbImage* oriented_raw,
+void fill_cells_from_cell_ocr_lines(const preprocess::PagePicture& page,
                                     std::span<const LayoutRegion> regions, std::span<Table> tables,
                                     std::vector<Line>& cell_lines, std::uint64_t page_index) {
     std::vector<std::string> ids;
     for (const Line& line : cell_lines) ids.push_back(line.id);
-    line_style::retain_lines_with_ink(cell_lines, processed, oriented_raw, regions,
-                                      static_cast<float>(std::max(processed.width(), 1u)),
-                                      static_cast<float>(std::max(processed.height(), 1u)));
+    line_style::retain_lines_with_ink(cell_lines, page, regions);
     if (cell_lines.size() == ids.size()) return;
 
     for (Table& table : tables) {

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "base/image.h"
+#include "preprocess/page_picture.h"
 #include "store/records.h"
 #include "words/text_cleaner.h"
 
@@ -17,9 +17,8 @@ namespace lumora::table {
 [[nodiscard]] bool is_cell_ocr_eligible(const Table& table);
 
 // Removes lines without ink behind them, and what was read out of seals, from the lines of
-// cells. A cell that loses lines gets the text of those that remain. `oriented_raw` may be
-// null.
-void fill_cells_from_cell_ocr_lines(const RgbImage& processed, const RgbImage* oriented_raw,
+// cells. A cell that loses lines gets the text of those that remain.
+void fill_cells_from_cell_ocr_lines(const preprocess::PagePicture& page,
                                     std::span<const LayoutRegion> regions, std::span<Table> tables,
                                     std::vector<Line>& cell_lines, std::uint64_t page_index);
 
