@@ -198,6 +198,7 @@ TEST(OneOcrEngine, DoubtsWordsBesideSignsThatItCannotRead) {
 
 TEST(OneOcrEngine, KeepsDotsThatAwaitWritingAndDropsDottedRules) {
     Drawing page(1200, 900);
+    page.dots(400, 12, 20);  // the edge of the paper
     page.write("Full name:", 60, 80);
     page.dots(260, 78, 60);
     page.dots(60, 140, 40);  // goes on below

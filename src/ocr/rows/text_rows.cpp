@@ -66,7 +66,8 @@ void drop_dirt(Page& page, std::uint32_t width, bool cell, int zoom) {
     const int letter = page.letter;
     const auto is_text = [&](const Row& r) {
         const Blob& first = page.blobs[r.blobs[0]];
-        if (first.dots) return true;
+        // No letters fit between dots and the upper edge of the paper where these are that edge.
+        if (first.dots) return cell || 5 * first.bottom > 7 * letter;
         // Joins two boxes of a chart. No lone "I" is as long and thin.
         const bool connector = first.height() > 6 * first.width() && first.height() * 10 > 17 * letter;
         if (!cell && connector && r.blobs.size() == 1) return false;
