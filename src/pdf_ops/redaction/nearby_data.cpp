@@ -30,8 +30,10 @@ bool is_of_person(std::string_view found) {
            count_digits(found) != digits_of_desk_phone;
 }
 
+constexpr std::string_view latest_year = "2010";  // of a birth
+
 bool is_year_of_birth(std::string_view text) {
-    return text.size() == 4 && count_digits(text) == 4 && text > "1925" && text < "2010";
+    return text.size() == 4 && count_digits(text) == 4 && text > "1925" && text < latest_year;
 }
 
 class NearbySearch {
@@ -116,7 +118,6 @@ class NearbySearch {
 
     // "Lê An" above "Kế toán" and "0912 345 678", a date in the margin of a curriculum vitae.
     void find_whole_lines(double support) const {
-        constexpr std::string_view latest_year = "2010";
         for (const auto& [line, start] : passage_.lines) {
             const TextRange whole{start, start + line->item.text.size()};
             const auto first = patterns().first_field.find(line->item.text);  // "5. Lê An - 0912 345 678"

@@ -44,19 +44,15 @@ constexpr std::string_view addresses = " ông bà chị vợ chồng ";
 constexpr std::string_view of_kin = " anh cô chú bác thím mợ dì cậu cụ ";
 // What a name may follow, but never begins with.
 constexpr std::string_view titles =
-    " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên đốc "
-    "tịch "
-    "ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs chí giuse phêrô phaolô gioan antôn đaminh "
-    "vinhsơn "
-    "maria anna têrêsa thím mợ c nhân sinh cáo hại đơn dân xế thợ ";
+    " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên "
+    "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs chí giuse phêrô phaolô gioan "
+    "antôn đaminh vinhsơn maria anna têrêsa thím mợ c nhân sinh cáo hại đơn dân xế thợ ";
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings = " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu ";
 constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
-    " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh sinh "
-    "cha mẹ bố "
-    "con vợ "
-    "chồng nam nữ ký thư đơn bên holder name hộ trực tế lái xế ";
+    " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
+    "sinh cha mẹ bố con vợ chồng nam nữ ký thư đơn bên holder name hộ trực tế lái xế ";
 
 struct Word {
     TextRange place;
