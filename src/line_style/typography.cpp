@@ -106,6 +106,31 @@ void doubt_few_letters(std::vector<Word>& words) {
                 *evidence = (few ? *evidence / 3 : *evidence) - 1;
 }
 
+// The heads of a table, a row of totals, the offices of those who sign: short texts side by side are mostly
+// all bold or all plain, and together tell what one of them can't.
+void heed_neighbours(std::vector<std::vector<Word>>& lines, const std::vector<Box>& boxes) {
+    constexpr std::size_t most_words = 6;
+    constexpr float most = 20, weight = 0.5f;
+    std::vector<float> own(lines.size());
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        if (lines[i].size() <= most_words)
+            for (const Word& word : lines[i]) own[i] += word.evidence.bold;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        float sum = 0, count = 0;
+        for (std::size_t j = 0; j < lines.size() && own[i] != 0; ++j) {
+            const float lower = std::min(boxes[i].height(), boxes[j].height());
+            if (i == j || own[j] == 0 || std::max(boxes[i].height(), boxes[j].height()) > 1.6f * lower ||
+                shared_length(boxes[i].y0, boxes[i].y1, boxes[j].y0, boxes[j].y1) < 0.6f * lower)
+                continue;
+            sum += std::clamp(own[j], -most, most);
+            ++count;
+        }
+        if (count == 0) continue;
+        for (Word& word : lines[i])
+            word.evidence.bold += weight * sum / count / static_cast<float>(lines[i].size());
+    }
+}
+
 bool is_level(const Line& line) {
     const Point from = line.polygon[0], to = line.polygon[1];
     return to.x > from.x && std::abs(to.y - from.y) < 0.1f * (to.x - from.x);
@@ -228,6 +253,7 @@ std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<cons
     weigh_against_page(words, sans);
     for (const std::vector<Word*>& labels : find_labels(words)) judge_together(labels);
     std::ranges::for_each(words, doubt_few_letters);
+    heed_neighbours(words, boxes);
     std::vector<bool> taken(lines.size());
     for (const std::size_t first : order_from_top(boxes)) {
         std::vector<std::vector<Word>*> paragraph;
