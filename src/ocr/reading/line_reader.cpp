@@ -50,6 +50,12 @@ std::vector<float> model_picture(const GrayImage& page, PixelRect line, int pape
 
 }  // namespace
 
+std::string text_of(std::span<const Letter> letters) {
+    std::string text;
+    for (const Letter& letter : letters) append_utf8(text, letter.character);
+    return text;
+}
+
 Result<std::shared_ptr<const LineReader>> LineReader::shared() {
     static std::mutex lock;
     static std::shared_ptr<const LineReader> reader;

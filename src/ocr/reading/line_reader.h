@@ -26,6 +26,8 @@ struct Letter {
     bool by_hand = false;     // a digit that was filled in
 };
 
+[[nodiscard]] std::string text_of(std::span<const Letter> letters);
+
 // A text laid over the picture of a line.
 struct Fit {
     std::vector<Letter> letters;  // each as sure as the model sees it at its best place

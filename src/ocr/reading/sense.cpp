@@ -75,8 +75,6 @@ void read_dates(std::vector<Letter>& letters) {
     std::string before;
     for (auto begin = letters.begin(); begin != letters.end();) {
         const auto end = std::ranges::find(begin, letters.end(), U' ', &Letter::character);
-        std::string text;
-        for (const Letter& letter : std::span(begin, end)) append_utf8(text, letter.character);
         const auto is_digit = [](const Letter& l) { return is_ascii_digit(l.character); };
         const bool number =
             std::any_of(begin, end, is_digit) && std::all_of(begin, end, [&](const Letter& l) {
@@ -85,7 +83,7 @@ void read_dates(std::vector<Letter>& letters) {
         if (number && (before == "ngày" || before == "tháng" || before == "năm"))
             for (Letter& letter : std::span(begin, end))
                 if (!is_digit(letter)) letter.character = digits[alike.find(letter.character)];
-        before = to_lower(text);
+        before = to_lower(text_of({begin, end}));
         begin = end == letters.end() ? end : end + 1;
     }
 }
@@ -93,11 +91,9 @@ void read_dates(std::vector<Letter>& letters) {
 // "ngày20", "QĐ-UBNDngày": numbers that were filled in and codes in italics leave next to no blank.
 void part_words(std::vector<Letter>& letters) {
     const auto is_word = [&](auto begin, auto end) {
-        std::string text;
-        for (const Letter& letter : std::span(begin, end)) append_utf8(text, letter.character);
         return end - begin > 2 &&
                std::any_of(begin, end, [](const Letter& l) { return l.character > 127; }) &&
-               usage().knows(wording::usual_spelling(text));
+               usage().knows(wording::usual_spelling(text_of({begin, end})));
     };
     const auto is_small = [](const Letter& l) { return is_lowercase(l.character); };
     for (std::size_t i = 1; i < letters.size(); ++i) {
@@ -137,13 +133,14 @@ void join_words(std::vector<Letter>& letters) {
         std::size_t end = i + 1;
         while (end < letters.size() && is_alphabetic(letters[end].character)) ++end;
         const auto text = [&](std::size_t from, std::size_t to) {
-            std::string result;
-            for (std::size_t k = from; k < to; ++k) append_utf8(result, letters[k].character);
-            return wording::usual_spelling(result);
+            return wording::usual_spelling(text_of(std::span(letters).subspan(from, to - from)));
         };
         const std::string first = text(begin, i), second = text(i + 1, end);
         const std::string whole = wording::usual_spelling(first + second);
-        const bool words = i - begin > 1 && usage().knows(first) && end - i > 2 && usage().knows(second);
+        const auto is_digit_at = [&](std::size_t k) { return k < i && is_ascii_digit(letters[k].character); };
+        const bool unit = first == "m" && (is_digit_at(i - 2) || is_digit_at(i - 3));  // "120 m ống"
+        const bool words =
+            unit || (i - begin > 1 && usage().knows(first) && end - i > 2 && usage().knows(second));
         const bool marked = std::ranges::any_of(whole, [](char c) { return (c & 0x80) != 0; });
         if (letters[i].character == U' ' && !first.empty() && !second.empty() && !words && marked &&
             usage().knows(whole))
@@ -192,11 +189,10 @@ void settle_family_name(std::vector<Letter>& letters, const std::vector<WordPlac
     if (words.back().end != letters.size() || !std::ranges::all_of(words, is_name)) return;
     const std::span first = std::span(letters).first(words.front().end);
     if (std::ranges::all_of(first, [](const Letter& l) { return l.confidence > sure; })) return;
-    std::string text;
-    for (const Letter& letter : first) append_utf8(text, letter.character);
+    const std::string text = text_of(first);
     const auto name = wording::find_family_name(text);
-    std::string next;
-    for (std::size_t i = words[1].begin; i < words[1].end; ++i) append_utf8(next, letters[i].character);
+    const std::string next =
+        text_of(std::span(letters).subspan(words[1].begin, words[1].end - words[1].begin));
     // "Vụ Pháp chế" and "Đường Lê Lợi" are none.
     if (!name || usage().knows(wording::usual_spelling(text), wording::usual_spelling(next))) return;
     const std::u32string settled = to_utf32(*name);
@@ -290,19 +286,18 @@ void settle_by_sense(std::vector<Letter>& letters) {
     if (takes_step("date-digits")) read_dates(letters);
     const std::vector<WordPlace> words = find_words(letters);
     const bool bare = is_bare(letters);
-    const auto text_of = [&](const WordPlace& word) {
-        if (word.number) return std::string(wording::any_number);
-        std::string text;
-        for (std::size_t i = word.begin; i < word.end; ++i) append_utf8(text, letters[i].character);
-        return wording::usual_spelling(text);
+    const auto spelt = [&](const WordPlace& word) {
+        return word.number ? std::string(wording::any_number)
+                           : wording::usual_spelling(
+                                 text_of(std::span(letters).subspan(word.begin, word.end - word.begin)));
     };
     for (std::size_t n = 0; n < words.size(); ++n) {
         if (words[n].number) continue;
         const std::span word = std::span(letters).subspan(words[n].begin, words[n].end - words[n].begin);
-        const std::string before = n > 0 && words[n].follows ? text_of(words[n - 1]) : "";
-        const std::string after = n + 1 < words.size() && words[n + 1].follows ? text_of(words[n + 1]) : "";
+        const std::string before = n > 0 && words[n].follows ? spelt(words[n - 1]) : "";
+        const std::string after = n + 1 < words.size() && words[n + 1].follows ? spelt(words[n + 1]) : "";
         const auto likelihood = [&] {
-            const std::string text = text_of(words[n]);
+            const std::string text = spelt(words[n]);
             return Likelihood{usage().follows(before, text),
                               after.empty() ? 0 : usage().follows(text, after)};
         };
@@ -311,7 +306,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
             for (Letter& letter : word)
                 choose_form(letter, before.empty() || after.empty() ? one_neighbour : two_neighbours,
                             likelihood);
-        const std::string text = text_of(words[n]);
+        const std::string text = spelt(words[n]);
         const bool usual = (!before.empty() && usage().knows(before, text)) ||
                            (!after.empty() && usage().knows(text, after));
         if (usual)

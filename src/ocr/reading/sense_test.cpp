@@ -52,6 +52,7 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"5x+ 6= 0, y =3, z = +5, 1+1=2", 0, "5x + 6 = 0, y = 3, z = +5, 1+1=2"},
         {"(21– 22), từ –5 đến 3", 0, "(21 – 22), từ –5 đến 3"},
         {"số ₃₃9, khí CO₂, Ca(OH)₂, C₁₂", 0, "số 339, khí CO₂, Ca(OH)₂, C₁₂"},
+        {"lắp 120 m ống và 5m ống, m ưa to", 0, "lắp 120 m ống và 5m ống, mưa to"},
         {"từ 7h30 đến 9h, 5đ, 12kg, vitaminB6", 0, "từ 7h30 đến 9h, 5đ, 12kg, vitaminB6"},
     };
     for (const Case& c : cases) {

@@ -68,12 +68,6 @@ Part find_part(std::u32string_view reading, std::u32string_view line) {
     return std::ranges::min(best, {}, rank);
 }
 
-std::string text_of(const std::vector<Letter>& letters) {
-    std::string text;
-    for (const Letter& letter : letters) append_utf8(text, letter.character);
-    return text;
-}
-
 std::vector<std::string> words_of(const std::string& text) {
     std::u32string letters = to_utf32(text);
     std::ranges::replace_if(
