@@ -9,7 +9,7 @@ TONES = ["", "\u0300", "\u0301", "\u0303", "\u0309", "\u0323"]
 MARKED = [unicodedata.normalize("NFC", v + t) for v in VOWELS for t in TONES]
 LOWER = "".join(MARKED) + "bcdđfghjklmnpqrstvwxz"
 LETTERS = " " + LOWER + LOWER.upper() + "0123456789" + ".,:;!?'\"()[]{}/\\|-–_+=*%&@#$<>~^°•…“”‘’²³§×≤≥€₫½©®"
-LETTERS += "Ø¹⁴⁵⁶⁷⁸⁹⁰Ωμ" + "±√∞≠→⊥∩∪πΔαβ≈∈λθ⇒₀₁₂₃₄₅₆₇₈₉" + "⇔∅ωφγ÷‰£¥✓➢▪∠∑"
+LETTERS += "Ø¹⁴⁵⁶⁷⁸⁹⁰Ωμ" + "±√∞≠→⊥∩∪πΔαβ≈∈λθ⇒₀₁₂₃₄₅₆₇₈₉" + "⇔∅ωφγ÷‰£¥✓➢▪∠∑Φ"
 SIGNS = LETTERS.index("²")  # from here on come signs, raised and lowered figures
 INDEX = {letter: n + 1 for n, letter in enumerate(LETTERS)}
 ALIKE = str.maketrans("—−‐‑\u00a0⁄´`«»·●µ\u2126\u2206ϵΣ✔➤■", "––-- /''“”••μΩΔ∈∑✓➢▪")
