@@ -99,8 +99,9 @@ TEST_F(PdfProgram, LoadsFewLibrariesToJoin) {
             ("LD_TRACE_LOADED_OBJECTS=1 '" + program + "' >'" + (folder / "list").string() + "'").c_str()),
         0);
     const std::string libraries = content_of(folder / "list");
-    EXPECT_NE(libraries.find("libqpdf"), libraries.npos);
-    EXPECT_EQ(libraries.find("opencv"), libraries.npos);
+    EXPECT_NE(libraries.find("libjpeg"), libraries.npos);
+    for (const char* slow : {"opencv", "libqpdf", "libstdc++"})  // finding their names takes the time
+        EXPECT_EQ(libraries.find(slow), libraries.npos) << slow;
 }
 
 TEST_F(PdfProgram, RunsAPresetOverFilesWithEqualNames) {
