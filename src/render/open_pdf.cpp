@@ -6,10 +6,12 @@
 #include <cerrno>
 
 namespace lumora {
-namespace {
 
-int read_block(void* parameter, unsigned long position, unsigned char* buffer, unsigned long size) {
-    const int descriptor = static_cast<const File*>(parameter)->descriptor();
+int OpenPdf::Source::read(void* parameter, unsigned long position, unsigned char* buffer,
+                          unsigned long size) {
+    auto& source = *static_cast<Source*>(parameter);
+    const int descriptor = source.file.descriptor();
+    source.last_read = position;
     while (size > 0) {
         const ssize_t count = pread(descriptor, buffer, size, static_cast<off_t>(position));
         if (count < 0 && errno == EINTR) continue;
@@ -20,8 +22,6 @@ int read_block(void* parameter, unsigned long position, unsigned char* buffer, u
     }
     return 1;
 }
-
-}  // namespace
 
 Error last_pdfium_error(const Pdfium& pdfium) {
     switch (pdfium.FPDF_GetLastError()) {
@@ -45,7 +45,7 @@ Result<OpenPdf> OpenPdf::open(const Pdfium& pdfium, const std::filesystem::path&
     source->file = TRY(open_regular_file_limited(path, max_pdf_file_bytes));
     const off_t size = lseek(source->file.descriptor(), 0, SEEK_END);
     if (size < 0) return std::unexpected(system_error(errno));
-    source->access = {static_cast<unsigned long>(size), read_block, &source->file};
+    source->access = {static_cast<unsigned long>(size), Source::read, source.get()};
     source->handle = {pdfium.FPDF_LoadCustomDocument(&source->access, nullptr), pdfium.FPDF_CloseDocument};
     if (!source->handle) return fail(message + path.string(), last_pdfium_error(pdfium));
     return OpenPdf(pdfium, std::move(source));
@@ -53,6 +53,16 @@ Result<OpenPdf> OpenPdf::open(const Pdfium& pdfium, const std::filesystem::path&
 
 std::uint32_t OpenPdf::page_count() const {
     return static_cast<std::uint32_t>(std::max(0, pdfium_.FPDF_GetPageCount(document())));
+}
+
+std::string OpenPdf::dictionary_before_last_read() const {
+    constexpr unsigned long longest = 4096;
+    const unsigned long read = source_->last_read, length = std::min(longest, read);
+    std::string before(length, '\0');
+    auto* const bytes = reinterpret_cast<unsigned char*>(before.data());
+    if (!Source::read(source_.get(), read - length, bytes, length)) return {};
+    const std::size_t start = before.rfind(" obj");
+    return start == before.npos ? "" : before.substr(start);
 }
 
 Result<Handle<PdfiumPage>> OpenPdf::page(std::uint32_t index,

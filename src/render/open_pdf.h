@@ -32,10 +32,16 @@ class OpenPdf {
     [[nodiscard]] Result<Handle<PdfiumPage>> page(
         std::uint32_t index, fmt::format_string<std::uint32_t&, std::string&> message) const;
 
+    // What the file says of the stream whose data PDFium read last; empty: that can't be told.
+    [[nodiscard]] std::string dictionary_before_last_read() const;
+
   private:
     // PDFium reads from `file` for as long as the document is open.
     struct Source {
+        static int read(void* source, unsigned long position, unsigned char* buffer, unsigned long size);
+
         File file;
+        unsigned long last_read = 0;
         PdfiumFileAccess access{};
         Handle<PdfiumDocument> handle{nullptr, nullptr};
     };

@@ -59,6 +59,7 @@ class Reading {
     Result<std::vector<PdfPageSpans>> range_words(std::uint32_t first, std::uint32_t count) const;
 
   private:
+    RgbImage only_picture(PdfiumPage& page, PixelSize size) const;
     std::vector<PdfCharacter> characters(PdfiumPage& page) const;
     int upright_rotation(PdfiumPage& page, PdfiumTextPage& text) const;
     bool has_text(PdfiumPage& page) const;
@@ -74,10 +75,57 @@ class Reading {
     OpenPdf pdf_;
 };
 
+// A scanned page is one picture, as a rule in the very size wanted: taken as it is, it comes in half the time
+// that drawing it takes, with the same pixels. Empty: the page is something else.
+RgbImage Reading::only_picture(PdfiumPage& page, PixelSize size) const {
+    PdfiumObject* const picture =
+        pdfium_.FPDFPage_CountObjects(&page) == 1 ? pdfium_.FPDFPage_GetObject(&page, 0) : nullptr;
+    if (!picture || pdfium_.FPDFPageObj_GetType(picture) != pdfium_image ||
+        pdfium_.FPDFPage_GetAnnotCount(&page) != 0 || pdfium_.FPDFPage_GetRotation(&page) != 0 ||
+        pdfium_.FPDFPageObj_HasTransparency(picture) ||
+        pdfium_.FPDFClipPath_CountPaths(pdfium_.FPDFPageObj_GetClipPath(picture)) > 0)
+        return {};
+    PdfiumMatrix place{};
+    pdfium_.FPDFPageObj_GetMatrix(picture, &place);
+    const int width = static_cast<int>(size.width), height = static_cast<int>(size.height);
+    const auto lies_at = [&](float x, float y, int wanted_x, int wanted_y) {
+        int shown_x = -1, shown_y = -1;
+        pdfium_.FPDF_PageToDevice(&page, 0, 0, width, height, 0, x, y, &shown_x, &shown_y);
+        return shown_x == wanted_x && shown_y == wanted_y;
+    };
+    if (place.b != 0 || place.c != 0 || !lies_at(place.e, place.f, 0, height) ||
+        !lies_at(place.e + place.a, place.f + place.d, width, 0))
+        return {};
+    PdfiumImageData data{};
+    if (!pdfium_.FPDFImageObj_GetImageMetadata(picture, &page, &data) ||
+        PixelSize{data.width, data.height} != size)
+        return {};
+    // Masks and other meanings of its levels are left out of the stored picture.
+    const std::string dictionary = pdf_.dictionary_before_last_read();
+    if (dictionary.empty() || dictionary.contains("Mask") || dictionary.contains("/Decode") ||
+        dictionary.contains('#') || !dictionary.contains("/DCTDecode"))
+        return {};
+    const Handle<PdfiumBitmap> bitmap(pdfium_.FPDFImageObj_GetBitmap(picture), pdfium_.FPDFBitmap_Destroy);
+    const int format = bitmap ? pdfium_.FPDFBitmap_GetFormat(bitmap.get()) : 0;
+    const bool gray = format == pdfium_bitmap_gray && data.color_space == pdfium_device_gray;
+    if (!gray && format != pdfium_bitmap_bgr) return {};
+    auto image = RgbImage::create_unset(size.width, size.height);
+    if (!image) return {};
+    const std::uint8_t* from = pdfium_.FPDFBitmap_GetBuffer(bitmap.get());
+    for (std::uint32_t y = 0; y < size.height; ++y, from += pdfium_.FPDFBitmap_GetStride(bitmap.get())) {
+        std::uint8_t* to = image->row(y).data();
+        for (std::size_t x = 0; x < size.width; ++x, to += 3)
+            for (std::size_t channel = 0; channel < 3; ++channel)
+                to[channel] = gray ? from[x] : from[3 * x + 2 - channel];
+    }
+    return std::move(*image);
+}
+
 Result<RgbImage> Reading::render(std::uint32_t index, float dpi) const {
     const auto page = TRY(pdf_.page(index, "Lỗi lấy trang {}: {}"));
     const auto [width, height] = rendered_page_size(pdfium_.FPDF_GetPageWidthF(page.get()),
                                                     pdfium_.FPDF_GetPageHeightF(page.get()), dpi);
+    if (RgbImage picture = only_picture(*page, {width, height}); !picture.empty()) return picture;
     RgbImage image = TRY(RgbImage::create(width, height));
     const auto draw = [&](RgbImage& target, const auto& draw_into) -> Result<> {
         // Three bytes a pixel in the order red, green, blue: PDFium draws right into our image.

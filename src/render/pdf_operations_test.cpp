@@ -7,6 +7,7 @@
 
 #include "render/pdf_reader.h"
 #include "render/test_pdf.h"
+#include "store/image_file.h"
 
 namespace lumora {
 namespace {
@@ -80,6 +81,47 @@ TEST(PdfOperations, DrawsFieldsAndTheTextBeneathThem) {
     // The value of a field without a look of its own, and no colour that marks the field.
     EXPECT_LT(std::ranges::min(image->row(6)), 100);
     EXPECT_EQ(color(70, 6), (std::vector{255, 255, 255}));
+}
+
+// Scans are taken as they are stored, but only those that the page shows so.
+TEST(PdfOperations, APageThatIsOnePictureShowsItAsDrawn) {
+    RgbImage scan = RgbImage::create(72, 72, 0).value();  // red on the left, black on the right
+    for (std::uint32_t y = 0; y < 72; ++y)
+        for (std::uint32_t x = 0; x < 32; ++x) scan.row(y)[std::size_t{3} * x] = 255;
+    const std::string jpeg = encode_jpeg(scan, 95).value();
+    const std::string whole = "72 0 0 72 0 0 cm", red = "red", black = "black", white = "white";
+    const struct {
+        std::string entries, placed, left, right;
+    } cases[] = {
+        {"", whole, red, black},
+        {"", "-72 0 0 72 72 0 cm", black, red},
+        {"", "0 0 36 72 re W n " + whole, red, white},
+        {"/Decode [1 0 1 0 1 0]", whole, "cyan", white},
+        {"/SMask 6 0 R", whole, white, black},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.entries + c.placed);
+        const std::string size = "/Type /XObject /Subtype /Image /Height 72 /BitsPerComponent 8 ";
+        const TestPdfFile pdf(assemble_test_pdf({
+            "<< /Type /Catalog /Pages 2 0 R >>",
+            "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+            "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 72 72] /Contents 4 0 R "
+            "/Resources << /XObject << /I 5 0 R >> >> >>",
+            test_pdf_stream("q " + c.placed + " /I Do Q"),
+            test_pdf_stream(jpeg, size + "/Width 72 /ColorSpace /DeviceRGB /Filter /DCTDecode " + c.entries),
+            test_pdf_stream(std::string("\0\xFF", 2),
+                            "/Type /XObject /Subtype /Image /Width 2 /Height 1 "
+                            "/BitsPerComponent 8 /ColorSpace /DeviceGray"),
+        }));
+        const RgbImage page = isolated_pdf_reader().render_pdf_page(pdf.path, 0, 72).value();
+        const auto color = [&](std::size_t x) {
+            const auto pixel = page.row(36).subspan(x * 3, 3);
+            const bool has_red = pixel[0] > 128, has_blue = pixel[2] > 128;
+            return has_red ? has_blue ? white : red : has_blue ? "cyan" : black;
+        };
+        EXPECT_EQ(color(12), c.left);
+        EXPECT_EQ(color(60), c.right);
+    }
 }
 
 TEST(PdfOperations, ReadsWhatStandsBesideThePagesOwnText) {

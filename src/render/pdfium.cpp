@@ -34,6 +34,9 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDF_PageToDevice);
     BIND(FPDFBitmap_CreateEx);
     BIND(FPDFBitmap_Destroy);
+    BIND(FPDFBitmap_GetFormat);
+    BIND(FPDFBitmap_GetBuffer);
+    BIND(FPDFBitmap_GetStride);
     BIND(FPDF_RenderPageBitmap);
     BIND(FPDF_GetFormType);
     BIND(FPDFPage_GetAnnotCount);
@@ -59,6 +62,12 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDFPage_GetObject);
     BIND(FPDFPageObj_GetType);
     BIND(FPDFPageObj_GetBounds);
+    BIND(FPDFPageObj_GetMatrix);
+    BIND(FPDFPageObj_HasTransparency);
+    BIND(FPDFPageObj_GetClipPath);
+    BIND(FPDFClipPath_CountPaths);
+    BIND(FPDFImageObj_GetImageMetadata);
+    BIND(FPDFImageObj_GetBitmap);
     BIND(FPDFFormObj_CountObjects);
     BIND(FPDFFormObj_GetObject);
     BIND(FPDFPage_GetRotation);

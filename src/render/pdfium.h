@@ -17,9 +17,23 @@ struct PdfiumAction;
 struct PdfiumBookmark;
 struct PdfiumDestination;
 struct PdfiumObject;
+struct PdfiumClip;
 
 struct PdfiumSize {
     float width, height;
+};
+
+// Leads from the unit square of a picture to the page.
+struct PdfiumMatrix {
+    float a, b, c, d, e, f;
+};
+
+struct PdfiumImageData {
+    unsigned int width, height;
+    float horizontal_dpi, vertical_dpi;
+    unsigned int bits_per_pixel;
+    int color_space;
+    int marked_content;
 };
 
 struct PdfiumRect {
@@ -43,7 +57,9 @@ inline constexpr int pdfium_link = 2;    // kinds of annotations
 inline constexpr int pdfium_popup = 16;  // the window of a comment, which is not drawn
 inline constexpr int pdfium_image = 3;   // kinds of objects
 inline constexpr int pdfium_group = 5;
+inline constexpr int pdfium_bitmap_gray = 1;            // one byte a pixel
 inline constexpr int pdfium_bitmap_bgr = 2;             // three bytes a pixel
+inline constexpr int pdfium_device_gray = 1;            // kinds of colour spaces
 inline constexpr int pdfium_draw_annotations = 0x01;    // FPDF_ANNOT
 inline constexpr int pdfium_reverse_byte_order = 0x10;  // FPDF_REVERSE_BYTE_ORDER: red first
 
@@ -70,6 +86,9 @@ struct Pdfium {
 
     PdfiumBitmap* (*FPDFBitmap_CreateEx)(int width, int height, int format, void* pixels, int stride);
     void (*FPDFBitmap_Destroy)(PdfiumBitmap*);
+    int (*FPDFBitmap_GetFormat)(PdfiumBitmap*);
+    const unsigned char* (*FPDFBitmap_GetBuffer)(PdfiumBitmap*);
+    int (*FPDFBitmap_GetStride)(PdfiumBitmap*);
     void (*FPDF_RenderPageBitmap)(PdfiumBitmap*, PdfiumPage*, int left, int top, int width, int height,
                                   int rotate, int flags);
 
@@ -108,6 +127,13 @@ struct Pdfium {
     PdfiumObject* (*FPDFPage_GetObject)(PdfiumPage*, int index);
     int (*FPDFPageObj_GetType)(PdfiumObject*);
     int (*FPDFPageObj_GetBounds)(PdfiumObject*, float* left, float* bottom, float* right, float* top);
+    int (*FPDFPageObj_GetMatrix)(PdfiumObject*, PdfiumMatrix*);
+    int (*FPDFPageObj_HasTransparency)(PdfiumObject*);  // but for masks of pictures
+    PdfiumClip* (*FPDFPageObj_GetClipPath)(PdfiumObject*);
+    int (*FPDFClipPath_CountPaths)(PdfiumClip*);  // -1: nothing is cut off
+    int (*FPDFImageObj_GetImageMetadata)(PdfiumObject*, PdfiumPage*, PdfiumImageData*);
+    // As it is stored, whatever the page makes of it.
+    PdfiumBitmap* (*FPDFImageObj_GetBitmap)(PdfiumObject*);
     int (*FPDFFormObj_CountObjects)(PdfiumObject*);  // of a group; its members are objects too
     PdfiumObject* (*FPDFFormObj_GetObject)(PdfiumObject*, unsigned long index);
 
