@@ -4,22 +4,14 @@
 #include <cstdint>
 #include <cstring>
 #include <numeric>
-#include <span>
+#include <utility>
 
 #include "base/joined_sets.h"
 
 namespace lumora::preprocess {
 namespace {
 
-// Ink without a gap in one row of pixels.
-struct Run {
-    int left, right, blob;
-};
-
-void find_runs(std::span<const std::uint8_t> row, std::vector<Run>& runs) {
-    runs.clear();
-    const int width = static_cast<int>(row.size());
-    const std::uint8_t* pixels = row.data();
+void find_runs(const std::uint8_t* pixels, int width, int row, std::vector<InkRun>& runs) {
     for (int x = 0; x < width;) {
         // Most of a page is paper: eight pixels at a step.
         std::uint64_t eight = 0;
@@ -28,7 +20,7 @@ void find_runs(std::span<const std::uint8_t> row, std::vector<Run>& runs) {
         if (x == width) break;
         const int left = x;
         while (x < width && pixels[x]) ++x;
-        runs.push_back({left, x, -1});
+        runs.push_back({row, left, x, -1});
     }
 }
 
@@ -43,17 +35,19 @@ Blob joined(std::span<const Blob> pieces) {
     return std::accumulate(pieces.begin() + 1, pieces.end(), pieces.front(), united);
 }
 
-std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area) {
+InkPieces find_pieces(const InkView& ink, bool corners) {
+    const int shared = corners ? 0 : 1;  // columns that runs of one piece have in common, at least
     std::vector<Blob> blobs;
+    std::vector<InkRun> runs;
     JoinedSets sets;
-    std::vector<Run> above, runs;
-    for (int row = 0; row < area.height; ++row) {
-        find_runs(ink.row(area.y + row).subspan(area.x, area.width), runs);
-        std::size_t first = 0;  // run above that may still touch
-        for (Run& run : runs) {
-            while (first < above.size() && above[first].right < run.left) ++first;
-            for (std::size_t i = first; i < above.size() && above[i].left <= run.right; ++i) {
-                const int other = sets.root(above[i].blob);
+    std::size_t above = 0, start = 0;  // first run of the row above that may still touch, and of this row
+    for (int row = 0; row < ink.height; ++row) {
+        find_runs(ink.first + row * ink.stride, ink.width, row, runs);
+        for (std::size_t r = start; r < runs.size(); ++r) {
+            InkRun& run = runs[r];
+            while (above < start && runs[above].right < run.left + shared) ++above;
+            for (std::size_t i = above; i < start && runs[i].left + shared <= run.right; ++i) {
+                const int other = sets.root(runs[i].blob);
                 if (run.blob < 0) {
                     run.blob = other;
                 } else if (const int own = sets.root(run.blob); own != other) {
@@ -71,13 +65,20 @@ std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area) {
                 blob.area += run.right - run.left;
             }
         }
-        std::swap(above, runs);
+        above = start, start = runs.size();
     }
-    std::size_t kept = 0;
-    for (std::size_t i = 0; i < blobs.size(); ++i)
-        if (sets.root(static_cast<int>(i)) == static_cast<int>(i)) blobs[kept++] = blobs[i];
+    std::vector<int> numbers(blobs.size());
+    int kept = 0;
+    for (int i = 0; i < std::ssize(blobs); ++i)
+        if (sets.root(i) == i) blobs[numbers[i] = kept++] = blobs[i];
     blobs.resize(kept);
-    return blobs;
+    for (InkRun& run : runs) run.blob = numbers[sets.root(run.blob)];
+    return {std::move(blobs), std::move(runs)};
+}
+
+std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area) {
+    if (area.height == 0) return {};
+    return find_pieces({ink.row(area.y).data() + area.x, ink.stride(), area.width, area.height}).blobs;
 }
 
 std::vector<Blob> find_blobs(const GrayImage& ink) {

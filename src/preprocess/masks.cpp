@@ -7,20 +7,13 @@
 namespace lumora::preprocess {
 
 MaskParts find_parts(const cv::Mat& mask, int neighbours) {
-    MaskParts parts;
-    if (cv::countNonZero(mask) == 0) {  // as on most pages
-        parts.labels = cv::Mat::zeros(mask.size(), CV_32S);
-        return parts;
-    }
-    cv::Mat stats, centers;
-    const int count = cv::connectedComponentsWithStats(mask, parts.labels, stats, centers, neighbours);
-    for (int i = 1; i < count; ++i) {
-        const int* s = stats.ptr<int>(i);
-        parts.all.push_back(
-            {{s[cv::CC_STAT_LEFT], s[cv::CC_STAT_TOP], s[cv::CC_STAT_WIDTH], s[cv::CC_STAT_HEIGHT]},
-             s[cv::CC_STAT_AREA],
-             i});
-    }
+    const auto [blobs, runs] = find_pieces({mask.data, mask.step, mask.cols, mask.rows}, neighbours == 8);
+    MaskParts parts{{}, cv::Mat::zeros(mask.size(), CV_32S)};
+    for (const Blob& blob : blobs)
+        parts.all.push_back({box_of(blob), blob.area, static_cast<int>(parts.all.size()) + 1});
+    for (const InkRun& run : runs)
+        std::fill(parts.labels.ptr<int>(run.row) + run.left, parts.labels.ptr<int>(run.row) + run.right,
+                  run.blob + 1);
     return parts;
 }
 
