@@ -82,10 +82,13 @@ void ThreadPool::serve() {
     work_behind_window();
     std::unique_lock lock(mutex_);
     while (!ending_) {
-        if (Call* call = choose(nullptr))
+        if (Call* call = choose(nullptr)) {
             run_item(*call, lock);
-        else
+        } else {
+            ++idle_;
             changed_.wait(lock);
+            --idle_;
+        }
     }
 }
 
@@ -94,7 +97,7 @@ void ThreadPool::for_each(std::size_t count, const std::function<void(std::size_
     std::unique_lock lock(mutex_);
     if (count > 1) {
         start_threads();
-        changed_.notify_all();
+        for (std::size_t i = std::min(count - 1, idle_); i > 0; --i) changed_.notify_one();
     }
     calls_.push_back(&call);
     while (call.has_items()) {

@@ -43,6 +43,7 @@ class ThreadPool {
     std::mutex mutex_;
     std::condition_variable changed_;  // a new call, or the end
     std::vector<Call*> calls_;         // each lives on the stack of its caller
+    std::size_t idle_ = 0;             // threads that wait for one
     bool ending_ = false;
     std::vector<std::jthread> threads_;
 };
