@@ -27,28 +27,32 @@ cv::Mat find_straight(const GrayImage& ink, int least) {
 }
 
 // Seals and pens that reach into a table are one piece with its rules: the ink without these.
-GrayImage without_rules(const GrayImage& ink, int letter) {
-    GrayImage result = ink.clone();
+GrayImage without_rules(const GrayImage& page, const cv::Rect& place, int letter) {
+    const cv::Mat ink = mat_view(page)(place);
+    GrayImage result = GrayImage::create_unset(place.width, place.height).value();
     cv::Mat rest = mat_view(result);
-    rest.setTo(0, find_straight(ink, 8 * letter));
+    ink.copyTo(rest);
+    rest.setTo(0, find_straight(result, 8 * letter));
     // What crosses a rule goes on behind it.
-    rest |= preprocess::closed(rest, std::max(3, letter / 3)) & mat_view(ink);
+    rest |= preprocess::closed(rest, std::max(3, letter / 3)) & ink;
     return result;
 }
 
-// Letters are lower, and pictures hold more ink.
-bool may_be_strokes(const Blob& blob, int letter) {
+bool is_letter(const Blob& blob, int letter) {
     const int w = blob.width(), h = blob.height();
-    return std::min(w, h) * 2 >= 3 * letter && std::max(w, h) >= 4 * letter &&
-           std::int64_t{blob.area} * 2 < std::int64_t{w} * h;
+    return std::min(w, h) * 2 < 3 * letter || std::max(w, h) < 4 * letter;
+}
+
+bool is_picture(const Blob& blob) {
+    return std::int64_t{blob.area} * 2 >= std::int64_t{blob.width()} * blob.height();
 }
 
 // A large letter of a title has others beside it. So may a seal, which is larger.
-bool is_title(const Blob& blob, const std::vector<Blob>& page, int letter) {
-    return blob.height() < 9 * letter && std::ranges::any_of(page, [&](const Blob& b) {
-               const int height = blob.height(), away = std::max(blob.left - b.right, b.left - blob.right);
-               return std::abs(b.height() - height) * 5 < height &&
-                      std::abs(b.bottom - blob.bottom) * 5 < height && away >= 0 && away < height;
+bool is_title(const cv::Rect& box, const std::vector<Blob>& page, int letter) {
+    return box.height < 9 * letter && std::ranges::any_of(page, [&](const Blob& b) {
+               const int away = std::max(box.x - b.right, b.left - box.br().x);
+               return std::abs(b.height() - box.height) * 5 < box.height &&
+                      std::abs(b.bottom - box.br().y) * 5 < box.height && away >= 0 && away < box.height;
            });
 }
 
@@ -92,22 +96,27 @@ std::vector<cv::Rect> join_overlapping(const std::vector<cv::Rect>& areas) {
 // Where pens and seals may have written, with the letters that they cut.
 std::vector<cv::Rect> find_stroke_areas(const GrayImage& ink, int letter) {
     const int longest = 45 * letter, lowest_in_table = 8 * letter;  // texts can touch across a rule
-    std::vector<cv::Rect> tables, areas;
-    for (const Blob& b : find_blobs(ink))
+    std::vector<cv::Rect> tables, large, areas;
+    const std::vector<Blob> pieces = find_blobs(ink);
+    for (const Blob& b : pieces) {
         if (std::max(b.width(), b.height()) >= longest) tables.push_back(box_of(b));
-    GrayImage rest = without_rules(ink, letter);
-    const std::vector<Blob> blobs = find_blobs(rest);
-    const cv::Mat straight = find_straight(rest, 2 * letter);
-    for (const Blob& b : blobs) {
-        const cv::Rect box = box_of(b);
-        const bool in_table =
-            std::min(box.width, box.height) < lowest_in_table &&
-            std::ranges::any_of(tables, [&](const cv::Rect& t) { return (t & box) == box; });
-        if (!may_be_strokes(b, letter) || std::max(box.width, box.height) >= longest || in_table ||
-            is_title(b, blobs, letter))
-            continue;
-        if (const auto pixels = take_off(rest, b); !is_frame(pixels, letter) && !is_grid(pixels, straight))
-            areas.push_back(with_margin(box, 2 * letter, mat_view(ink)));
+        if (!is_letter(b, letter)) large.push_back(with_margin(box_of(b), letter, mat_view(ink)));
+    }
+    for (const cv::Rect& place : join_overlapping(large)) {
+        GrayImage rest = without_rules(ink, place, letter);
+        const cv::Mat straight = find_straight(rest, 2 * letter);
+        for (const Blob& b : find_blobs(rest)) {
+            const cv::Rect box = box_of(b) + place.tl();
+            const bool in_table =
+                std::min(box.width, box.height) < lowest_in_table &&
+                std::ranges::any_of(tables, [&](const cv::Rect& t) { return (t & box) == box; });
+            if (is_letter(b, letter) || is_picture(b) || std::max(box.width, box.height) >= longest ||
+                in_table || is_title(box, pieces, letter))
+                continue;
+            if (const auto pixels = take_off(rest, b);
+                !is_frame(pixels, letter) && !is_grid(pixels, straight))
+                areas.push_back(with_margin(box, 2 * letter, mat_view(ink)));
+        }
     }
     return join_overlapping(areas);
 }
