@@ -197,7 +197,7 @@ TEST(OneOcrEngine, DoubtsWordsBesideSignsThatItCannotRead) {
 }
 
 TEST(OneOcrEngine, KeepsDotsThatAwaitWritingAndDropsDottedRules) {
-    Drawing page(1200, 900);
+    Drawing page(1200, 1100);
     page.dots(400, 12, 20);  // the edge of the paper
     page.write("Full name:", 60, 80);
     page.dots(260, 78, 60);
@@ -209,9 +209,14 @@ TEST(OneOcrEngine, KeepsDotsThatAwaitWritingAndDropsDottedRules) {
     page.dots(60, 660, 60);
     page.write("Reason: illness", 60, 760);
     page.dots(64, 820, 74);  // ends where the first ones do
+    page.write("Other wishes", 60, 940);
+    page.dots(60, 985, 65);  // two belong together, also with dust between
+    cv::circle(preprocess::mat_view(page.image), {700, 1005}, 3, {}, cv::FILLED);
+    page.dots(60, 1030, 65);
     EXPECT_EQ(read(page.image),
               (Texts{"Full name: " + std::string(60, '.'), std::string(40, '.'), "Total of all", "Signature",
-                     "Remarks:", std::string(60, '.'), "Reason: illness", std::string(74, '.')}));
+                     "Remarks:", std::string(60, '.'), "Reason: illness", std::string(74, '.'),
+                     "Other wishes", std::string(65, '.'), std::string(65, '.')}));
 }
 
 TEST(OneOcrEngine, KeepsBulletsBeforeATabAndLinesBesideTheHolesOfABinder) {

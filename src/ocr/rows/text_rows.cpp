@@ -158,8 +158,8 @@ void sort_rows(std::vector<Row>& rows) {
 }  // namespace
 
 void keep_text_rows(Page& page, std::uint32_t width, bool cell, int zoom) {
-    if (takes_step("dotted-rules")) find_dotted_rules(page);
     if (takes_step("dirty-rows")) drop_dirt(page, width, cell, zoom);
+    if (takes_step("dotted-rules")) find_dotted_rules(page);
     settle_rows(page);
 }
 
