@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <span>
 #include <vector>
 
@@ -66,11 +67,19 @@ std::optional<std::string> find_shading(std::vector<Sample> samples, const Paper
     return fmt::format("{:02X}{:02X}{:02X}", r, g, b);
 }
 
+constexpr int band = 5;            // rows or columns on each side of an edge
+constexpr int shortest_span = 10;  // what is shorter is not worth a look
+
 // What was found along an edge: one entry a pixel.
 class EdgeProfile {
   public:
-    void add(int ink_pixels) {
+    void add(std::span<const std::uint8_t> across) {
         constexpr int thick = 5;
+        int ink_pixels = 0;
+        for (std::size_t track = 0; track < across.size(); ++track) {
+            ink_pixels += across[track];
+            tracks_[track] += across[track];
+        }
         inked_.push_back(ink_pixels > 0);
         thick_count_ += ink_pixels >= thick;
     }
@@ -85,17 +94,29 @@ class EdgeProfile {
         int runs = 0;
         for (std::size_t i = 0; i < inked_.size(); ++i) runs += inked_[i] && (i == 0 || !inked_[i - 1]);
         if (runs < 4) return coverage >= 0.55f ? EdgeRuleStyle::Thin : EdgeRuleStyle::None;
+        if (!is_narrow()) return EdgeRuleStyle::None;
         const float mean_run = static_cast<float>(inked) / static_cast<float>(runs);
         return mean_run > 4.2f ? EdgeRuleStyle::Dashed : EdgeRuleStyle::Dotted;
     }
 
   private:
+    // Dots and dashes lie on one line; letters that the edge runs through don't.
+    [[nodiscard]] bool is_narrow() const {
+        constexpr int widest = 5;
+        int all = 0, most = 0;
+        for (std::size_t track = 0; track < tracks_.size(); ++track) {
+            all += tracks_[track];
+            const auto near =
+                std::span(tracks_).subspan(track, std::min<std::size_t>(widest, tracks_.size() - track));
+            most = std::max(most, std::accumulate(near.begin(), near.end(), 0));
+        }
+        return 4 * most >= 3 * all;
+    }
+
+    std::array<int, 2 * band + 1> tracks_{};
     std::vector<bool> inked_;
     std::ptrdiff_t thick_count_ = 0;
 };
-
-constexpr int band = 5;            // rows or columns on each side of an edge
-constexpr int shortest_span = 10;  // what is shorter is not worth a look
 
 // The rule at y (`level`) or x = `at`.
 EdgeRuleStyle probe_edge(const InkMaskImage& mask, int at, int start, int end, bool level) {
@@ -105,9 +126,9 @@ EdgeRuleStyle probe_edge(const InkMaskImage& mask, int at, int start, int end, b
     const int last = std::min(at + band, (level ? mask.height : mask.width) - 1);
     EdgeProfile profile;
     for (int i = start + inset; i < end - inset; ++i) {
-        int ink = 0;
+        std::array<std::uint8_t, 2 * band + 1> ink{};
         for (int track = std::max(at - band, 0); track <= last; ++track)
-            ink += mask.ink[i * along + track * across];
+            ink[track - at + band] = mask.ink[i * along + track * across];
         profile.add(ink);
     }
     return profile.classify();

@@ -26,7 +26,8 @@ TEST(PixelStyle, TellsTheRulesOfEachEdge) {
     EXPECT_EQ(style.bottom, EdgeRuleStyle::Thick);
     EXPECT_EQ(style.left, EdgeRuleStyle::Dashed);
     EXPECT_EQ(style.right, EdgeRuleStyle::Dotted);
-    EXPECT_EQ(style_of(page, {200, 150, 400, 250}).top, EdgeRuleStyle::None);
+    for (int x = 200; x < 400; x += 12) page.fill(x, 140, x + 5, 160, testing::black);
+    EXPECT_EQ(style_of(page, {200, 150, 400, 250}).top, EdgeRuleStyle::None) << "letters";
 }
 
 TEST(PixelStyle, TellsTheShadeOfTheBackground) {
