@@ -25,4 +25,11 @@ bool breaks_off(std::string_view text) {
         text, {",", " và", " hoặc", " của", " tại", " theo", " về", " để", " là", " trong", " có", " đề"});
 }
 
+bool is_labelled_entry(std::string_view text) {
+    constexpr std::size_t most_words = 5;
+    const std::size_t colon = text.find(": ");
+    return begins_anew(text) && colon != std::string_view::npos &&
+           count_words(text.substr(0, colon)) <= most_words;
+}
+
 }  // namespace lumora::wording

@@ -14,4 +14,7 @@ namespace lumora::wording {
 // With a word or a comma that something must follow: "Phạm vi của".
 [[nodiscard]] bool breaks_off(std::string_view text);
 
+// An entry of a form, with what it is about before a colon: "Địa chỉ: số 5 phố Huế".
+[[nodiscard]] bool is_labelled_entry(std::string_view text);
+
 }  // namespace lumora::wording

@@ -321,6 +321,21 @@ TEST(DocxTable, AlignsAColumnByAllItsTexts) {
     }
 }
 
+TEST(DocxTable, LongTextsKeepTheirSidesInACentredColumn) {
+    const auto text_at = [](std::vector<Box> rows) {
+        std::vector<Line> lines;
+        for (const Box& row : rows) lines.push_back(line_at("chữ trong ô", row));
+        return CellLayout({0, 0, 600, 400}, lines);
+    };
+    const CellLayout no = text_at({{250, 10, 350, 50}}), none = text_at({{200, 10, 400, 50}});
+    const CellLayout list = text_at({{10, 10, 590, 50}, {10, 60, 300, 100}, {11, 110, 589, 150}});
+    const CellLayout name = text_at({{20, 10, 580, 50}, {100, 60, 500, 100}, {200, 110, 400, 150}});
+    const ColumnAlign column(std::array{&no, &none, &no}, nullptr);
+    EXPECT_TRUE(column.holds(none));
+    EXPECT_TRUE(column.holds(name));
+    EXPECT_FALSE(column.holds(list));
+}
+
 TEST(DocxTable, PartsTheItemsOfACell) {
     const CellLayout layout(
         {0, 0, 600, 400},
@@ -340,6 +355,30 @@ TEST(DocxTable, PartsTheItemsOfACell) {
               "Đến: Hứa Mộng Điệp\n142/8 ngõ Văn Chỉ, Hà Tiên\nĐT 0305 269 364");
     EXPECT_EQ(CellLayout({0, 0, 460, 150}, address).part_text(text),
               "Đến: Hứa Mộng Điệp 142/8 ngõ Văn Chỉ, Hà Tiên ĐT 0305 269 364");
+}
+
+TEST(DocxTable, PartsTheLinesOfACellThatWereBrokenOnPurpose) {
+    const auto parted = [](float width, std::vector<Line> lines) {
+        std::string text;
+        for (const Line& line : lines) text += (text.empty() ? "" : " ") + line.text;
+        return CellLayout({0, 0, width, 400}, std::move(lines)).part_text(text);
+    };
+    EXPECT_EQ(parted(330, {line_at("Mã số: QT-34", {10, 10, 230, 50}),
+                           line_at("Lần ban hành: 2", {10, 52, 270, 92}),
+                           line_at("Ngày: 23/03/2025", {10, 94, 310, 134})}),
+              "Mã số: QT-34\nLần ban hành: 2\nNgày: 23/03/2025");
+    EXPECT_EQ(parted(600, {line_at("GIÁM ĐỐC", {220, 10, 380, 50}),
+                           line_at("Huỳnh Thanh Dũng", {140, 52, 460, 92})}),
+              "GIÁM ĐỐC\nHuỳnh Thanh Dũng");
+    EXPECT_EQ(parted(190, {line_at("Trung tâm", {20, 10, 170, 50}), line_at("Phục vụ", {40, 52, 150, 92})}),
+              "Trung tâm Phục vụ");
+    // Lines of one paragraph, though a little further from each other than they are high.
+    EXPECT_EQ(parted(410, {line_at("chính công tỉnh,", {10, 10, 400, 50}),
+                           line_at("số 28 Đại lộ Lê", {10, 62, 400, 102}),
+                           line_at("Lợi, phường Điện", {10, 115, 400, 155}),
+                           line_at("Biên, thành phố", {10, 167, 400, 207}),
+                           line_at("Thanh Hóa.", {10, 219, 200, 259})}),
+              "chính công tỉnh, số 28 Đại lộ Lê Lợi, phường Điện Biên, thành phố Thanh Hóa.");
 }
 
 TEST(DocxTable, KeepsTextsOfACellSideBySide) {

@@ -147,14 +147,6 @@ bool stops_short(const ParagraphFlow& flow, const LineView& line, const LineView
     return had_room({line.box.x1 + 0.05f * m.width, m.right}, next.text, letter_width(next));
 }
 
-// "Địa chỉ: ...": an entry of a form.
-bool is_entry(const LineView& line) {
-    constexpr std::size_t most_words = 5;
-    const std::size_t colon = line.text.find(": ");
-    return line.begins_capital && colon != std::string_view::npos &&
-           count_words(line.text.substr(0, colon)) <= most_words;
-}
-
 // "... theo quy định tại" and then "Điều 5 của Luật này": the article is only mentioned. "... lớp KT -" and
 // then "QTKD": a sentence ends in capitals.
 bool mentions_section(const ParagraphFlow& flow, const Run& run, const PlacedLine& line) {
@@ -181,7 +173,9 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
         return false;
 
     const bool ends = run.ends_sentence(), full = m.right - run.last().box.x1 < 2 * m.line_height;
-    if (is_entry(line) && ((ends && !full) || is_entry(*run.lines().front()))) return false;
+    if (wording::is_labelled_entry(line.text) &&
+        ((ends && !full) || wording::is_labelled_entry(run.lines().front()->text)))
+        return false;
     const auto stands_alone = [&] {
         return is_date_line(line, flow.page_width) ||
                (is_standalone_heading_line(line, flow.line_after(i), flow.page_width) &&

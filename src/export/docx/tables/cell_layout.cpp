@@ -11,17 +11,12 @@
 #include "layout/lines/first_word.h"
 #include "table/cells/cell_lines.h"
 #include "wording/list_marker.h"
+#include "wording/sentence.h"
 
 namespace lumora::docx {
 namespace {
 
 using namespace document;
-
-// How many values lie close to the usual one. Marks and dust at the end of a line move some.
-std::ptrdiff_t count_level(const std::vector<float>& values, float tolerance) {
-    const float usual = percentile(values, 0.5);
-    return std::ranges::count_if(values, [&](float value) { return std::fabs(value - usual) <= tolerance; });
-}
 
 bool begins_capital(std::string_view text) {
     std::size_t start = 0;
@@ -81,14 +76,25 @@ bool CellLayout::begins_paragraph(std::size_t row) const {
     const auto marker = wording::split_list_marker(own.text);
     if (marker && marker->marker.size() <= 3) return true;  // "2024." ends a sentence
     if (!begins_capital(own.text)) return false;
-    if (own.box.center().y - before.box.center().y > 1.25f * height_) return true;
-    if (align() == Align::Center) return false;
+    if (wording::is_labelled_entry(own.text) && wording::is_labelled_entry(before.text)) return true;
+    const float step = own.box.center().y - before.box.center().y;
+    const bool as_others = fills_width() && step <= usual_step() + 0.2f * height_;
+    if (step > 1.25f * height_ && !as_others) return true;
     const float letter = own.box.width() / static_cast<float>(count_characters(own.text));
+    if (align() == Align::Center)
+        return layout::had_room({before.box.width() + 2 * height_, cell_.width()}, own.text, letter);
     float right = 0;
     for (const Row& r : rows_) right = std::max(right, r.box.x1);
     // Lines that all end far from the side of their cell, as in an address, are broken on purpose.
     if (cell_.x1 - right > 0.4f * cell_.width()) right = cell_.x1;
     return layout::had_room({before.box.x1 + height_, right}, own.text, letter);
+}
+
+float CellLayout::usual_step() const {
+    std::vector<float> steps;
+    for (std::size_t i = 1; i < rows_.size(); ++i)
+        steps.push_back(rows_[i].box.center().y - rows_[i - 1].box.center().y);
+    return percentile(std::move(steps), 0.5);
 }
 
 bool CellLayout::fills_width() const {
@@ -151,34 +157,31 @@ std::optional<float> CellLayout::side_room() const {
 std::optional<Align> CellLayout::align() const {
     if (rows_.empty()) return std::nullopt;
     if (is_spaced_) return Align::Left;
-    std::vector<float> lefts, rights, centers;
-    Box text = rows_.front().box;
-    for (const Row& row : rows_) {
-        lefts.push_back(row.box.x0);
-        rights.push_back(row.box.x1);
-        centers.push_back(row.box.center().x);
-        text = united(text, row.box);
-    }
-    const float slight = 0.2f * height_;
-    const auto [least_left, most_left] = std::ranges::minmax(lefts);
-    const auto [least_right, most_right] = std::ranges::minmax(rights);
-    if (most_left - least_left > slight || most_right - least_right > slight) {
-        const std::ptrdiff_t left = count_level(lefts, slight), right = count_level(rights, slight),
-                             center = count_level(centers, slight);
-        const bool last_is_centered = lefts.back() - percentile(lefts, 0.5) > slight &&
-                                      percentile(rights, 0.5) - rights.back() > slight &&
-                                      std::fabs(centers.back() - percentile(centers, 0.5)) <= slight;
-        const bool is_block = 10 * left >= 6 * std::ssize(rows_) && 10 * right >= 6 * std::ssize(rows_);
-        if ((center > left && !is_block) || (last_is_centered && center >= left))
-            return right > center ? Align::Right : Align::Center;
-        if (right > left) return Align::Right;
-        return fills_width() ? Align::Justified : Align::Left;
-    }
+    if (const auto told = told_by_short_lines())
+        return told == Align::Left && fills_width() ? Align::Justified : told;
     // One line, or lines of one length: the room beside them tells.
+    Box text = rows_.front().box;
+    for (const Row& row : rows_) text = united(text, row.box);
     const float left = text.x0 - cell_.x0, right = cell_.x1 - text.x1, room = left + right;
     if (room < 1.5f * height_) return fills_width() ? std::optional(Align::Justified) : std::nullopt;
     if (std::fabs(left - right) <= std::max(0.2f * room, 0.5f * height_)) return Align::Center;
     return left < right ? Align::Left : Align::Right;
+}
+
+std::optional<Align> CellLayout::told_by_short_lines() const {
+    const float slight = 0.2f * height_;
+    const Box widest =
+        std::ranges::max_element(rows_, {}, [](const Row& row) { return row.box.width(); })->box;
+    std::size_t left = 0, center = 0, right = 0;
+    for (const Row& row : rows_) {
+        const float before = row.box.x0 - widest.x0, behind = widest.x1 - row.box.x1;
+        const bool indented = rows_.size() > 2 && &row == &rows_.front() && behind <= slight;
+        if (indented || before + behind <= 2 * slight) continue;
+        const float share = before / (before + behind);
+        ++(share < 0.3f ? left : share > 0.7f ? right : center);
+    }
+    if (left + center + right == 0) return std::nullopt;
+    return left >= std::max(center, right) ? Align::Left : center >= right ? Align::Center : Align::Right;
 }
 
 float CellLayout::place(Align align) const {

@@ -48,6 +48,9 @@ class CellLayout {
     [[nodiscard]] std::optional<Align> align() const;
     [[nodiscard]] std::optional<bool> at_top() const;
 
+    // Where lines stand that are shorter than the widest one; none when all are as wide.
+    [[nodiscard]] std::optional<Align> told_by_short_lines() const;
+
     // How far the text's left or right edge or its middle lies right of that of the cell, in heights of a
     // line. Only for a cell with text.
     [[nodiscard]] float place(Align align) const;
@@ -79,6 +82,7 @@ class CellLayout {
     };
     [[nodiscard]] bool begins_paragraph(std::size_t row) const;
     [[nodiscard]] bool fills_width() const;
+    [[nodiscard]] float usual_step() const;  // between two rows
 
     Box cell_;
     TextTurn turn_ = TextTurn::None;

@@ -66,7 +66,11 @@ ColumnAlign::ColumnAlign(Texts texts, const CellLayout* heading) : likely_(seen_
 
 bool ColumnAlign::holds(const CellLayout& text) const {
     constexpr float slack = 0.7f;
-    return usual_ && text.line_count() > 0 && std::fabs(text.place(*usual_) - place_) <= slack;
+    constexpr std::size_t telling_lines = 3;
+    if (!usual_ || text.line_count() == 0) return false;
+    if (text.line_count() >= telling_lines && text.told_by_short_lines().value_or(*usual_) != *usual_)
+        return false;
+    return std::fabs(text.place(*usual_) - place_) <= slack;
 }
 
 }  // namespace lumora::docx

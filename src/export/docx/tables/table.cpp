@@ -321,7 +321,7 @@ class TableBuilder {
             return {as_column ? *column.usual() : Align::Center, bold_header_};
         }
         if (!is_wide && column.holds(layout_of(cell)))
-            return {seen == Align::Justified && column.usual() == Align::Left ? *seen : *column.usual()};
+            return {seen == Align::Justified ? *seen : *column.usual()};
         const bool has_separator = text.find_first_of(".,") != text.npos;
         // Amounts stand right, unless their column is set left on paper.
         if (is_amount(text) && has_separator && column.likely() != Align::Left) return {Align::Right, false};
