@@ -23,9 +23,16 @@ bool is_speck(const Blob& blob, const Row& row) {
     return 6 * std::max(blob.width(), blob.height()) < row.height;
 }
 
-// The gaps in a row, whatever specks lie in them.
+// The gaps in a row, whatever dust lies in them. The stop of "1." stands low and close behind its number.
 std::vector<Gap> find_blanks(Row row, const std::vector<Blob>& blobs, double least) {
-    std::erase_if(row.blobs, [&](int i) { return is_speck(blobs[i], row); });
+    int right = row.left - row.height;
+    std::erase_if(row.blobs, [&](int i) {
+        const Blob& b = blobs[i];
+        const bool is_stop = 4 * (b.left - right) < row.height && 6 * (row.bottom - b.bottom) < row.height;
+        if (is_speck(b, row) && !is_stop) return true;
+        right = std::max(right, b.right);
+        return false;
+    });
     return row.blobs.empty() ? std::vector<Gap>{} : find_gaps(row, blobs, least);
 }
 

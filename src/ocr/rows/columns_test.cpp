@@ -42,6 +42,8 @@ TEST(Columns, PartAtWiderBlanksThanThoseBetweenWords) {
                             "sau bay nam    old day"},
                            6),
               8u);
+    // The stop of a number belongs to it, however small.
+    EXPECT_EQ(count_pieces({"1.  thu ban hang", "2.  gia von", "3.  chi phi", "4.  lai gop"}, 6), 4u);
     // On a till receipt each blank is as wide as a letter, and stands above others.
     EXPECT_EQ(
         count_pieces({"ga hap la chanh", "5 x      283000", "goi cuon tom thit", "2 x      349000"}, 16), 6u);

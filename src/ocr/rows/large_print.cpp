@@ -150,10 +150,11 @@ std::vector<Blob> find_text_above(std::vector<Blob> pieces, double top, double h
 }
 
 // Whether most letters of a title are sure: drawings and lines of text that touch give hardly one. A
-// signature can read as a single one, together with the words above it.
+// signature can read as a single one, and the usual text beside it tells nothing.
 bool is_text(const Page& title, const RowTest& read) {
     Legibility all;
     for (const Row& row : title.rows) {
+        if (2 * row.height < title.letter) continue;
         const auto own = read(title, row);
         if (!own) return false;
         all.letters += own->letters, all.sure += own->sure;

@@ -129,6 +129,34 @@ TEST(WiredTables, PartsRowsAtDotsThatWereLostInPart) {
     EXPECT_EQ(count_cells(100, 0), 10u);
 }
 
+// A second copy has worn all dotted rules away in the middle column.
+TEST(WiredTables, PiecesOfWornRulesMakeOneTable) {
+    PageDrawer page(1650, 2340);
+    const std::vector<int> columns{150, 420, 690, 960, 1230, 1500}, rows{300, 400, 500, 600};
+    const auto dot = [&](int x, int y) { page.fill(x, y, x + 2, y + 2, {60, 60, 60}); };
+    for (const int x : columns)
+        for (int y = rows.front(); y <= rows.back(); y += 7) dot(x, y);
+    for (const int y : rows)
+        for (int x = columns.front(); x <= columns.back(); x += 7)
+            if (std::abs(x - 825) > 35) dot(x, y);
+    for (const int y : {350, 450, 550})
+        for (const int x : columns)
+            if (x < columns.back()) page.text("Toán", {x + 90.f, y - 14.f, x + 160.f, y + 14.f});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cells.size(), 15u);
+}
+
+TEST(WiredTables, FiguresBelowEachOtherAreNoColumn) {
+    PageDrawer page(1650, 2340);
+    for (int y = 300; y <= 1100; y += 40) page.horizontal(y, 150, 1500);
+    for (const int x : {150, 600, 1050, 1500}) page.vertical(x, 300, 1100);
+    for (int y = 545; y < 655; y += 7) page.fill(800, y, 802, y + 2, {60, 60, 60});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cols, 3u);
+}
+
 // Some figures are missing, as on a water bill with several prices.
 TEST(WiredTables, FiguresOfOneHeightPartRowsWithoutRules) {
     PageDrawer page(1650, 2340);
