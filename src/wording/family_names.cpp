@@ -47,7 +47,10 @@ bool is_family_name(std::string_view word, bool lacks_marks) {
         "phùng quách quan quàng rcom rmah rơ sái sầm siu sùng sử tạ tán tào tăng tằng tẩn thạch thái "
         "thang thào thẩm thân thiều thiệu thòng tiêu tiết tòng tô tôn tống trà trác tráng trầm trần "
         "triệu trịnh trình trương trượng từ tưởng ung uông ưng ứng vàng văn vi vì viên võ vòng vũ vương "
-        "vừ vưu xa y h' k' ");
+        "vừ vưu xa y h' k' adrơng alăng arất ating ayun bling bnướch bon bríu byă chau chamaléa cil coor đạo "
+        "điểu "
+        "êban hôih hốih hờ hwing ka katơr kăn kbuôr kđoh kơ kpuih ktla lầu lơ mlô moong néang neáng ốc păng "
+        "pơloong pơ pinăng rahlan rah riah romah rơmah sình tơ tráng và xồng zơrâm zơ ");
     return names.contains(word, lacks_marks);
 }
 

@@ -13,13 +13,13 @@ std::string_view part(std::string_view text, TextRange range) {
     return text.substr(range.start, range.end - range.start);
 }
 
-std::string_view until(std::string_view text, const Pattern& stop) {
-    const auto found = stop.find(text);
-    return found ? text.substr(0, static_cast<std::size_t>(found->front().data() - text.data())) : text;
-}
-
 std::size_t place_of(std::string_view text, std::string_view found) {
     return static_cast<std::size_t>(found.data() - text.data());
+}
+
+std::string_view until(std::string_view text, const Pattern& stop) {
+    const auto found = stop.find(text);
+    return found ? text.substr(0, place_of(text, found->front())) : text;
 }
 
 bool begins_with(const Pattern& pattern, std::string_view text) {
@@ -64,6 +64,11 @@ bool names_towns(std::string_view text) {
            });
 }
 
+bool ends_in_province(std::string_view text) {
+    const std::size_t sign = text.find_last_of(",-–");
+    return sign != std::string_view::npos && is_province(text.substr(sign + 1));
+}
+
 bool looks_like_address(std::string_view text) {
     constexpr std::size_t fewest_letters = 4;  // else "15,25"
     if (is_ordinary_sentence(text) || text.contains(':') || count_letters(text) < fewest_letters)
@@ -71,21 +76,46 @@ bool looks_like_address(std::string_view text) {
     return patterns().place.matches(text) || (text.contains(',') && is_made_of_names(text));
 }
 
+namespace {
+
+// "Hà Nội biết và nộp": behind the province; 0: nothing else follows it, or there is none.
+std::size_t find_province_end(std::string_view piece) {
+    for (std::size_t at = 0; at < piece.size(); ++at) {
+        std::size_t next = at + 1;
+        if (piece[at] == ' ' && is_lowercase(next_character(piece, next)) && is_province(piece.substr(0, at)))
+            return at;
+    }
+    return 0;
+}
+
+}  // namespace
+
 std::size_t find_address_end(std::string_view text, TextRange range) {
     const auto goes_on = [&](std::size_t start) {
         const std::size_t stop = std::min(text.find_first_of(separators, start), range.end);
         const std::string_view piece = trim(until(part(text, {start, stop}), patterns().end_of_address));
-        return piece.empty() || is_made_of_names(piece) || begins_with(patterns().place, piece) ||
-               begins_with(patterns().home, piece);
+        std::size_t at = 0;
+        const bool begins_small = !piece.empty() && is_lowercase(next_character(piece, at));
+        return piece.empty() ||
+               (is_made_of_names(piece) && (!begins_small || patterns().place.matches(piece))) ||
+               begins_with(patterns().place, piece) || begins_with(patterns().home, piece);
     };
     if (!goes_on(range.start)) return range.start;
     std::size_t end = std::min(text.find_first_of(separators, range.start), range.end);
-    while (end < range.end && text[end] == ',' && goes_on(end + 1))
-        end = std::min(text.find_first_of(separators, end + 1), range.end);
+    while (end < range.end && text[end] == ',' && goes_on(end + 1)) {
+        const std::size_t start = end + 1;
+        end = std::min(text.find_first_of(separators, start), range.end);
+        if (const std::size_t province = find_province_end(part(text, {start, end})); province > 0)
+            return start + province;
+    }
     return range.start + until(part(text, {range.start, end}), patterns().end_of_address).size();
 }
 
 std::size_t find_field_address_end(std::string_view text, TextRange range) {
+    for (std::size_t comma = text.find(',', range.start); comma < range.end;
+         comma = text.find(',', comma + 1))
+        if (const std::size_t province = find_province_end(part(text, {comma + 1, range.end})); province > 0)
+            range.end = comma + 1 + province;
     int brackets = 0;
     for (std::size_t at = range.start; at < range.end; ++at) {
         brackets += (text[at] == '(') - (text[at] == ')');

@@ -12,6 +12,9 @@ namespace lumora::pdf_ops {
 // "Phú Cát, Thạch Thất, Hà Nội": only names up to that of a province.
 [[nodiscard]] bool names_towns(std::string_view text);
 
+// "12 Lý Thường Kiệt, Hà Nội": nothing of it follows.
+[[nodiscard]] bool ends_in_province(std::string_view text);
+
 [[nodiscard]] bool looks_like_address(std::string_view text);
 
 // Whether at least half of the words are names or numbers.

@@ -120,9 +120,11 @@ class LabelSearch {
         value = field_of(label);
         if (category == Category::FullName)
             value.end = std::min(value.end, text().find('(', value.start));
-        else if (category == Category::Address)
+        else if (category == Category::Address) {
+            value.end = find_end_at_province(passage_, value);
             value.end =
                 label.has_colon ? find_field_address_end(text(), value) : find_address_end(text(), value);
+        }
         return trimmed(text(), value);
     }
 
@@ -233,6 +235,7 @@ class LabelSearch {
             const std::string& text = next->item.text;
             std::size_t at = 0;
             const bool is_rest = is_lowercase(next_character(text, at)) || is_made_of_names(text);
+            if (ends_in_province(above->item.text)) return;
             const bool is_open = trim(above->item.text).ends_with(',');
             if (!is_open && !(is_rest && looks_like_address(text))) return;
             next->is_value = true;

@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "pdf_ops/redaction/addresses.h"
+#include "pdf_ops/redaction/name_columns.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 
@@ -78,7 +79,8 @@ class NearbySearch {
             while (open.start < open.end) {
                 TextRange home = find_home(text(), open);
                 if (home.start == home.end) break;
-                home.end = std::min(home.end, find_field_end(passage_, home.start));
+                home.end =
+                    std::min(find_end_at_province(passage_, home), find_field_end(passage_, home.start));
                 take(Category::Address, home);
                 open.start = home.end;
             }
@@ -112,7 +114,9 @@ class NearbySearch {
                 return data.end <= field.start &&
                        part({data.end, field.start}).find_first_not_of(" ,(") == std::string_view::npos;
             });
-            if (follows_data && is_year_of_birth(trim(part(field)))) take(Category::BirthDate, field);
+            const std::string_view date = trim(part(field));
+            if (follows_data && (is_year_of_birth(date) || is_date_of_birth(date, latest_year)))
+                take(Category::BirthDate, field);
         }
     }
 
@@ -120,11 +124,8 @@ class NearbySearch {
     void find_whole_lines(double support) const {
         for (const auto& [line, start] : passage_.lines) {
             const TextRange whole{start, start + line->item.text.size()};
-            const auto first = patterns().first_field.find(line->item.text);  // "5. Lê An - 0912 345 678"
-            if (first && is_persons_name(first->back(), support)) {
-                const auto from = static_cast<std::size_t>(first->back().data() - line->item.text.data());
-                take(Category::FullName, {start + from, start + from + first->back().size()});
-            }
+            const TextRange name = find_leading_name(*line, support);
+            if (name.start < name.end) take(Category::FullName, {start + name.start, start + name.end});
             if (line->taken.empty() && names_towns(part(whole))) take(Category::Address, whole);
             if (is_date_of_birth(part(whole), latest_year)) take(Category::BirthDate, whole);
             if (const auto category = find_category_beside(*line)) take(*category, whole);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "wording/family_names.h"
 
@@ -149,6 +150,15 @@ std::size_t find_field_end(const Passage& passage, std::size_t from) {
         if (const auto number = patterns().number_at_end.find(text.substr(0, end)))
             end = std::max(from, end - number->front().size());
     return end;
+}
+
+std::size_t find_end_at_province(const Passage& passage, TextRange address) {
+    for (const Passage::Part& line : passage.lines)
+        if (address.start < line.start && line.start < address.end &&
+            ends_in_province(
+                std::string_view(passage.item.text).substr(address.start, line.start - address.start)))
+            return line.start;
+    return address.end;
 }
 
 void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange range) const {

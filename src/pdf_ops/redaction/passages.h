@@ -30,6 +30,9 @@ struct Passage {
 // Where the value that begins at `from` ends at the latest: before the next label on the line.
 [[nodiscard]] std::size_t find_field_end(const Passage& passage, std::size_t from);
 
+// Where an address in it is complete: at the end of a line with its province.
+[[nodiscard]] std::size_t find_end_at_province(const Passage& passage, TextRange address);
+
 // Every line of the page is in one of them; in two, where it may go on with either of two cells. They hold as
 // long as `page` does.
 [[nodiscard]] std::vector<Passage> join_wrapped_lines(SearchedPage& page);

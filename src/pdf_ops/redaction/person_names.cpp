@@ -15,6 +15,7 @@ namespace lumora::pdf_ops {
 namespace {
 
 constexpr std::size_t most_syllables = 6;
+constexpr double least_points = -20, begins_with_title = -2;
 
 // Points of a logistic regression over names and other words with capitals in some 1,500 papers, rounded.
 // At 0 both are as likely.
@@ -48,7 +49,8 @@ constexpr std::string_view titles =
     "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs chí giuse phêrô phaolô gioan "
     "antôn đaminh vinhsơn maria anna têrêsa thím mợ c nhân sinh cáo hại đơn dân xế thợ ";
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
-constexpr std::string_view no_beginnings = " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu ";
+constexpr std::string_view no_beginnings =
+    " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu người chủ thủ xin sông ";
 constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
@@ -125,6 +127,22 @@ class NameSearch {
   public:
     NameSearch(std::string text, double support)
         : text_(std::move(text)), words_(read_words(text_)), support_(support) {}
+
+    [[nodiscard]] std::optional<WeighedName> weigh_whole() {
+        const std::size_t end = words_.size();
+        std::size_t begin = 0;
+        while (begin + 2 < end && is_among(titles, words_[begin].usual)) ++begin;
+        if (end - begin < 2 || end - begin > most_syllables || is_among(no_beginnings, words_[begin].usual))
+            return {};
+        for (std::size_t i = begin; i < end; ++i)
+            if (!(can_belong(i) || (i > begin && words_[i].has_capital)) || (i > begin && !goes_on(begin, i)))
+                return {};
+        weigh(begin, end);
+        const TextRange range{words_[begin].place.start, words_[end - 1].place.end};
+        const bool is_title = is_among(titles, words_[begin].usual) && words_[begin].as_family < 0;
+        const double own = is_place(begin, end) ? least_points : points(begin, end);
+        return WeighedName{range, std::max(least_points, own + (is_title ? begins_with_title : 0))};
+    }
 
     // The most that speaks for any of them.
     [[nodiscard]] double most_points() const { return most_; }
@@ -218,7 +236,8 @@ class NameSearch {
                 bond = std::min(bond, words_[k].bond);
         }
         // Letters that fell apart, "Bên A"
-        if (letters > 1 || (letters == 1 && count == 2 && words_[i].as_family <= no_family_name)) return -1;
+        if (letters > 1 || (letters == 1 && count == 2 && words_[i].as_family <= no_family_name))
+            return least_points;
         if (count > 4 && !has_sign) points += long_without_sign;
         return points + bond + points_before(i) + points_after(end) + points_alone(i, end);
     }
@@ -233,7 +252,7 @@ class NameSearch {
         if (begins_field(i)) return before::nothing;
         const Word& last = words_[i - 1];
         const std::string_view gap = part(text_, {last.place.end, words_[i].place.start});
-        if (gap.contains(':')) return is_label_of_person(i) ? before::persons_label : before::label;
+        if (gap.contains(':')) return follows_label_of_person(i) ? before::persons_label : before::label;
         if (is_blank(gap) || trim(gap) == ".") {  // "TS. Lê An"
             if (is_among(addresses, last.usual) || is_among(of_kin, last.usual) || introduces_itself(i))
                 return before::address + words_[i].bond;
@@ -270,7 +289,7 @@ class NameSearch {
     }
 
     // Up to the sign before it.
-    [[nodiscard]] bool is_label_of_person(std::size_t i) const {
+    [[nodiscard]] bool follows_label_of_person(std::size_t i) const {
         bool is_any = false;
         for (std::size_t k = i; k-- > 0 && !is_any;) {
             is_any = is_among(labels_of_people, words_[k].usual);
@@ -347,6 +366,18 @@ class NameSearch {
 
 std::vector<TextRange> find_persons(std::string_view text, double support) {
     return NameSearch(std::string(text), support).find_all();
+}
+
+std::optional<WeighedName> weigh_name(std::string_view text) {
+    return NameSearch(std::string(text), 0).weigh_whole();
+}
+
+bool is_label_of_person(std::string_view text) {
+    const std::vector<Word> words = read_words(text);
+    return words.size() < 6 && count_letters(text) > 0 &&
+           !patterns().no_person.matches(without_marks(text)) &&
+           std::ranges::any_of(words,
+                               [](const Word& word) { return is_among(labels_of_people, word.usual); });
 }
 
 double persons_points(std::string_view label, std::string_view text) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -14,6 +15,17 @@ namespace lumora::pdf_ops {
 
 // How much speaks for a name in the text of a cell; 0: there is none. `label`: the head of its column.
 [[nodiscard]] double persons_points(std::string_view label, std::string_view text);
+
+struct WeighedName {
+    TextRange range;  // without "Ông" at its beginning
+    double points;    // how much speaks for it, below 0: against it
+};
+
+// The whole text as a name; none: its words have no capitals.
+[[nodiscard]] std::optional<WeighedName> weigh_name(std::string_view text);
+
+// "Người nhận", "Chủ hộ"
+[[nodiscard]] bool is_label_of_person(std::string_view text);
 
 // Whether the text is such a name and nothing else.
 [[nodiscard]] bool is_persons_name(std::string_view text, double support = 0);

@@ -18,6 +18,7 @@ struct SearchedLine {
     std::vector<TextRange> taken;  // of the text
     bool is_value = false;         // of a label
     bool is_head = false;          // holds heads of table columns
+    double column = 0;             // how much its column speaks for names, see name_columns.h
 };
 
 struct SearchedPage {

@@ -11,6 +11,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "pdf_ops/redaction/labelled_data.h"
+#include "pdf_ops/redaction/name_columns.h"
 #include "pdf_ops/redaction/nearby_data.h"
 #include "pdf_ops/redaction/passages.h"
 #include "pdf_ops/redaction/people_lists.h"
@@ -39,6 +40,7 @@ class Search {
         for (const Passage& passage : join_wrapped_lines(page_)) find_broken_values(passage);
         for (SearchedLine& unit : page_.lines) find_values_beside_label(unit);
         for (const SearchedLine& unit : page_.lines) find_boxed_number(unit);
+        weigh_columns(page_);
         find_in_lists(page_, list);
         const std::vector<Passage> passages = join_wrapped_lines(page_);  // now without heads of tables
         find_labelled_data(page_, passages);
@@ -63,13 +65,14 @@ class Search {
             };
             const auto starts_line = [&](TextRange name) {
                 return std::ranges::any_of(passage.lines, [&](const Passage::Part& part) {
-                    return part.start == name.start && name.end <= part.start + part.line->item.text.size();
+                    return part.start == name.start && name.end <= part.start + part.line->item.text.size() &&
+                           part.line->column >= 0;
                 });
             };
             // What two words at the beginning of a line are, the line above tells: "28 Đại lộ" - "Lê Lợi,
             // ..."
             for (const auto& [line, start] : passage.lines)
-                for (const auto [from, to] : find_persons(line->item.text, support))
+                for (const auto [from, to] : find_names(*line, support))
                     if (start == 0 || from > 0 || count_words(line->item.text.substr(from, to - from)) > 2)
                         take({start + from, start + to});
             // Cells below each other look like one name over two lines, but then the upper one is whole.

@@ -251,6 +251,19 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
         {"how people are related",
          {line("Vợ"), line("Con", 0.1f, 0.125f), line("Con", 0.1f, 0.15f), line("Cháu", 0.1f, 0.175f)},
          {}},
+        {"a list tells that a rare name is one",
+         {line("Lê Văn An"), line("Trần Thị Bình", 0.1f, 0.14f), line("Khoàng Mia", 0.1f, 0.18f),
+          line("Võ Thị Hà", 0.1f, 0.22f)},
+         {"Họ và tên: Lê Văn An", "Họ và tên: Trần Thị Bình", "Họ và tên: Võ Thị Hà",
+          "Họ và tên: Khoàng Mia"}},
+        {"goods beside each other's prices are no people",
+         {line("Mặt hàng"), line("Giá", 0.6f), line("Mai Chiếu Thủy", 0.1f, 0.14f),
+          line("350.000", 0.6f, 0.14f), line("Lan Hồ Điệp", 0.1f, 0.18f), line("120.000", 0.6f, 0.18f),
+          line("Thép Hòa Phát phi 10", 0.1f, 0.22f), line("95.000", 0.6f, 0.22f)},
+         {}},
+        {"a sentence behind a complete address",
+         {line("Địa chỉ: Phù Linh, Mỹ Tú, Huế"), line("Mạch 82, Huyết áp 130/80", 0.1f, 0.13f)},
+         {"Quê quán / Nơi ở: Phù Linh, Mỹ Tú, Huế"}},
         {"titles that begin like a family name",
          {line("TT"), line("Chức danh", 0.2f), line("Số lượng", 0.6f), line("1", 0.1f, 0.14f),
           line("THẨM PHÁN", 0.2f, 0.14f), line("3", 0.6f, 0.14f), line("2", 0.1f, 0.18f),
@@ -308,6 +321,7 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
     EXPECT_TRUE(find_known_data(0, std::vector{line("913019900")}, phones).empty())
         << "no other number of its own";
     EXPECT_EQ(known_in("LÊ VĂN AN"), Texts{"LÊ VĂN AN"});
+    EXPECT_EQ(known_in("Theo lời ông An, ông Bình vắng mặt."), Texts{"An"});
     EXPECT_EQ(known_in("chuyển vào 0071001234567 của Lê Văn An."), (Texts{"0071001234567", "Lê Văn An"}));
     EXPECT_EQ(known_in("Lê Văn An Bình ở đường Lê Văn An"), Texts{}) << "another person, a street";
 }

@@ -32,7 +32,7 @@ std::vector<std::size_t> find_cells(std::span<const Box> heads, std::span<const 
         if (piece.center().y <= end_of_heads) continue;
         const float gap = piece.y0 - bottom;
         if (gap > widest_gap) break;
-        if (cells.empty()) widest_gap = std::max(1.2f * line, 1.5f * gap);
+        if (cells.empty()) widest_gap = std::max(1.3f * line, 1.5f * gap);
         across = runs_across(piece, heads) ? across + 1 : 0;
         if (across > 1) break;
         if (across == 0) cells.push_back(i);

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <vector>
+
+#include "pdf_ops/redaction/searched_page.h"
+
+namespace lumora::pdf_ops {
+
+// Tells each line how much those above and below it, which begin, end or lie in the middle at the same
+// place, speak for a name: in a list of people even a rare one is, and in one of goods not even a usual one.
+void weigh_columns(SearchedPage& page);
+
+// "5. Lê An - 0912 345 678": what such a line begins with, when it is a name. Empty: it is none.
+[[nodiscard]] TextRange find_leading_name(const SearchedLine& line, double support);
+
+// All names in a line. Its column is weighed in both.
+[[nodiscard]] std::vector<TextRange> find_names(const SearchedLine& line, double support);
+
+}  // namespace lumora::pdf_ops
