@@ -119,10 +119,11 @@ struct ProjectStore::Cache {
 
     template <typename Record>
     void keep(LruCache<std::string, RecordPointer<Record>>& cache, const fs::path& path,
-              const Stamped<Record>& record) {
-        auto copy = std::make_shared<const Stamped<Record>>(record);
+              Stamped<Record> record) {
+        const std::size_t size = record.stamp.size;
+        auto kept = std::make_shared<const Stamped<Record>>(std::move(record));
         const std::lock_guard lock(mutex);
-        cache.put(path.string(), std::move(copy), record.stamp.size);
+        cache.put(path.string(), std::move(kept), size);
     }
 
     void forget(const fs::path& path) {
@@ -283,8 +284,10 @@ Result<> ProjectStore::write_page(std::string_view project_id, const Page& page,
     if (durability == Durability::Synced) unlink(kept.c_str());
     cache_->forget(path);
     struct stat status {};  // the caller holds the page's lock, so this is still the file written here
-    if (lstat(path.c_str(), &status) == 0)
+    if (lstat(path.c_str(), &status) == 0) {
         cache_->keep(cache_->summaries, path, {stamp_of(status), summarize(page)});
+        cache_->keep(cache_->pages, path, {stamp_of(status), page});  // what was read is exported next
+    }
     ++revision_;
     return {};
 }
