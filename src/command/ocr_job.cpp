@@ -14,6 +14,7 @@
 #include "command/kept_source.h"
 #include "jobs/start_job.h"
 #include "platform/memory.h"
+#include "store/pdf_source.h"
 
 namespace lumora::command {
 namespace {
@@ -62,10 +63,11 @@ Result<> check_ocr_dpi(float dpi) {
     return fail("DPI OCR phải từ 36 đến 600");
 }
 
-void prepare_ocr(CommandContext& context) {
+void prepare_ocr(CommandContext& context, const std::filesystem::path& source) {
     // Before the thread starts. Never given back piece by piece: the end of the process is faster.
     [[maybe_unused]] static const auto& kept = *new KeptMemory;
     // What fails here fails again, and is told, when it is needed.
+    if (is_pdf_source(source)) (void)context.start_thread([&pdf = context.pdf] { pdf.start_ahead(); });
     (void)context.start_thread([&models = context.models] {
         (void)models.engine();
         (void)models.layout();

@@ -26,7 +26,7 @@ struct OcrJobOptions {
 
 // Begins to load what recognition needs, for a process that opens a document, reads it and ends: it keeps
 // all its memory until then.
-void prepare_ocr(CommandContext& context);
+void prepare_ocr(CommandContext& context, const std::filesystem::path& source);
 
 // Starts to recognise pages of a stored document and gives the job's id at once. Follow it
 // with context.jobs->get_job_snapshot(id) until the status is no longer Running.

@@ -18,6 +18,9 @@ class PdfReader {
   public:
     virtual ~PdfReader() = default;
 
+    // Gets ready before the first request comes.
+    virtual void start_ahead() {}
+
     // The page as shown (turned and cropped, with its annotations) on white, at `dpi` from 36
     // to 600. Huge pages come smaller: at most 8.3 million pixels up to 150 dpi, else 36 million.
     [[nodiscard]] Result<RgbImage> render_pdf_page(const std::filesystem::path& path, std::uint32_t page,

@@ -20,6 +20,8 @@ class PdfWorkerPool : public PdfReader {
     explicit PdfWorkerPool(std::chrono::milliseconds time_limit = std::chrono::seconds(90))
         : time_limit_(time_limit) {}
 
+    void start_ahead() override;
+
   private:
     struct Slot {
         bool busy = false;
