@@ -58,6 +58,34 @@ LUMORA_WIDE_LOOPS void blend(const std::uint8_t* __restrict first, std::size_t s
     for (int i = 0; i < block; ++i) out[i] = static_cast<std::uint8_t>((sums[i] + unit / 2) / unit);
 }
 
+LUMORA_WIDE_LOOPS void add_rows(const std::uint8_t* __restrict a, const std::uint8_t* __restrict b,
+                                std::size_t length, std::uint16_t* __restrict sums) {
+    for (std::size_t i = 0; i < length; ++i) sums[i] = static_cast<std::uint16_t>(a[i] + b[i]);
+}
+
+LUMORA_WIDE_LOOPS void join_columns(const std::uint16_t* __restrict sums, std::size_t width, int channels,
+                                    std::uint8_t* __restrict out) {
+    const auto join = [&](std::size_t step) {
+        for (std::size_t x = 0; x < width; ++x)
+            for (std::size_t i = 0; i < step; ++i)
+                out[step * x + i] = static_cast<std::uint8_t>(
+                    (sums[2 * step * x + i] + sums[2 * step * x + step + i] + 2) / 4);
+    };
+    channels == 1 ? join(1) : join(3);
+}
+
+template <int Channels>
+PixelImage<Channels> half_of(const PixelImage<Channels>& picture) {
+    auto half = PixelImage<Channels>::create_unset(picture.width() / 2, picture.height() / 2);
+    if (!half) return {};
+    std::vector<std::uint16_t> sums(picture.stride());
+    for (std::uint32_t y = 0; y < half->height(); ++y) {
+        add_rows(picture.row(2 * y).data(), picture.row(2 * y + 1).data(), sums.size(), sums.data());
+        join_columns(sums.data(), half->width(), Channels, half->row(y).data());
+    }
+    return std::move(*half);
+}
+
 int rounded(double place) {
     return static_cast<int>(std::lrint(place));
 }
@@ -66,25 +94,43 @@ int rounded(double place) {
 
 template <int Channels>
 void shrink_into(PixelImage<Channels>& small, const PixelImage<Channels>& large) {
-    std::vector<std::vector<Share>> columns(small.width());
-    for (std::uint32_t x = 0; x < small.width(); ++x) columns[x] = shares_of(x, small.width(), large.width());
+    // To the nearest whole number, without a call for each pixel.
+    constexpr float no_fractions = 3 << 22;
+    std::vector<Share> shares;  // of all columns
+    std::vector<std::uint16_t> counts(small.width());
+    for (std::uint32_t x = 0; x < small.width(); ++x) {
+        const std::vector<Share> own = shares_of(x, small.width(), large.width());
+        shares.insert(shares.end(), own.begin(), own.end());
+        counts[x] = static_cast<std::uint16_t>(own.size());
+    }
     std::vector<float> sums(large.stride());
     for (std::uint32_t y = 0; y < small.height(); ++y) {
         std::ranges::fill(sums, 0.0f);
         for (const auto& [row, weight] : shares_of(y, small.height(), large.height()))
             add_row(large.row(row).data(), weight, sums.size(), sums.data());
         std::uint8_t* out = small.row(y).data();
-        for (const std::vector<Share>& column : columns)
-            for (std::size_t channel = 0; channel < Channels; ++channel) {
-                float sum = 0;
-                for (const auto& [x, weight] : column) sum += weight * sums[x * Channels + channel];
-                *out++ = static_cast<std::uint8_t>(std::min(std::lrint(sum), 255L));
-            }
+        const Share* share = shares.data();
+        for (const std::uint32_t count : counts) {
+            float means[Channels] = {};
+            for (const Share* const end = share + count; share != end; ++share)
+                for (std::size_t channel = 0; channel < Channels; ++channel)
+                    means[channel] += share->weight * sums[share->at * Channels + channel];
+            for (const float mean : means)
+                *out++ = static_cast<std::uint8_t>(std::min(mean + no_fractions - no_fractions, 255.0f));
+        }
     }
 }
 
 template void shrink_into(GrayImage&, const GrayImage&);
 template void shrink_into(RgbImage&, const RgbImage&);
+
+GrayImage halved(const GrayImage& picture) {
+    return half_of(picture);
+}
+
+RgbImage halved(const RgbImage& picture) {
+    return half_of(picture);
+}
 
 void turn_leaning(const GrayImage& picture, const WayBack& back, GrayImage& turned) {
     constexpr int margin = block + 2;

@@ -12,6 +12,11 @@ namespace lumora {
 template <int Channels>
 void shrink_into(PixelImage<Channels>& small, const PixelImage<Channels>& large);
 
+// The means of squares of four pixels. A row or column left over at the end falls away. Empty when nothing is
+// left, or no memory.
+[[nodiscard]] GrayImage halved(const GrayImage& picture);
+[[nodiscard]] RgbImage halved(const RgbImage& picture);
+
 // Where a pixel of a new picture lies in the old one: x and y are the sums of a row, times the new x, y
 // and 1.
 using WayBack = std::array<std::array<double, 3>, 2>;

@@ -76,11 +76,8 @@ bool has_letters(const Page& page) {
 
 // A quick look, since most pages have nothing to find.
 bool may_miss_letters(const GrayImage& grey, std::span<const Polygon> known) {
-    auto half = GrayImage::create_unset((grey.width() + 1) / 2, (grey.height() + 1) / 2);
-    if (!half) return true;
-    shrink_into(*half, grey);
     Page sketch;
-    find_missed_pieces(*half, known, 0.5f, sketch);
+    find_missed_pieces(halved(grey), known, 0.5f, sketch);
     return has_letters(sketch);
 }
 

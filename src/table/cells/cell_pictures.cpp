@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/percentile_of.h"
+#include "base/resampling.h"
 #include "base/text.h"
 #include "preprocess/masks.h"
 #include "preprocess/opencv_view.h"
@@ -90,8 +91,8 @@ bool is_even(const cv::Mat& field) {
 class PictureSearch {
   public:
     // `letter`: usual height of a line in the small page.
-    PictureSearch(const RgbImage& page, std::span<const Line> lines, double letter) : letter_(letter) {
-        cv::resize(preprocess::mat_view(page), page_, {}, 1.0 / shrink, 1.0 / shrink, cv::INTER_AREA);
+    PictureSearch(const RgbImage& page, std::span<const Line> lines, double letter)
+        : small_(halved(halved(page))), page_(preprocess::mat_view(small_)), letter_(letter) {
         text_ = cv::Mat::zeros(page_.size(), CV_8U);
         for (const Line& line : lines) {
             if (!is_surely_text(line)) continue;
@@ -138,6 +139,7 @@ class PictureSearch {
     }
 
   private:
+    RgbImage small_;
     cv::Mat page_, text_;
     double letter_;
 };
