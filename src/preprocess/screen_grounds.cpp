@@ -20,14 +20,6 @@ struct Ground {
 
 constexpr int light = 200, white = 250;  // light grounds are read as they are, unless there are dark ones
 
-bool is_even_around(const cv::Mat1b& screen, int x, int y) {
-    constexpr int reach = 2;
-    for (int dy = -reach; dy <= reach; ++dy)
-        for (int dx = -reach; dx <= reach; ++dx)
-            if (screen(y + dy, x + dx) != screen(y, x)) return false;
-    return true;
-}
-
 // Letters, icons and fields, but no window or picture.
 bool holds_only_small_things(const cv::Mat1b& things) {
     constexpr int largest = 64;
@@ -53,14 +45,14 @@ Ground ground_of(cv::Mat1b own_area, const cv::Rect& place, int level) {
 }
 
 std::vector<Ground> find_grounds(const cv::Mat1b& screen) {
-    constexpr int step = 4, margin = 2;
+    constexpr int step = 4;
     constexpr std::uint8_t now = 255, done = 1;
     cv::Mat1b pixels = screen;  // only the mask is written to
     cv::Mat1b filled = cv::Mat1b::zeros(screen.rows + 2, screen.cols + 2);
     std::vector<Ground> grounds;
-    for (int y = margin; y < screen.rows - margin; y += step)
-        for (int x = margin; x < screen.cols - margin; x += step) {
-            if (filled(y + 1, x + 1) || !is_even_around(screen, x, y)) continue;
+    for (int y = 0; y < screen.rows; y += step)
+        for (int x = 0; x < screen.cols; x += step) {
+            if (filled(y + 1, x + 1)) continue;
             cv::Rect place;
             cv::floodFill(pixels, filled, {x, y}, {}, &place, {}, {},
                           4 | (now << 8) | cv::FLOODFILL_MASK_ONLY);

@@ -2,8 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
-#include <opencv2/core.hpp>
+#include <opencv2/imgproc.hpp>
 #include <optional>
+#include <ranges>
 #include <vector>
 
 #include "preprocess/masks.h"
@@ -14,6 +15,8 @@ namespace {
 
 constexpr int least_size = 48;  // no letter is as large
 constexpr int blur = 2;         // pixels that a line may be off, where the screen is scaled
+constexpr int contrast = 2;     // of a line to its ground: both are of one exact colour
+constexpr int shortest = 14;
 
 int distance(const cv::Vec3b& a, const cv::Vec3b& b) {
     return std::max({std::abs(a[0] - b[0]), std::abs(a[1] - b[1]), std::abs(a[2] - b[2])});
@@ -44,20 +47,20 @@ struct ScreenLine {
 class LevelLines {
   public:
     explicit LevelLines(const cv::Mat3b& screen) : screen_(screen), taken_(cv::Mat1b::zeros(screen.size())) {
-        constexpr int shortest = 14, thickest = 4;
+        constexpr int thickest = 4;
         for (int thickness = 1; thickness <= thickest; ++thickness)
             for (int y = 0; y + thickness <= screen.rows; ++y)
                 for (int from = 0, to = 0; from < screen.cols; from = to) {
                     for (to = from + 1; to < screen.cols && screen(y, to) == screen(y, from);) ++to;
                     if (to - from >= shortest && !taken_(y, from)) add({from, y, to - from, thickness});
                 }
-        std::erase_if(lines_, [&](const ScreenLine& line) {
-            return line.is_seam && std::ranges::none_of(lines_, [&](const ScreenLine& other) {
+        std::erase_if(lines, [&](const ScreenLine& line) {
+            return line.is_seam && std::ranges::none_of(lines, [&](const ScreenLine& other) {
                        return !other.is_seam && is_near(distance(line.color, other.color), 0);
                    });
         });
     }
-    [[nodiscard]] std::vector<ScreenLine> take() { return std::move(lines_); }
+    std::vector<ScreenLine> lines;
 
   private:
     // What lies on one side of a pixel: the second one that is of no line, since the first may be a mixture.
@@ -68,41 +71,41 @@ class LevelLines {
     }
 
     void add(const cv::Rect& place) {
-        constexpr int contrast = 4;
         const int last = place.br().y - 1;
         const cv::Vec3b color = screen_(place.tl());
         const cv::Vec3b* end = screen_[last] + place.x;
         if (std::any_of(end, end + place.width, [&](const cv::Vec3b& pixel) { return pixel != *end; }))
             return;
-        int differing = 0, mixed = 0;
+        int differing = 0, mixed = 0, even = 0;
+        const cv::Vec3b *above = nullptr, *below = nullptr;
         for (int x = place.x; x < place.br().x; ++x) {
-            const cv::Vec3b *above = ground(x, place.y, -1), *below = ground(x, last, 1);
+            const cv::Vec3b *above_before = above, *below_before = below;
+            above = ground(x, place.y, -1), below = ground(x, last, 1);
             if (!above || !below) return;
+            even += !above_before || (*above == *above_before && *below == *below_before);
             if (distance(color, *above) < contrast || distance(*end, *below) < contrast) continue;
             ++differing;
             mixed += is_mixture(color, *above, *below);
         }
-        if (4 * differing < 3 * place.width) return;  // letters and other lines may touch it
+        // Letters and other lines may touch it; between letters and a rule lies their ground.
+        if (4 * differing < 3 * place.width || 2 * even < place.width) return;
         taken_(place) = 255;
-        lines_.push_back({place, color, 2 * mixed > place.width});
+        lines.push_back({place, color, 2 * mixed > place.width});
     }
 
     const cv::Mat3b& screen_;
     cv::Mat1b taken_;
-    std::vector<ScreenLine> lines_;
 };
-
-cv::Rect turned(const cv::Rect& line) {
-    return {line.y, line.x, line.height, line.width};
-}
 
 // The lines of a screen.
 struct ScreenLines {
     std::vector<ScreenLine> level, upright;
 
     explicit ScreenLines(const cv::Mat3b& screen)
-        : level(LevelLines(screen).take()), upright(LevelLines(screen.t()).take()) {
-        for (ScreenLine& line : upright) line.place = turned(line.place);
+        : level(LevelLines(screen).lines), upright(LevelLines(screen.t()).lines) {
+        for (cv::Rect& line : upright | std::views::transform(&ScreenLine::place))
+            line = {line.y, line.x, line.height, line.width};
+        add_covered_rules(screen);
     }
 
     // Whether an upright line parts columns. Strokes of letters do not, nor the seams that are left between
@@ -111,10 +114,9 @@ struct ScreenLines {
         const cv::Rect& own = line.place;
         return passes_rows(own) || std::ranges::any_of(level, [&](const ScreenLine& other) {
                    const cv::Rect& place = other.place;
-                   const bool touches = (is_near(place.y, own.br().y) || is_near(place.br().y, own.y)) &&
-                                        own.x >= place.x - blur && own.x <= place.br().x + blur;
-                   return is_near(distance(line.color, other.color), 0, 1) && !other.is_seam &&
-                          (touches || own.height >= least_size);
+                   return (is_near(place.y, own.br().y) || is_near(place.br().y, own.y)) &&
+                          own.x >= place.x - blur && own.x <= place.br().x + blur && !other.is_seam &&
+                          is_near(distance(line.color, other.color), 0, 1);
                });
     }
 
@@ -139,6 +141,24 @@ struct ScreenLines {
     }
 
   private:
+    // Spreadsheets draw no rule around filled cells: there two grounds meet between two upright lines.
+    void add_covered_rules(const cv::Mat3b& screen) {
+        cv::Mat1b sides = cv::Mat1b::zeros(screen.size());
+        for (const ScreenLine& line : upright)
+            if (!line.is_seam && parts_columns(line)) sides(with_margin(line.place, blur, sides)) = 255;
+        for (int y = 2; y + 2 < screen.rows; ++y)
+            for (int from = 0, to = 0; from < screen.cols; from = to + 1) {
+                int edge = 0;
+                for (to = from; to < screen.cols && !sides(y, to); ++to) {
+                    const cv::Vec3b &above = screen(y - 1, to), &below = screen(y + 1, to);
+                    edge += above == screen(y - 2, to) && below == screen(y + 2, to) &&
+                            below != screen(y, to) && distance(above, below) >= contrast;
+                }
+                if (from > 0 && to < screen.cols && edge >= shortest && 4 * edge > 3 * (to - from))
+                    level.push_back({{from - blur, y, to - from + 2 * blur, 1}, screen(y, from)});
+            }
+    }
+
     [[nodiscard]] bool passes_rows(const cv::Rect& line) const {
         constexpr int near = 6, fewest = 3, rows_height = 144;
         int rows = 1, top = line.y, bottom = line.br().y;
@@ -200,17 +220,14 @@ void add_dotted_rules(const cv::Mat3b& screen, cv::Mat1b& rules) {
 
 // Gives marked pixels the colour of the nearest ones beside them.
 void paint_over(cv::Mat3b& screen, const cv::Mat1b& marked) {
-    const cv::Rect all({}, screen.size());
-    for (int y = 0; y < screen.rows; ++y)
-        for (int x = 0; x < screen.cols; ++x)
-            for (int away = 1; marked(y, x) && away < least_size; ++away) {
-                const cv::Point around[] = {{x, y - away}, {x - away, y}, {x, y + away}, {x + away, y}};
-                const auto free = std::ranges::find_if(
-                    around, [&](const cv::Point& at) { return all.contains(at) && !marked(at); });
-                if (free == std::end(around)) continue;
-                screen(y, x) = screen(*free);
-                break;
-            }
+    cv::Mat1f away;
+    cv::Mat1i nearest;
+    cv::distanceTransform(marked, away, nearest, cv::DIST_L1, cv::DIST_MASK_3, cv::DIST_LABEL_PIXEL);
+    std::vector<cv::Vec3b> colors(screen.total() + 1);
+    screen.forEach([&](const cv::Vec3b& pixel, const int* at) {
+        if (!marked(at)) colors[nearest(at)] = pixel;
+    });
+    screen.forEach([&](cv::Vec3b& pixel, const int* at) { pixel = colors[nearest(at)]; });
 }
 
 }  // namespace
@@ -235,11 +252,10 @@ GrayImage lift_screen_rules(RgbImage& picture) {
         rules(box) = 0;
     }
     paint_over(screen, rules | frames);
-    cv::Mat1b dotted = cv::Mat1b::zeros(screen.size());
-    add_dotted_rules(screen, dotted);
-    paint_over(screen, dotted);
+    add_dotted_rules(screen, rules);
+    paint_over(screen, rules | frames);
     GrayImage drawn = GrayImage::create(picture.width(), picture.height(), 255).value();
-    mat_view(drawn).setTo(0, rules | dotted);
+    mat_view(drawn).setTo(0, rules);
     return drawn;
 }
 

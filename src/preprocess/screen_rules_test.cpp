@@ -34,6 +34,21 @@ TEST(ScreenRules, AreWhatPartsCells) {
     const Case cases[] = {
         {"pale grid, level", Rule, [](cv::Mat& s) { draw_grid(s, 244); }, {60, 44}},
         {"pale grid, upright", Rule, [](cv::Mat& s) { draw_grid(s, 244); }, {110, 56}},
+        {"pale grid beside a ground almost as dark",
+         Rule,
+         [](cv::Mat& s) {
+             cv::rectangle(s, {20, 20, 90, 73}, gray(230), cv::FILLED);
+             draw_grid(s, 228);
+         },
+         {110, 56}},
+        {"foot of a head that hides the rule below it",
+         Rule,
+         [](cv::Mat& s) {
+             draw_grid(s, 212);
+             cv::rectangle(s, {21, 21, 259, 23}, {0, 255, 255}, cv::FILLED);
+             cv::line(s, {21, 44}, {279, 44}, {128, 255, 255});
+         },
+         {60, 44}},
         {"rows on grounds of two colours",
          Rule,
          [](cv::Mat& s) {
@@ -75,6 +90,13 @@ TEST(ScreenRules, AreWhatPartsCells) {
              cv::rectangle(s, {50, 20, 3, 30}, gray(0), cv::FILLED);
          },
          {51, 30}},
+        {"ground between letters and a rule",
+         Kept,
+         [](cv::Mat& s) {
+             draw_grid(s, 212);
+             for (int x = 24; x < 106; x += 3) cv::line(s, {x, 30}, {x + 1, 42}, gray(60));
+         },
+         {60, 43}},
         {"dots behind a text",
          Kept,
          [](cv::Mat& s) {

@@ -14,15 +14,12 @@ namespace lumora::recognition {
 
 Result<Page> recognize_captured(const Models& models, RgbImage captured, const Task& task) {
     const preprocess::PagePicture picture = preprocess::screen_on_paper(std::move(captured));
-    const auto engine = models.engine();
+    auto engine = models.engine();
     if (!engine) return fail("Không thể khởi tạo OneOCR: " + engine.error().message, engine.error());
-    auto lines = engine->recognize_with_typography(picture, 0, task);
+    auto lines = engine->among_marks().recognize_with_typography(picture, 0, task);
     if (!lines) return fail("Lỗi nhận diện chữ: " + lines.error().message, lines.error());
 
-    Page page;
-    page.width = picture.gray.width();
-    page.height = picture.gray.height();
-    page.status = PageStatus::Done;
+    Page page{.width = picture.gray.width(), .height = picture.gray.height(), .status = PageStatus::Done};
     page.lines = std::move(*lines);
     std::erase_if(page.lines, [](const Line& line) { return is_blank(line.text); });
     drop_grazed_lines(page.lines, page.height);

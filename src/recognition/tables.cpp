@@ -28,14 +28,11 @@ bool has_screen_print(std::span<const Line> lines) {
     return middle >= lowest && middle < highest;
 }
 
-preprocess::PagePicture doubled(const RgbImage& picture) {
-    return preprocess::resize_rgb_image(picture, 2 * picture.width(), 2 * picture.height(),
-                                        preprocess::ResizeFilter::CatmullRom);
-}
-
 Result<std::vector<Table>> recognize_screen_tables(const Models& models, const TablePage& page,
-                                                   const preprocess::PagePicture& large,
                                                    std::vector<Line>& lines, const Task& task) {
+    const RgbImage& picture = page.picture.color();
+    const preprocess::PagePicture large = preprocess::resize_rgb_image(
+        picture, 2 * picture.width(), 2 * picture.height(), preprocess::ResizeFilter::CatmullRom);
     const auto scaled = [](float by) { return [by](Point p) { return Point{p.x * by, p.y * by}; }; };
     std::vector<Line> large_lines = lines;
     for (Line& line : large_lines) map_line(line, scaled(2));
@@ -83,7 +80,7 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
     const bool may_grow = 4 * std::uint64_t{picture.width()} * picture.height() <= max_image_pixels &&
                           2 * std::max(picture.width(), picture.height()) <= max_image_side;
     if (may_grow && table::may_be_cut_out(page.picture, page.regions) && has_screen_print(lines))
-        return recognize_screen_tables(models, page, doubled(picture), lines, task);
+        return recognize_screen_tables(models, page, lines, task);
     std::vector<Table> tables = TRY(table::recognize_page_tables(
         page.ask_model ? &models.tables() : nullptr, page.picture, page.index, lines, page.regions));
     TRY(task.go_on());
