@@ -24,14 +24,17 @@ bool is_margin_mark(std::string_view text, const Box& box, float page_width) {
            !std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
 }
 
-// Nothing but "- 12/2024", "08:30" or "VND" follows "12/05/2024", "213/CV-KHTC", "1.234.567" or
-// "an@gmail.com" in their cell.
+// "08:30" and "VND" belong to the figures before them.
+bool adds_to_figure(std::string_view word, std::string_view next) {
+    const bool is_time = is_ascii_digit(next.front()) && next.contains(':');
+    return is_ascii_digit(word.back()) && (is_time || next == "đ" || wording::is_unit_label(next));
+}
+
+// Nothing but "- 12/2024" follows "12/05/2024", "213/CV-KHTC", "1.234.567" or "an@gmail.com" in their cell.
 bool ends_cell(std::string_view word, std::string_view next) {
     const bool is_whole =
         word.contains('@') || (word.size() > 4 && std::ranges::count_if(word, is_ascii_digit) > 2);
-    const bool is_time = is_ascii_digit(next.front()) && next.contains(':');
-    return is_whole && !is_time && !wording::starts_with_lowercase(next) && !wording::is_dash(next) &&
-           !wording::is_unit_label(next);
+    return is_whole && !wording::starts_with_lowercase(next) && !wording::is_dash(next);
 }
 
 bool starts_with_capital(std::string_view text) {
@@ -128,7 +131,7 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
         };
         std::size_t start = 0;
         for (std::size_t w = 1; w < words.size(); ++w)
-            if (is_far(w) || is_column_start(w)) {
+            if (is_far(w) || (!adds_to_figure(words[w - 1].text, words[w].text) && is_column_start(w))) {
                 add(start, w);
                 start = w;
             }

@@ -373,6 +373,32 @@ TEST(BorderlessTables, DebitOrCredit) {
     EXPECT_EQ(row_texts(tables[0], 3), (Texts{"08/06", "Nộp tiền vào tài khoản", "", "6.200.000"}));
 }
 
+// Every row begins with its date; the text above the first one is no heading.
+TEST(BorderlessTables, MovementsOfAnAccount) {
+    const std::pair<float, std::array<const char*, 5>> lines[] = {
+        {300, {"Ngày", "Nội dung", "Ghi nợ", "Ghi có", "Số dư"}},
+        {400, {"", "RUT TIEN ATM NGUYEN VAN AN", "", "", ""}},
+        {450, {"04/12/2021", "36 PHAN CHU TRINH", "6.753.854", "", "6.467.761.253"}},
+        {560, {"14/08/2019", "PHI DICH VU SMS BANKING", "", "", ""}},
+        {610, {"", "THANG LE THI HOA", "", "243.611.287", "80.730.534"}},
+        {720, {"21/02/2025", "TIEN LAI", "372.452", "", "118.571"}},
+        {830, {"", "THANH TOAN TIEN DIEN", "", "", ""}},
+        {880, {"23/08/2021", "THANG 12", "", "36.790.923", "29.891.267"}},
+        {990, {"18/05/2019", "TIEN LAI", "", "248.574", "87.540.150"}},
+        {1100, {"", "CK TU 0071001234567", "", "", ""}},
+        {1150, {"17/04/2018", "THANH TOAN HD 15", "97.440.073", "", "749.185"}}};
+    PageText page;
+    for (const auto& [y, texts] : lines)
+        page.left(100, y, texts[0])
+            .left(500, y, texts[1])
+            .right(1500, y, texts[2])
+            .right(1900, y, texts[3])
+            .right(2300, y, texts[4]);
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(row_texts(tables[0], 0), (Texts{"Ngày", "Nội dung", "Ghi nợ", "Ghi có", "Số dư"}));
+}
+
 // Short texts stand in the middle of rows whose long ones have two lines.
 TEST(BorderlessTables, CellsInTheMiddleOfTheirRows) {
     PageText page;
