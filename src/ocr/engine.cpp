@@ -263,11 +263,6 @@ OneOcrEngine OneOcrEngine::among_marks() const {
     return engine;
 }
 
-Result<std::vector<RawOcrLine>> OneOcrEngine::run_pipeline(const PagePicture& picture,
-                                                           const Task& task) const {
-    return TRY(read_picture(*reader_, picture, among_marks_, task)).lines;
-}
-
 Result<PageText> OneOcrEngine::recognize_page(const PagePicture& picture, std::uint64_t page_index,
                                               const Task& task) const {
     ReadRows read = TRY(read_picture(*reader_, picture, among_marks_, task));

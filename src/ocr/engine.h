@@ -8,7 +8,6 @@
 #include "base/geometry.h"
 #include "base/result.h"
 #include "base/task.h"
-#include "ocr/reading/raw_line.h"
 #include "preprocess/page_picture.h"
 #include "store/records.h"
 
@@ -37,11 +36,8 @@ class OneOcrEngine {
     // For pieces of a sheet that is full of "+": there a worn one, or a lone letter, is hardly dust.
     [[nodiscard]] OneOcrEngine among_marks() const;
 
-    // Rows are read on the free threads of the task's pool.
-    [[nodiscard]] Result<std::vector<RawOcrLine>> run_pipeline(const preprocess::PagePicture& picture,
-                                                               const Task& task = {}) const;
-
-    // Lines with word records, ids for the page, and raised digits as characters (m²).
+    // Lines with word records, ids for the page, and raised digits as characters (m²). Rows are read on the
+    // free threads of the task's pool.
     [[nodiscard]] Result<PageText> recognize_page(const preprocess::PagePicture& picture,
                                                   std::uint64_t page_index, const Task& task) const;
 

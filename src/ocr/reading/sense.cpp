@@ -227,7 +227,7 @@ namespace {
 
 // Text typed without any marks, as in payment orders and English: sense would put some on.
 bool is_bare(std::span<const Letter> letters) {
-    constexpr std::ptrdiff_t enough = 12;  // a Vietnamese text of that length has one
+    constexpr std::ptrdiff_t enough = 8;  // a Vietnamese text of that length has one
     const auto is_letter = [](const Letter& l) { return is_alphabetic(l.character); };
     return std::ranges::count_if(letters, is_letter) >= enough &&
            std::ranges::none_of(letters, [&](const Letter& l) { return is_letter(l) && l.character > 127; });

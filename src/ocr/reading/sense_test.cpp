@@ -46,6 +46,7 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"ngày 19 thả/áng 6 năm 2015", 0.01f, "ngày 19 tháng 6 năm 2015"},
         {"vào thế kỷ XX, quận Ô Môn", 0, "vào thế kỷ XX, quận Ô Môn"},
         {"Thanh toan tie/ền dien thang 5", 0.1f, "Thanh toan tien dien thang 5"},
+        {"12 CHUYE/ỀN TIE/ỀN", 0.1f, "12 CHUYEN TIEN"},
         {"Quφyết định, cosφ, 2πr, A ∪ B", 0, "Quyết định, cosφ, 2πr, A ∪ B"},
         {"một ⊥ọ 1à đủ, không ⊥ãng phí", 0, "một lọ là đủ, không lãng phí"},
         {"tong += gia * 4", 0, "tong += gia * 4"},
