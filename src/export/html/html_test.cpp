@@ -116,6 +116,10 @@ TEST(ExcerptHtml, KeepsTheIndentsOfPrograms) {
     const RichText text = build_excerpt_word_html(page).value();
     EXPECT_EQ(text.text, "for hoadon in so:\n    if hoadon(None):\n        continue\n\nprint(a)");
     EXPECT_TRUE(text.html.contains("<br>        continue<br>"));
+
+    // Words of other letters that happen to stand at such places.
+    for (Line& line : page.lines) line.text = line.auto_text = "all ill";
+    EXPECT_FALSE(build_excerpt_word_html(page)->text.contains("\n    "));
 }
 
 }  // namespace

@@ -31,11 +31,14 @@ void add_pieces(const Line& line, std::vector<Piece>& pieces) {
 struct LetterGrid {
     float width = 0, left = 0;
 
-    // Where a word begins, in letters. Its ink is a little narrower than its places.
-    [[nodiscard]] float column_of(const Box& word) const {
+    // The ink of a word is a little narrower than its places.
+    [[nodiscard]] float count_letters(const Box& word) const {
         constexpr float blank_sides = 0.05f;
-        const float letters = std::ceil(word.width() / width + blank_sides);
-        return (word.center().x - left) / width - letters / 2;
+        return std::ceil(word.width() / width + blank_sides);
+    }
+    // Where a word begins, in letters.
+    [[nodiscard]] float column_of(const Box& word) const {
+        return (word.center().x - left) / width - count_letters(word) / 2;
     }
     [[nodiscard]] float share_of_fitting(const std::vector<Piece>& words) const {
         constexpr float close = 0.16f;
@@ -44,6 +47,13 @@ struct LetterGrid {
             return std::abs(column - std::round(column)) < close;
         });
         return static_cast<float>(fitting) / static_cast<float>(words.size());
+    }
+    // Whether most words are as wide as they have letters; a low dash may not have been read.
+    [[nodiscard]] bool has_even_letters(const std::vector<Piece>& words) const {
+        const auto even = std::ranges::count_if(words, [&](const Piece& word) {
+            return count_letters(word.box) == static_cast<float>(count_characters(word.text));
+        });
+        return 3 * even > 2 * std::ssize(words);
     }
 };
 
@@ -65,7 +75,7 @@ std::optional<LetterGrid> find_grid(const std::vector<Piece>& words) {
             const LetterGrid grid{width, width * static_cast<float>(shift) / 10};
             if (const float share = grid.share_of_fitting(words); share > most) most = share, best = grid;
         }
-    return most < least_fitting ? std::nullopt : std::optional(best);
+    return most < least_fitting || !best.has_even_letters(words) ? std::nullopt : std::optional(best);
 }
 
 }  // namespace
