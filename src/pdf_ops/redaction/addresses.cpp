@@ -65,8 +65,9 @@ bool names_towns(std::string_view text) {
 }
 
 bool ends_in_province(std::string_view text) {
-    const std::size_t sign = text.find_last_of(",-–");
-    return sign != std::string_view::npos && is_province(text.substr(sign + 1));
+    while (const auto sign = patterns().separator.find(text))
+        text = text.substr(place_of(text, sign->front()) + sign->front().size());
+    return is_province(text);
 }
 
 bool looks_like_address(std::string_view text) {

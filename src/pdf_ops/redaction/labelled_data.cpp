@@ -67,8 +67,11 @@ class LabelSearch {
         each(patterns().birth_date, [&](const Label& label) { find_birth_date(label); });
         each(patterns().address, [&](const Label& label) { find_value(label, Category::Address); });
         for (std::size_t at = 0; const auto town = patterns().home_town.find(text(), at);) {
-            const TextRange place = find_part(town->back());
-            take(Category::Address, place);
+            TextRange place = find_part(town->back());
+            place.end = std::max(
+                place.end, find_address_end(text(), {place.start, find_field_end(passage_, place.start)}));
+            const bool is_surely_home = !town->front().ends_with("người " + std::string(town->back()));
+            if (is_surely_home || is_province(town->back())) take(Category::Address, trimmed(text(), place));
             at = place.end;
         }
         if (const auto words = patterns().date_in_words.find(text())) {
@@ -164,7 +167,8 @@ class LabelSearch {
 
     // In the next cell, as if it stood behind the label.
     void find_value_around(const Label& label, Category category) const {
-        const bool is_left_empty = text().find("..", label.words.end) != std::string::npos;
+        const std::string_view rest = std::string_view(text()).substr(label.words.end);
+        const bool is_left_empty = rest.contains("..") || rest.contains("…");
         if (!stands_alone(label) || is_left_empty) return;
         SearchedLine* found = nullptr;
         for (const Passage::Part& part : passage_.lines)

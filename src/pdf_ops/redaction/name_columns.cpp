@@ -13,7 +13,7 @@ namespace lumora::pdf_ops {
 namespace {
 
 constexpr double most_points = 6, least_points = -8, mixed_words = -4, head_of_things = -4,
-                 label_of_person = 2;
+                 label_of_person = 2, least_column = -6;
 constexpr float longest_gap = 4.5f;  // between the tops of two lines, by their height
 
 // "5. Lê An - 0912 345 678"
@@ -78,10 +78,11 @@ class Column {
     }
 
     [[nodiscard]] double points(bool is_in_table) const {
-        const double mean = sum_ / (count_ + 1);
-        if (mean >= 0) return mean + (is_of_things_ ? head_of_things : 0);
+        double points = sum_ / (count_ + 1);
         // Cards and letters have other lines around a name, too.
-        return is_in_table && (count_ > 2 || is_of_things_) ? mean + (is_of_things_ ? head_of_things : 0) : 0;
+        if (points < 0 && !(is_in_table && (count_ > 2 || is_of_things_))) points = 0;
+        if (is_of_things_) return std::max(points + head_of_things, least_column);
+        return is_of_people_ ? std::max(points, 0.0) + label_of_person : std::max(points, least_column);
     }
 
   private:
@@ -99,6 +100,7 @@ class Column {
                 is_of_things_ = true;
                 break;
             }
+            if (way < 0 && !cell.points && is_label_of_person(cell.line->item.text)) is_of_people_ = true;
             if (!cell.points || !is_aligned(own_, box)) continue;
             sum_ += *cell.points;
             ++count_;
@@ -110,7 +112,7 @@ class Column {
     Box own_;
     double sum_ = 0;
     int count_ = 0;
-    bool is_of_things_ = false;
+    bool is_of_things_ = false, is_of_people_ = false;  // as the head says
 };
 
 }  // namespace
@@ -135,6 +137,7 @@ TextRange find_leading_name(const SearchedLine& line, double support) {
     const TextRange field = first_field(line.item.text);
     const std::string_view text = text_of(line, field);
     const auto name = weigh_name(text);
+    if (line.column < -2) support = std::min(support, 0.0);  // other wares stand near it
     if (!name || name->points + line.column + support < 0) return {};
     if (line.column <= 0 && !is_persons_name(text, support + line.column)) return {};
     const TextRange range{field.start + name->range.start, field.start + name->range.end};

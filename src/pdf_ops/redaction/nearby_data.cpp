@@ -75,6 +75,9 @@ class NearbySearch {
     }
 
     void find_homes() const {
+        // "– Phú Cát, Thạch Thất, Hà Nội –"
+        for (const TextRange piece : split(separators(patterns().wide_separator)))
+            if (names_towns(trim(part(piece)))) take(Category::Address, piece);
         for (TextRange open : split(taken()))
             while (open.start < open.end) {
                 TextRange home = find_home(text(), open);
@@ -108,15 +111,20 @@ class NearbySearch {
 
     void find_names_in_fields(double support) const {
         const std::vector<TextRange> known = taken();
-        for (const TextRange field : split(separators())) {
+        for (const TextRange field : split(separators(patterns().separator))) {
             if (is_persons_name(part(field), support)) take(Category::FullName, field);
             const bool follows_data = std::ranges::any_of(known, [&](TextRange data) {
                 return data.end <= field.start &&
-                       part({data.end, field.start}).find_first_not_of(" ,(") == std::string_view::npos;
+                       count_letters_and_digits(part({data.end, field.start})) == 0;
             });
-            const std::string_view date = trim(part(field));
-            if (follows_data && (is_year_of_birth(date) || is_date_of_birth(date, latest_year)))
-                take(Category::BirthDate, field);
+            if (follows_data && is_province(part(field))) take(Category::Address, field);
+        }
+        for (const TextRange data : known) {                                 // "Lê An (1/2/1990)"
+            if (count_digits(text().substr(data.end - 1, 1)) > 0) continue;  // of an identity card: its issue
+            const std::size_t start = std::min(text().find_first_not_of(" ,(", data.end), text().size());
+            const auto date = patterns().date.find(text().substr(start));
+            if (date && (is_year_of_birth(date->front()) || is_date_of_birth(date->front(), latest_year)))
+                take(Category::BirthDate, {start, start + date->front().size()});
         }
     }
 
@@ -184,9 +192,9 @@ class NearbySearch {
         return ranges;
     }
 
-    [[nodiscard]] std::vector<TextRange> separators() const {
+    [[nodiscard]] std::vector<TextRange> separators(const Pattern& signs) const {
         std::vector<TextRange> ranges = taken();
-        for (std::size_t at = 0; const auto sign = patterns().separator.find(text(), at);) {
+        for (std::size_t at = 0; const auto sign = signs.find(text(), at);) {
             const auto start = static_cast<std::size_t>(sign->front().data() - text().data());
             ranges.push_back({start, at = start + sign->front().size()});
         }

@@ -192,8 +192,19 @@ class ListSearch {
         }
     }
 
+    // In a form one label stands below the other.
+    [[nodiscard]] bool is_label_of_form(std::size_t label) const {
+        const float line = line_height(places_[label]);
+        const auto below = std::ranges::count_if(pieces_, [&](const Piece& piece) {
+            return std::abs(piece.box.x0 - places_[label].x0) < 0.3f * line &&
+                   std::abs(piece.box.y0 - places_[label].y0) < 6 * line && is_head(piece.folded);
+        });
+        return below > 3;  // with itself
+    }
+
     // "Họ và tên | Lê Văn An | Năm sinh | 1990" is no row of heads.
     [[nodiscard]] bool holds_values(std::span<const std::size_t> row) const {
+        if (is_label_of_form(row.front())) return true;
         for (std::size_t i = 0; i + 1 < row.size(); ++i) {
             const auto category = personal_head(pieces_[row[i]].folded);
             const Piece& next = pieces_[row[i + 1]];
@@ -261,15 +272,18 @@ class ListSearch {
         };
         // One cell may look like a name by chance, not all of them.
         const auto holds_names = [&](const TableColumn& column, std::string_view head) {
-            constexpr double least_points = 3;
+            constexpr double least_points = 2.6, label_of_person = 2.2, two_words = 2.5;
             double points = 0;
             std::size_t texts = 0;
             for (const std::size_t k : column.pieces) {
                 if (count_letters(pieces_[k].folded) < 2 || patterns().total.matches(pieces_[k].folded))
                     continue;
-                points += persons_points(head, pieces_[k].text());
+                const std::string_view text = pieces_[k].text();
+                if (const auto name = weigh_name(text))  // "Lê An" is less of a sign elsewhere
+                    points += std::max(name->points + (count_words(text) == 2 ? two_words : 0), 0.0);
                 ++texts;
             }
+            if (is_label_of_person(head)) points += label_of_person * static_cast<double>(texts);
             return texts > 1 && points > least_points * static_cast<double>(texts);
         };
         const bool has_names =
@@ -351,13 +365,18 @@ class ListSearch {
             }
     }
 
+    // Pictures don't always tell small letters from capitals, but "Thu ngân" is a post.
+    static bool could_be_name(std::string_view text) {
+        return count_words(text) == 2 ? weigh_name(text).has_value() : is_made_of_names(text);
+    }
+
     // Columns are not always told apart, and some cells say that there is nothing to say.
     static bool could_be(Category category, std::string_view text) {
         const std::string folded = without_marks(text);
         const std::size_t digits = count_digits(folded);
         switch (category) {
             case Category::FullName:
-                return digits == 0 && is_made_of_names(text) && !patterns().total.matches(folded) &&
+                return digits == 0 && could_be_name(text) && !patterns().total.matches(folded) &&
                        !patterns().group_of_people.matches(folded);
             case Category::BirthDate:
                 return digits > 0 && digits <= 8;

@@ -47,14 +47,14 @@ constexpr std::string_view of_kin = " anh cô chú bác thím mợ dì cậu c�
 constexpr std::string_view titles =
     " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên "
     "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs chí giuse phêrô phaolô gioan "
-    "antôn đaminh vinhsơn maria anna têrêsa thím mợ c nhân sinh cáo hại đơn dân xế thợ ";
+    "antôn đaminh vinhsơn maria anna têrêsa thím mợ đ c nhân sinh cáo hại đơn dân xế thợ ";
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
-    " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu người chủ thủ xin sông ";
+    " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu người chủ thủ xin sông tổ điện ";
 constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
-    "sinh cha mẹ bố con vợ chồng nam nữ ký thư đơn bên holder name hộ trực tế lái xế ";
+    "sinh cha mẹ bố con vợ chồng nam nữ ký thư đơn bên holder name passenger guest hộ trực tế lái xế ";
 
 struct Word {
     TextRange place;
@@ -143,9 +143,6 @@ class NameSearch {
         const double own = is_place(begin, end) ? least_points : points(begin, end);
         return WeighedName{range, std::max(least_points, own + (is_title ? begins_with_title : 0))};
     }
-
-    // The most that speaks for any of them.
-    [[nodiscard]] double most_points() const { return most_; }
 
     std::vector<TextRange> find_all() {
         for (std::size_t i = 0; i < words_.size();) {
@@ -319,12 +316,12 @@ class NameSearch {
         }
         if (choices.empty()) return take_addressed(begin, end);
         Choice name = *std::ranges::max_element(choices, {}, &Choice::points);
-        most_ = std::max(most_, name.points);
         // A syllable too many does no harm, one that stays readable does.
         const double least = name.points - margin;
         for (const Choice& other : choices)
             if (other.start <= name.start && other.end >= name.end && other.points >= least &&
-                (other.start == name.start || can_be_name(words_[other.start])))
+                (other.start == name.start || can_be_name(words_[other.start])) &&
+                (other.end == name.end || !begins_label(other.end - 1)))
                 name = other;
         found_.push_back({words_[name.start].place.start, words_[name.end - 1].place.end});
         find_within(begin, name.start);
@@ -340,6 +337,12 @@ class NameSearch {
             !is_among(titles, words_[begin].usual) &&  // "Vợ" above "Con" and "Cháu"
             !names_place(text_, {address.place.start, address.place.start}))
             found_.push_back({words_[begin].place.start, words_[end - 1].place.end});
+    }
+
+    // "Lê An Sinh ngày 1/2/1990"
+    [[nodiscard]] bool begins_label(std::size_t i) const {
+        return i + 1 < words_.size() && words_[i + 1].is_joined && !words_[i + 1].has_capital &&
+               words_[i + 1].bond < 0;
     }
 
     static bool can_be_name(const Word& word) { return word.as_family > 0 || word.as_given > 0; }
@@ -358,7 +361,6 @@ class NameSearch {
     std::string text_;
     std::vector<Word> words_;
     double support_;
-    double most_ = 0;
     std::vector<TextRange> found_;
 };
 
@@ -374,17 +376,10 @@ std::optional<WeighedName> weigh_name(std::string_view text) {
 
 bool is_label_of_person(std::string_view text) {
     const std::vector<Word> words = read_words(text);
-    return words.size() < 6 && count_letters(text) > 0 &&
+    return !words.empty() && words.size() < 6 && words.front().usual != "tên" &&
            !patterns().no_person.matches(without_marks(text)) &&
            std::ranges::any_of(words,
                                [](const Word& word) { return is_among(labels_of_people, word.usual); });
-}
-
-double persons_points(std::string_view label, std::string_view text) {
-    NameSearch search(std::string(label) + ": " + std::string(text), 0);
-    std::size_t letters = 0;
-    for (const TextRange name : search.find_all()) letters += name.end - name.start;
-    return 2 * letters < text.size() ? 0 : search.most_points();  // "Lê An phản ánh về đường sá"
 }
 
 bool is_persons_name(std::string_view text, double support) {

@@ -13,9 +13,6 @@ namespace lumora::pdf_ops {
 // up an ordinary word and what stands around them counts in points. `support` is what else speaks for names.
 [[nodiscard]] std::vector<TextRange> find_persons(std::string_view text, double support = 0);
 
-// How much speaks for a name in the text of a cell; 0: there is none. `label`: the head of its column.
-[[nodiscard]] double persons_points(std::string_view label, std::string_view text);
-
 struct WeighedName {
     TextRange range;  // without "Ông" at its beginning
     double points;    // how much speaks for it, below 0: against it
