@@ -108,7 +108,7 @@ std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, f
     const std::vector<LineList> signers = split_at_gaps(columns.all, 0.4f * body.text_area.line_height);
     const auto is_whole = [](const LineList& lines) { return lines.size() >= 2; };
     const auto signs = [&](const LineList& lines) {
-        return is_whole(lines) || wording::has_signature_cue(*lines.front());
+        return is_whole(lines) || lines.front()->all_capitals || wording::has_signature_cue(*lines.front());
     };
     const bool all_sign = std::ranges::all_of(signers, signs) ||  // or a seal hides the office of one
                           std::ranges::count_if(signers, is_whole) + 1 >= std::ssize(signers);
