@@ -175,8 +175,8 @@ class CellBuilder {
 
     // Whether rules that were found cover most of an edge, also where a tilted one leaves its line.
     [[nodiscard]] bool has_rule(const Edge& edge) const {
-        constexpr int tilt = 14, least_share = 70;    // percent
-        const bool in_text = touches_text(edge, -3);  // whose letters look like dots
+        constexpr int tilt = 14, least_share = 70;         // percent
+        const bool in_text = touches_text(edge, -inside);  // whose letters look like dots
         int covered = 0;
         for (const RuleSegment& rule : edge.level ? page_.horizontal : page_.vertical)
             if ((rule.kind == RuleKind::Solid || !in_text) && std::abs(rule.pos - edge.at) <= tilt)
@@ -202,7 +202,7 @@ class CellBuilder {
                 return std::abs(box.center().y - texts.front().center().y) < box.height() / 2;
             });
         };
-        return has_one_line(row - 1) && has_one_line(row);
+        return has_one_line(row - 1) && has_one_line(row) && !touches_text(edge_above(row, c), -inside);
     }
 
     // Whether texts stand on both sides of a column's left line.
@@ -229,7 +229,8 @@ class CellBuilder {
         });
     }
 
-    static constexpr int reach = 5;  // how far from its line a rule may lie
+    static constexpr int reach = 5;   // how far from its line a rule may lie
+    static constexpr int inside = 5;  // how deep in a text a line runs through it
 
     const WiredGrid& grid_;
     const WiredRules& page_;
