@@ -12,9 +12,8 @@ namespace {
 bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, float page_width) {
     const auto length = static_cast<float>(rule.length());
     const auto y = static_cast<float>(rule.pos);
-    const bool broken = rule.kind == RuleKind::Broken;
-    const float bottom = broken ? 0.06f : 0.24f;                                     // underlines lie low
-    const float top = broken ? 0.03f : length < 0.25f * page_width ? 0.08f : 0.22f;  // digits reach high
+    constexpr float bottom = 0.24f;                                 // underlines lie low
+    const float top = length < 0.25f * page_width ? 0.08f : 0.22f;  // digits reach high
     int count = 0;
     float overlap = 0;
     for (const Box& box : boxes) {
@@ -27,14 +26,7 @@ bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, floa
         overlap += shared;
     }
     if (count == 0) return false;
-    // A solid run this long is no letter; dots and dashes on a line of text often are.
-    return count >= 2 || (length < 0.14f * page_width && overlap >= 0.35f * length) ||
-           (broken && overlap >= 0.5f * length);
-}
-
-// Goes on past the sides of a column, as no dots to write on do.
-bool parts_columns(const RuleSegment& h, std::span<const RuleSegment> vertical) {
-    return h.kind == RuleKind::Broken && count_crossing_tracks(h, vertical, true) >= 3;
+    return count >= 2 || (length < 0.14f * page_width && overlap >= 0.35f * length);  // longer is no letter
 }
 
 // Whether there is ink at each pixel along the rule, give or take one across it.
@@ -130,12 +122,10 @@ void drop_letters(std::vector<RuleSegment>& vertical, std::span<const Line> line
     });
 }
 
-void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal,
-                                   std::span<const RuleSegment> vertical, std::span<const Box> boxes,
+void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal, std::span<const Box> boxes,
                                    int page_width) {
     std::erase_if(horizontal, [&](const RuleSegment& rule) {
-        return runs_through_text(rule, boxes, static_cast<float>(page_width)) &&
-               !parts_columns(rule, vertical);
+        return rule.kind == RuleKind::Solid && runs_through_text(rule, boxes, static_cast<float>(page_width));
     });
 }
 

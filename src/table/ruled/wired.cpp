@@ -11,6 +11,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "preprocess/rules/rule_runs.h"
 #include "table/cells/matcher.h"
 #include "table/record/validation.h"
 #include "table/ruled/box_rows.h"
@@ -33,21 +34,14 @@ void add_long_rules(std::span<const RuleSegment> rules, int min_length, std::vec
 // With the pieces joined that a bad copy has left of dotted rules. Cells still look at the pieces alone:
 // between them the rule may be missing for good.
 std::vector<RuleSegment> join_worn_rules(std::vector<RuleSegment> rules) {
-    constexpr int reach = 4, widest_gap = 80;
-    std::ranges::stable_sort(rules, {}, &RuleSegment::start);
-    std::vector<RuleSegment> joined;
-    for (const RuleSegment& rule : rules) {
-        const auto home = std::ranges::find_if(joined, [&](const RuleSegment& other) {
-            return rule.kind == RuleKind::Broken && other.kind == RuleKind::Broken &&
-                   std::abs(rule.pos - other.pos) <= reach && rule.start - other.end <= widest_gap;
-        });
-        if (home == joined.end())
-            joined.push_back(rule);
-        else
-            home->end = std::max(home->end, rule.end);
-    }
-    std::ranges::stable_sort(joined, {}, &RuleSegment::pos);
-    return joined;
+    constexpr int widest_gap = 80;
+    const auto broken =
+        std::ranges::stable_partition(rules, [](auto& r) { return r.kind == RuleKind::Solid; });
+    const auto joined = preprocess::merge_rule_pieces({broken.begin(), broken.end()}, widest_gap, true);
+    rules.erase(broken.begin(), broken.end());
+    std::ranges::copy(joined, std::back_inserter(rules));
+    std::ranges::stable_sort(rules, {}, &RuleSegment::pos);
+    return rules;
 }
 
 // The rules that run from one of the other direction to another. A bad copy can have lost the piece that one
