@@ -39,7 +39,7 @@ def bien_lai_quay(p, w):
     """Of a till: a narrow strip in letters of one width."""
     goods = w.some(GOODS, w.number(4, 9))
     p.sheet(8, 11 + len(goods) * 0.9, 0.5)
-    p.face(w.one(["Cousine", "Cousine", "DejaVu Sans Mono"]), 8 if w.number(0, 1) else 8.5)
+    p.face(w.one(["Cousine", "Cousine", "Noto Sans Mono"]), 8 if w.number(0, 1) else 8.5)
     p.line(w.one(["SIÊU THỊ", "CỬA HÀNG", "NHÀ SÁCH"]) + " " + w.one(["SAO MAI", "HẢI ÂU", "AN KHANG"]), "center",
            bold=True, size=12)
     p.lines(f"{w.number(2, 480)} {w.one(STREETS)}", f"ĐT: {w.phone()}")
@@ -92,7 +92,7 @@ def ket_xuat_may(p, w):
     """What a program prints: letters of one width, indents that mean something, some of them light on dark."""
     if w.number(0, 1):
         p.ground, p.ink = w.one([((25, 28, 36), (225, 225, 225)), ((0, 0, 0), (90, 230, 120))])
-    p.face(w.one(["Cousine", "Cousine", "DejaVu Sans Mono"]), w.one([9, 9.5, 10]), 1.1)
+    p.face(w.one(["Cousine", "Cousine", "Noto Sans Mono"]), w.one([9, 9.5, 10]), 1.1)
     jobs = ["sao_luu", "dong_bo", "kiem_tra", "gui_thu", "nhap_du_lieu", "bao_cao_ngay"]
     p.lines(f"$ chay-lich --ngay {w.year}-{w.number(1, 12):02}-{w.number(1, 28):02} --chi-tiet", "")
     for number in range(p.many(3, 5)):
