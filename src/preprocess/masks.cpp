@@ -5,6 +5,15 @@
 #include <opencv2/imgproc.hpp>
 
 namespace lumora::preprocess {
+namespace {
+
+// The middle of an even side lies between two pixels: OpenCV takes the same one for both steps, and so moves
+// all marks by a pixel.
+cv::Point other_middle(cv::Size side) {
+    return {(side.width - 1) / 2, (side.height - 1) / 2};
+}
+
+}  // namespace
 
 MaskParts find_parts(const cv::Mat& mask, int neighbours) {
     const auto [blobs, runs] = find_pieces({mask.data, mask.step, mask.cols, mask.rows}, neighbours == 8);
@@ -28,14 +37,18 @@ cv::Mat color_strength(const cv::Mat& rgb) {
 }
 
 cv::Mat opened(const cv::Mat& mask, cv::Size least) {
+    const cv::Mat tile = cv::Mat::ones(least, CV_8U);
     cv::Mat result;
-    cv::morphologyEx(mask, result, cv::MORPH_OPEN, cv::Mat::ones(least, CV_8U));
+    cv::erode(mask, result, tile);
+    cv::dilate(result, result, tile, other_middle(least));
     return result;
 }
 
 cv::Mat closed(const cv::Mat& mask, cv::Size gap) {
+    const cv::Mat tile = cv::Mat::ones(gap, CV_8U);
     cv::Mat result;
-    cv::morphologyEx(mask, result, cv::MORPH_CLOSE, cv::Mat::ones(gap, CV_8U));
+    cv::dilate(mask, result, tile);
+    cv::erode(result, result, tile, other_middle(gap));
     return result;
 }
 
