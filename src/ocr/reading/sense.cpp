@@ -21,43 +21,21 @@ const wording::WordUsage& usage() {
     return wording::WordUsage::shared();
 }
 
-// Of the neighbours against the ink; one alone says less: "phòng, ban chuyên môn".
-constexpr double two_neighbours = 1.5;
-constexpr double one_neighbour = 1.32;
-// What one of them can say at the most for a mark where ink shows none: "Phan Chu Trinh" is no "chu trình".
-constexpr double one_vote = 3;
-constexpr float settled = 0.992f;     // confidence of a letter in a usual pair of words
-constexpr float fair_chance = 0.91f;  // from which it is nearly always right there
-
-// A dot below a letter can be lost in a line under it; other marks show.
-bool has_clear_mark(char32_t letter) {
-    std::string text;
-    append_utf8(text, letter);
-    const std::u32string parts = to_utf32(to_nfd(text));
-    return parts.size() > (parts.contains(U'\u0323') ? 2 : 1);
-}
-
-// Logarithms of the chances of a word behind the one before it and ahead of the one after it.
-struct Likelihood {
-    double before = 0, after = 0;
-};
+constexpr double weight_of_sense = 1.15;  // against the ink
+constexpr float settled = 0.992f;         // confidence of a letter in a usual pair of words
+constexpr float fair_chance = 0.91f;      // from which it is nearly always right there
 
 // Weighs each form of the letter by its ink and by how well the word that it makes goes with its neighbours.
-void choose_form(Letter& letter, double weight_of_sense, const std::function<Likelihood()>& likelihood) {
+// `sense` gives the logarithm of the latter.
+void choose_form(Letter& letter, const std::function<double()>& sense) {
     if (letter.forms.empty()) return;
     std::vector<Form> all = std::move(letter.forms);
     all.insert(all.begin(), {letter.character, letter.confidence});
     float ink = 0;
-    const bool shows_mark = has_clear_mark(letter.character);
-    const Likelihood shown = likelihood();
     std::vector<double> weights;
     for (const Form& form : all) {
         letter.character = form.character;
-        const double most = !shows_mark && has_clear_mark(form.character) ? one_vote : HUGE_VAL;
-        const Likelihood sense = likelihood();
-        weights.push_back(std::log(form.chance) +
-                          weight_of_sense * (std::min(sense.before - shown.before, most) +
-                                             std::min(sense.after - shown.after, most)));
+        weights.push_back(std::log(form.chance) + weight_of_sense * sense());
         ink += form.chance;
     }
     const auto best = static_cast<std::size_t>(std::ranges::max_element(weights) - weights.begin());
@@ -296,16 +274,13 @@ void settle_by_sense(std::vector<Letter>& letters) {
         const std::span word = std::span(letters).subspan(words[n].begin, words[n].end - words[n].begin);
         const std::string before = n > 0 && words[n].follows ? spelt(words[n - 1]) : "";
         const std::string after = n + 1 < words.size() && words[n + 1].follows ? spelt(words[n + 1]) : "";
-        const auto likelihood = [&] {
+        const auto sense = [&] {
             const std::string text = spelt(words[n]);
-            return Likelihood{usage().follows(before, text),
-                              after.empty() ? 0 : usage().follows(text, after)};
+            return usage().follows(before, text) + (after.empty() ? 0 : usage().follows(text, after));
         };
         // Among foreign words a rare Vietnamese one is no more likely than an unknown one.
         if (takes_step("sense") && !bare && (usage().knows(before) || usage().knows(after)))
-            for (Letter& letter : word)
-                choose_form(letter, before.empty() || after.empty() ? one_neighbour : two_neighbours,
-                            likelihood);
+            for (Letter& letter : word) choose_form(letter, sense);
         const std::string text = spelt(words[n]);
         const bool usual = (!before.empty() && usage().knows(before, text)) ||
                            (!after.empty() && usage().knows(text, after));

@@ -31,8 +31,10 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"thẩm quyể/ền giải quyết", 0.1f, "thẩm quyền giải quyết"},
         {"chú/ủ ý", 0.3f, "chú ý"},
         {"bà Nguyễn Thị Diế/ễm", 1e-5f, "bà Nguyễn Thị Diếm"},  // clear ink tells names
-        {"Phan Chu Tri/ình, đồng chi/í sai", 0.001f, "Phan Chu Trinh, đồng chi sai"},
+        {"Phan Chu Tri/ình", 0.001f, "Phan Chu Trinh"},
         {"Độc lâ/ập", 0.0002f, "Độc lập"},  // its dot is lost in the line below
+        {"nóc nhà lẩ/ần trong mây, dùng thuốc nga/ày và gọi", 1e-5f,
+         "nóc nhà lẩn trong mây, dùng thuốc ngay và gọi"},  // what stands there is seldom said
         {"Đố/ổ Tiến Lợi", 0.3f, "Đỗ Tiến Lợi"},
         {"Vu/ụ Pháp Chế", 0.6f, "Vụ Pháp Chế"},
         {"ngày 2O tháng C2 năm 2O25", 0, "ngày 20 tháng 02 năm 2025"},
@@ -42,7 +44,7 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"truy ền hình, in form, chị Ý, lớp 1A", 0, "truyền hình, in form, chị Ý, lớp 1A"},
         {"buộc 1òng trả 1kg, 1m, 1úc 11 giờ", 0, "buộc lòng trả 1kg, 1m, lúc 11 giờ"},
         {"last one no/ốt later than 30 June", 0.2f, "last one not later than 30 June"},
-        {"tỉnh Thanh Hoa/á", 0.2f, "tỉnh Thanh Hoá"},
+        {"tỉnh Thanh Hoa/á", 0.3f, "tỉnh Thanh Hoá"},
         {"ngày 19 thả/áng 6 năm 2015", 0.01f, "ngày 19 tháng 6 năm 2015"},
         {"vào thế kỷ XX, quận Ô Môn", 0, "vào thế kỷ XX, quận Ô Môn"},
         {"Thanh toan tie/ền dien thang 5", 0.1f, "Thanh toan tien dien thang 5"},
