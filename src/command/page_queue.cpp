@@ -29,13 +29,10 @@ void PageQueue::finish(std::size_t position, bool success) {
     report();
 }
 
-std::unexpected<Error> PageQueue::stop(const Error& reason) {
+void PageQueue::stop(const Error& reason) {
     const std::lock_guard lock(mutex_);
     stopped_ = true;
     stop_reason_ = reason;
-    Error cancelled = reason;
-    cancelled.cancelled = true;
-    return std::unexpected(std::move(cancelled));
 }
 
 bool PageQueue::all_done() {

@@ -30,8 +30,8 @@ class PageQueue {
     // Call it once for each position taken.
     void finish(std::size_t position, bool success);
 
-    // Ends the run, since no page can be worked on. Gives the error for the page that showed it: cancelled.
-    std::unexpected<Error> stop(const Error& reason);
+    // Ends the run, since no page can be worked on.
+    void stop(const Error& reason);
 
     // Once all workers have ended.
     [[nodiscard]] const std::optional<Error>& stop_reason() const { return stop_reason_; }
