@@ -76,26 +76,29 @@ class RowFinder {
     }
 
   private:
+    void find_pieces() {
+        page_.ink = find_text_ink(page_.grey);
+        pieces_ = find_blobs(page_.ink);
+    }
+
     // Also doubles letters so small that they touch.
     Result<> straighten_text() {
         const std::uint32_t width = picture_.gray.width(), height = picture_.gray.height();
         CleanPage clean = clean_page(picture_);
         page_.grey = std::move(clean.grey), page_.paint = std::move(clean.paint);
-        page_.ink = find_text_ink(page_.grey);  // another thread may seek the rules meanwhile
+        find_pieces();  // another thread may seek the rules meanwhile
         if (!is_cell_ && takes_step("broken-grid") &&
             preprocess::erase_broken_grid(page_.grey, picture_.rules()))
-            page_.ink = find_text_ink(page_.grey);
+            find_pieces();
         page_.paper = paper_level(page_.grey);
         const preprocess::Slant slant =
             is_cell_ || picture_.is_straight ? preprocess::Slant{} : find_slant(page_.ink);
-        pieces_ = find_blobs(page_.ink);
         zoom_ = usual_height(pieces_) < small_letter ? 2 : 1;
         if (std::uint64_t{width} * height * 5 > max_image_pixels) zoom_ = 1;
         if (std::abs(slant.skew) > 0.1 || slant.fan != 0 || zoom_ > 1) {
             StraightPage straight = TRY(straighten(page_.grey, slant, zoom_, page_.paper));
             page_.grey = std::move(straight.grey), page_.back = straight.back;
-            page_.ink = find_text_ink(page_.grey);
-            pieces_ = find_blobs(page_.ink);
+            find_pieces();
         }
         page_.letter = is_cell_ ? cell_letter_height(pieces_) : usual_height(pieces_);
         return {};
