@@ -37,7 +37,11 @@ Box text_box(const BlockColumn& column, const Page& page) {
 // The edges of the columns on the page, one more than there are columns.
 std::vector<float> column_edges(const layout::TwoColumnBlock& block, const Page& page) {
     const auto width = static_cast<float>(page.width);
-    std::vector<float> edges{0.03f * width};
+    float print_left = width;
+    for (const Line& line : page.lines)
+        if (docx::is_print(line)) print_left = std::min(print_left, polygon_box(line.polygon).x0);
+    // Further to the left are the holes of a binder.
+    std::vector<float> edges{std::max(0.03f * width, print_left - 0.03f * width)};
     for (std::size_t i = 1; i < block.columns.size(); ++i) {
         const float left = text_box(block.columns[i - 1], page).x1;
         const float right = text_box(block.columns[i], page).x0;
