@@ -289,7 +289,7 @@ std::vector<Table> detect_borderless_tables(const BorderlessPage& page) {
     if (page.lines.size() < min_lines) return tables;
     const auto [rows, text_height] = build_token_rows(part_at_rules(page), page.width, page.height);
     const auto traits = describe_rows(rows);
-    const PageRows page_rows{traits, text_height, page.width};
+    const PageRows page_rows{traits, text_height, page.width, page.rules};
     const auto groups = find_row_groups(page_rows);
     std::size_t free_from = 0;  // first row below the last table
     for (std::size_t i = 0; i < groups.size(); ++i) {

@@ -121,6 +121,15 @@ bool heads_another_table(const PageRows& page, std::size_t previous, std::size_t
            (row < 2 || room_above(row) > room_above(row - 1) + page.text_height / 4);
 }
 
+// Pictures make rows high: the lower text begins below a rule that runs along both.
+bool are_parted_by_rule(const PageRows& page, const Box& above, const Box& below) {
+    const Box both = united(above, below);
+    return std::ranges::any_of(page.rules, [&](const Box& rule) {
+        return rule.y0 > above.y1 && rule.y0 < below.y0 && below.y0 - rule.y0 < page.text_height &&
+               rule.x0 < both.x0 + page.text_height && rule.x1 > both.x1 - page.text_height;
+    });
+}
+
 bool joins_group(const PageRows& page, std::size_t previous, std::size_t next, bool group_has_value) {
     // Labels on several lines and section titles don't part a table, however many there are.
     std::size_t distance = 1;
@@ -134,7 +143,8 @@ bool joins_group(const PageRows& page, std::size_t previous, std::size_t next, b
         if (breaks_group(page, row, previous, next, near, group_has_value)) return false;
 
     return near || (!group_has_value && widest_gap <= std::max(2.5f * page.text_height, 120.0f)) ||
-           page.rows[next].box.y0 - page.rows[previous].box.y1 <= std::max(3.8f * page.text_height, 175.0f);
+           page.rows[next].box.y0 - page.rows[previous].box.y1 <= std::max(3.8f * page.text_height, 175.0f) ||
+           are_parted_by_rule(page, page.rows[previous].box, page.rows[next].box);
 }
 
 bool has_value(std::span<const RowTraits> rows) {

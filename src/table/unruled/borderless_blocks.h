@@ -39,6 +39,7 @@ struct PageRows {
     std::span<const RowTraits> rows;  // from top to bottom
     float text_height = 0;
     float page_width = 0;
+    std::span<const Box> rules = {};  // level ones
 };
 
 // Runs of separated rows, top to bottom. Each may hold one table.

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <ranges>
 
 #include "base/rows.h"
 #include "base/text.h"
@@ -288,6 +289,17 @@ bool is_whole_heading(const GridRow& row) {
         row, [](const auto& cell) { return cell && !cell->text.empty() && cell->col_span == 1; });
 }
 
+// Below such a heading; the first column may hold pictures.
+bool fills_columns(const GridRow& row) {
+    constexpr std::size_t fewest_columns = 4;
+    if (row[0] && !row[0]->text.empty()) return true;
+    return row.size() >= fewest_columns &&
+           std::ranges::all_of(row | std::views::drop(1), [](const auto& cell) {
+               return cell && !cell->text.empty() && !wording::starts_with_lowercase(cell->text) &&
+                      !cell->text.starts_with('(');
+           });
+}
+
 // Joins the headings of one column on the rows `first` to `end` - 1.
 void join_heading(Grid& grid, std::size_t column, std::size_t first, std::size_t end) {
     GridCell joined{.score = 0, .row_span = end - first};
@@ -349,8 +361,7 @@ std::size_t merge_header_rows(Grid& grid) {
     const std::size_t limit = std::min(first + max_header_rows, rows.size());
     std::size_t end = first;
     for (bool wide = false; end < limit && !opens_body(rows[end], wide); ++end) {
-        if (end > first && is_whole_heading(rows[end - 1]) && rows[end][0] && !rows[end][0]->text.empty())
-            break;
+        if (end > first && is_whole_heading(rows[end - 1]) && fills_columns(rows[end])) break;
         const std::size_t texts = count_texts(rows[end]);
         wide |= texts >= 2 || (texts == 1 && !(rows[end][0] && !rows[end][0]->text.empty()));
     }

@@ -247,6 +247,22 @@ TEST(BorderlessTables, KeepsEmptyRowsBetweenRules) {
     EXPECT_EQ(row_texts(tables[0], 6), (Texts{"", "", "", ""}));
 }
 
+TEST(BorderlessTables, RowsAreAsHighAsThePicturesInThem) {
+    PageText page;
+    page.left(340, 410, "Ảnh").left(800, 410, "Mã").left(1200, 410, "Mặt hàng").left(2000, 410, "Giá bán");
+    page.rule(380, 290, 2290).rule(440, 290, 2290);
+    for (const float y : {440.0f, 740.0f, 1040.0f, 1340.0f}) {
+        page.rule(y + 300, 290, 2290);
+        page.left(800, y + 30, "L338").left(1000, y + 30, "Áo mưa hai lớp").right(2280, y + 30, "427.000/bộ");
+        page.left(1000, y + 85, "Màu be");
+    }
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    ASSERT_EQ(tables[0].rows, 5u);
+    EXPECT_EQ(row_texts(tables[0], 0), (Texts{"Ảnh", "Mã", "Mặt hàng", "Giá bán"}));
+    EXPECT_EQ(row_texts(tables[0], 4), (Texts{"", "L338", "Áo mưa hai lớp Màu be", "427.000/bộ"}));
+}
+
 // Two lines of one offer are one row, and the sums below the last rule are no rows.
 TEST(BorderlessTables, RulesBetweenRowsEndTheTable) {
     PageText page;
