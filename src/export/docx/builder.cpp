@@ -24,6 +24,7 @@
 #include "export/docx/typeset/page_setup.h"
 #include "export/docx/typeset/paragraph.h"
 #include "table/cells/cell_pictures.h"
+#include "table/ruled/pixel_style.h"
 
 namespace lumora::docx {
 namespace {
@@ -49,7 +50,7 @@ bool needs_picture(const layout::PageBlock& block) {
     const auto* columns = std::get_if<TwoColumnBlock>(&block);
     return std::holds_alternative<ImageBlock>(block) || std::holds_alternative<TableBlock>(block) ||
            (columns &&
-            (columns->kind == layout::TwoColumnKind::Signature ||
+            (columns->kind == layout::TwoColumnKind::Signature || columns->by_columns ||
              std::ranges::any_of(columns->columns, [](const auto& c) { return c.picture.has_value(); })));
 }
 
@@ -356,10 +357,16 @@ class BodyBuilder {
     std::optional<Paragraph> cut_picture(const ImageBlock& block, std::uint32_t most_width) {
         const RgbImage* image = page_image();
         if (!image) return std::nullopt;
+        // A heading that was taken off it must not come back with the ground that it stands on.
+        const bool ends_at_text = std::ranges::any_of(entry().page->lines, [&](const Line& line) {
+            const Box text = polygon_box(line.polygon);
+            return text.y1 == block.bbox.y0 || text.y0 == block.bbox.y1;
+        });
         return build_docx_picture_paragraph(*image,
                                             {.region = block.bbox,
                                              .twips_a_pixel = twips_a_pixel(entry()),
                                              .most_width = most_width,
+                                             .exact = ends_at_text,
                                              .only_ink = block.is_seal},
                                             document_.media);
     }
@@ -420,9 +427,17 @@ class BodyBuilder {
         auto paragraph = cut_picture({.bbox = box}, std::max(cell.width, 2 * margins) - margins);
         if (!paragraph) return;
         paragraph->spacing = Spacing{};
+        cell.fill.clear();  // measured on the picture
         const float left = box.x0 - printed.x0, right = printed.x1 - box.x1;
         if (2 * left < right) paragraph->align = Align::Left;
-        const auto is_empty = [](const Paragraph& p) { return p.runs.empty(); };
+        // Also dots: they were read on the picture's edge.
+        const auto is_empty = [](const Paragraph& p) {
+            return std::ranges::none_of(p.runs, [](const Run& run) {
+                const auto* text = std::get_if<std::string>(&run.content);
+                return std::holds_alternative<Picture>(run.content) ||
+                       (text && count_letters_and_digits(*text) > 0);
+            });
+        };
         if (std::ranges::all_of(cell.paragraphs, is_empty)) cell.paragraphs.clear();
         const bool above =
             box.center().y < printed.center().y && 2 * (box.y0 - printed.y0) < printed.y1 - box.y1;
@@ -450,6 +465,20 @@ class BodyBuilder {
         end_table(block.space_after);
     }
 
+    // Of a column with texts, as it is on paper: many a CV has a dark one at its side.
+    std::string ground_of(const layout::BlockColumn& column) const {
+        if (!page_image() || column.paragraphs.empty()) return "";
+        Box text = column.paragraphs.front().box;
+        for (const layout::ParagraphBlock& paragraph : column.paragraphs) text = united(text, paragraph.box);
+        const auto side = [](float length) { return to_integer<std::int32_t>(std::max(length, 1.0f)); };
+        const RgbImage part =
+            cut_out(*page_image(), {side(text.x0), side(text.y0), side(text.width()), side(text.height())});
+        const TableCell cell{.polygon = box_polygon({0, 0, text.width(), text.height()})};
+        return table::detect_table_pixel_rules(part, preprocess::build_red_ink_mask(part), cell,
+                                               table::measure_paper_color(*page_image()))
+            .shading.value_or("");
+    }
+
     void add_block(const TwoColumnBlock& block) {
         const bool next_row = std::exchange(row_follows_, block.goes_on);
         if (!next_row) begin_table();
@@ -475,6 +504,7 @@ class BodyBuilder {
                 if (block.kind == layout::TwoColumnKind::Header)
                     add_rule_below(paragraph, block, width, cell.paragraphs, space_after);
             }
+            if (block.by_columns) set_ground(cell, ground_of(column));
             table.width += cell.width;
             table.grid.push_back(cell.width);
             row.cells.push_back(std::move(cell));

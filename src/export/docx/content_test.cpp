@@ -605,6 +605,34 @@ TEST(DocxPicture, SignaturesLieBehindTheText) {
     EXPECT_NEAR(static_cast<float>(high->behind->y) / emu_a_pixel, 1640 - 1700, 15);
 }
 
+TEST(DocxColumns, ADarkOneAtTheSideStaysDark) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 9; ++i) {
+        const float y = 400 + 97 * static_cast<float>(i);
+        lines.push_back(line_at("Kỹ năng " + std::to_string(i), {250, y, 650, y + 40}));
+    }
+    for (int i = 0; i < 14; ++i) {
+        const float y = 380 + 68 * static_cast<float>(i);
+        lines.push_back(
+            line_at("dòng " + std::to_string(i) + " kể về việc đã làm ở công ty trong nhiều năm qua",
+                    {850, y, 2200, y + 40}));
+    }
+    RgbImage image = RgbImage::create(2480, 3508).value();
+    std::ranges::fill(image.bytes(), std::uint8_t{250});
+    for (std::uint32_t y = 300; y < 1500; ++y) std::ranges::fill(image.row(y).subspan(3 * 200, 3 * 500), 50);
+    const PageImages images{.stored = [&](std::size_t) { return std::optional(image.clone()); },
+                            .has_stored = [](std::size_t) { return true; },
+                            .rendered = {}};
+    const Document document = build_docx_document({page_with(0, std::move(lines))}, {}, images).value();
+    const auto table = std::ranges::find_if(
+        document.body, [](const auto& part) { return std::holds_alternative<Table>(part); });
+    ASSERT_NE(table, document.body.end());
+    const std::vector<Cell>& columns = std::get<Table>(*table).rows.at(0).cells;
+    EXPECT_FALSE(columns.at(0).fill.empty());
+    EXPECT_TRUE(columns[0].paragraphs.at(0).runs.at(0).style.white);
+    EXPECT_EQ(columns.at(1).fill, "");
+}
+
 // Pale, as photocopies have them. One of its words was read with the page.
 TEST(DocxPicture, StampsKeepTheirWords) {
     Page page = page_with(

@@ -453,9 +453,7 @@ class TableBuilder {
             result.fill = cell.row_idx < header_rows_ ? "F2F4F8" : is_wide ? "F8FAFC" : "";
         }
         user_rules_.apply(cell, first, last, result.borders);
-        if (is_dark(result.fill))
-            for (Paragraph& paragraph : result.paragraphs)
-                for (Run& run : paragraph.runs) run.style.white = true;
+        set_ground(result, result.fill);
     }
 
     std::uint64_t repeated_rows() const {
@@ -485,6 +483,13 @@ class TableBuilder {
 };
 
 }  // namespace
+
+void set_ground(Cell& cell, std::string fill) {
+    cell.fill = std::move(fill);
+    if (!is_dark(cell.fill)) return;
+    for (Paragraph& paragraph : cell.paragraphs)
+        for (Run& run : paragraph.runs) run.style.white = true;
+}
 
 Table write_docx_table(const TablePart& part, const TableMeasures& measures, const TablePicture* picture) {
     return TableBuilder(part, measures, picture).build();
