@@ -17,7 +17,7 @@ bool begins_anew(std::string_view text) {
         if (text.starts_with(opening)) text.remove_prefix(opening.size());
     std::size_t next = 0;
     const char32_t first = text.empty() ? U' ' : next_character(text, next);
-    return is_uppercase(first) || is_ascii_digit(first);
+    return is_uppercase(first) || is_ascii_digit(first) || text.substr(0, text.find(' ')).contains('@');
 }
 
 bool breaks_off(std::string_view text) {

@@ -8,7 +8,7 @@ namespace lumora::wording {
 // With a full stop, a colon or the like, also before closing quotation marks. An empty text ends none.
 [[nodiscard]] bool ends_sentence(std::string_view text);
 
-// With a capital or a number, also in brackets or quotation marks: "(2) Ghi tên cơ quan".
+// With a capital, a number or an e-mail address, also in brackets or quotation marks: "(2) Ghi tên cơ quan".
 [[nodiscard]] bool begins_anew(std::string_view text);
 
 // With a word or a comma that something must follow: "Phạm vi của".

@@ -186,6 +186,14 @@ void put_level(std::vector<Line>& lines, float page_width) {
         for (Point& corner : line.polygon) corner.y -= slope * (corner.x - page_width / 2);
 }
 
+// A dash at the edge of the sheet, where the print of another page or a seal comes through.
+bool is_dirt_at_the_edge(const Line& line, float page_width) {
+    constexpr float edge = 0.04f;
+    const Box box = polygon_box(line.polygon);
+    return line.status == TextStatus::Auto && count_letters_and_digits(line.text) == 0 &&
+           (box.x1 < edge * page_width || box.x0 > (1 - edge) * page_width);
+}
+
 }  // namespace
 
 float usual_line_height(std::span<const Line> lines) {
@@ -202,7 +210,7 @@ std::vector<Line> prepare_body_lines(const Page& page, float page_width, float p
             is_blank(line.text) || has_flag(line, flag::stamp) ||
             table::any_region_contains_center(pictures, line.polygon) ||
             std::ranges::any_of(tables, [&](const Table* t) { return belongs_to_table(page, *t, line); }) ||
-            is_signature(line, page.lines, line_height) ||
+            is_signature(line, page.lines, line_height) || is_dirt_at_the_edge(line, page_width) ||
             is_garble_under_seal(page, line, page_width, page_height);
         if (!left_out) kept.push_back(&line);
     }

@@ -35,7 +35,9 @@ bool is_signature(const Line& line, std::span<const Line> lines, float line_heig
 void drop_initials(Line& line) {
     constexpr std::string_view end_mark = "./.";
     constexpr std::size_t most_characters = 8;
-    if (line.status != TextStatus::Auto || !(line.score < doubtful)) return;
+    constexpr float hardly_doubtful = 0.85f;  // enough behind a whole mark
+    const float limit = line.text.contains("./. ") ? hardly_doubtful : doubtful;
+    if (line.status != TextStatus::Auto || !(line.score < limit)) return;
     const std::size_t start = line.text.rfind("./");
     if (start == line.text.npos || start == 0 || line.text[start - 1] == '.') return;
     const std::string_view behind = std::string_view(line.text).substr(start + 2);

@@ -16,6 +16,7 @@ TEST(PenMarks, TakesInitialsOffTheEndOfAText) {
         {"thi hành Quyết định này./.-> –", 0.46f, "thi hành Quyết định này./."},
         {"thi hành Quyết định này./. 04", 0.41f, "thi hành Quyết định này./."},
         {"thi hành Quyết định này./t", 0.36f, "thi hành Quyết định này./."},
+        {"thi hành Quyết định này./. 0%", 0.74f, "thi hành Quyết định này./."},
         {"thi hành Quyết định này./. 04", 0.95f, "thi hành Quyết định này./. 04"},
         {"Ngày sinh: .../.../....", 0.4f, "Ngày sinh: .../.../...."},
         {"mục 2./ và các mục sau đó", 0.4f, "mục 2./ và các mục sau đó"},
