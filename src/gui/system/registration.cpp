@@ -99,11 +99,12 @@ void register_this_program() {
             std::filesystem::remove(data / "applications" / entry_name.toStdString(), ignored);
             return;
         }
-    // Where the desktop names no program for a type, an entry of the user's own goes before all others.
-    const bool is_new = !std::filesystem::exists(data / "applications" / entry_name.toStdString(), ignored);
-    const auto defaults = is_new ? default_programs() : std::map<QString, QStringList>();
+    // Where the desktop names no program for a type, an entry of the user's own goes before all others. So
+    // theirs are named first: who closes the editor meanwhile has the entry written at the next start.
+    if (!std::filesystem::exists(data / "applications" / entry_name.toStdString(), ignored))
+        for (const auto& [program, types] : default_programs())
+            answer_of_xdg_mime(QStringList{"default", program} + types);
     if (!register_program(data, folder / "lumora_ocr")) return;
-    for (const auto& [program, types] : defaults) answer_of_xdg_mime(QStringList{"default", program} + types);
     const QString update = QStandardPaths::findExecutable("update-desktop-database");
     if (!update.isEmpty())
         QProcess::startDetached(update, {"-q", QString::fromStdString((data / "applications").string())});
