@@ -117,6 +117,11 @@ TEST_F(PdfProgram, RunsAPresetOverFilesWithEqualNames) {
     std::vector<std::string> texts{text("out/scan_so.pdf"), text("out/scan_2_so.pdf")};
     std::ranges::sort(texts);
     EXPECT_EQ(texts, (std::vector<std::string>{"first|7/7|", "second|7/7|"}));
+    // Messages name files as the user did.
+    write("half.png", content_of(folder / "white.png").substr(0, 200));
+    EXPECT_EQ(run("pdf run-preset merge_compress_5mb half.png --out-dir out"), 1);
+    EXPECT_NE(content_of(folder / "stderr").find("half.png"), std::string::npos);
+    EXPECT_EQ(content_of(folder / "stderr").find(".lumora-preset"), std::string::npos);
     // No result takes the place of a file that was there, but for an earlier result of the same.
     for (int i = 0; i < 2; ++i)
         EXPECT_EQ(run("pdf run-preset numbers.json scan.pdf --out-dir . --suffix '{name}'"), 0);

@@ -55,6 +55,8 @@ class PresetRun {
         InputCopy copy = TRY(copy_input(outcome_.input, workshop_->path()));
         source_ = std::move(copy.path), outcome_.digest = std::move(copy.digest);
         auto done = work();
+        for (std::string& note : outcome_.notes)
+            note = name_path(Error(std::move(note)), source_, outcome_.input).message;
         std::string origin = outcome_.digest;
         for (const AutomationStep& step : steps_) origin += step_label(step);
         // What was finished before a failure stays.

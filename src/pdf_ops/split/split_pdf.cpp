@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "pdf_ops/split/output_names.h"
 #include "pdf_ops/split/split_plan.h"
+#include "platform/own_results.h"
 #include "platform/staged_files.h"
 
 namespace lumora::pdf_ops {
@@ -43,11 +44,12 @@ Result<std::vector<SplitOutput>> split_pdf_by_blank_separators(
             return fail(fmt::format("File {} đã tồn tại. Hãy chọn thư mục đích khác.", target.string()));
         std::set<std::size_t> pages;
         for (std::size_t page = start; page < end; ++page) pages.insert(page);
-        auto written = TRY(extract_selected_pages_pdf(slots, pages, staged, decorations, reader, check));
+        auto written = extract_selected_pages_pdf(slots, pages, staged, decorations, reader, check);
+        if (!written) return std::unexpected(name_path(std::move(written).error(), staged, target));
         const auto size = std::filesystem::file_size(staged, error);
         if (error)
             return fail("Không đọc được kích thước file " + staged.string(), system_error(error.value()));
-        outputs.push_back({target, ending, start + 1, end, end - start, size, std::move(written.notes)});
+        outputs.push_back({target, ending, start + 1, end, end - start, size, std::move(written->notes)});
     }
     TRY(check());
     TRY(files->publish());
