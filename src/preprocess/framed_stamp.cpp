@@ -236,14 +236,13 @@ Point FramedStamp::to_page(Point in_text) const {
     return {middle_.x + cosine_ * x - sine_ * y, middle_.y + sine_ * x + cosine_ * y};
 }
 
-void FramedStamp::lift_from(RgbImage& page) const {
+void FramedStamp::lift_from(PagePicture& page) const {
     if (ink_.empty()) return;
-    paint_paper<3>(mat_view(page)(box_of(area_)), mat_view(ink_));
-}
-
-void FramedStamp::lift_from(GrayImage& page) const {
-    if (ink_.empty()) return;
-    paint_paper<1>(mat_view(page)(box_of(area_)), mat_view(ink_));
+    const cv::Rect area = box_of(area_);
+    if (page.has_color) paint_paper<3>(mat_view(page.color())(area), mat_view(ink_));
+    if (!page.raw.empty()) paint_paper<3>(mat_view(page.raw)(area), mat_view(ink_));
+    paint_paper<1>(mat_view(page.gray)(area), mat_view(ink_));
+    page.forget_findings();
 }
 
 }  // namespace lumora::preprocess

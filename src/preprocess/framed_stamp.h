@@ -18,9 +18,8 @@ class FramedStamp {
     [[nodiscard]] Point to_page(Point in_text) const;
     [[nodiscard]] const Box& region() const { return region_; }  // on the page
 
-    // Turns the stamp's ink into paper, in a picture of the same page.
-    void lift_from(RgbImage& page) const;
-    void lift_from(GrayImage& page) const;
+    // Turns the stamp's ink into paper.
+    void lift_from(PagePicture& page) const;
 
   private:
     GrayImage text_;

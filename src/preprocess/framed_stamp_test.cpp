@@ -68,13 +68,13 @@ TEST(FramedStamp, LeavesThePageAsItWas) {
         const double text = darkness(page, 1000, 760, 500, 60);
         draw_frame(page, {780, 800}, 560, 330, 2, c.ink);
         write(page, "CONG VAN DEN", 560, 740, 40, 6, c.ink);
-        const PagePicture picture(page.clone());
+        PagePicture picture(std::move(page));
         const std::vector<DrawnFrame> frames = find_drawn_frames(picture.gray);
         ASSERT_EQ(frames.size(), 1u);
         const FramedStamp stamp(picture, frames[0]);
-        stamp.lift_from(page);
-        EXPECT_LT(darkness(page, 400, 550, 580, 500), 0.3);
-        EXPECT_NEAR(darkness(page, 1000, 760, 500, 60), text, 0.08 * text);
+        stamp.lift_from(picture);
+        EXPECT_LT(darkness(picture.color(), 400, 550, 580, 500), 0.3);
+        EXPECT_NEAR(darkness(picture.color(), 1000, 760, 500, 60), text, 0.08 * text);
         EXPECT_NEAR(stamp.text().width(), 560, 8);
         EXPECT_NEAR(stamp.to_page({280, 165}).x, 780, 4);
     }

@@ -44,8 +44,9 @@ const DrawnRules& PagePicture::rules() const {
     return rules_->found;
 }
 
-void PagePicture::forget_rules() {
+void PagePicture::forget_findings() {
     rules_ = std::make_shared<Once<DrawnRules>>();
+    if (!has_color) color_ = std::make_shared<Once<RgbImage>>();
 }
 
 DrawnRules PagePicture::find_rules_without(std::span<const Box> boxes) const {

@@ -33,8 +33,8 @@ struct PagePicture {
     // The drawn rules, sought when somebody first asks. Seals give none, but the rules below them are there.
     [[nodiscard]] const DrawnRules& rules() const;
 
-    // For whoever has changed the pixels.
-    void forget_rules();
+    // For whoever has changed `gray`, and the colours if it has some.
+    void forget_findings();
 
     // Seeks them anew, as if no ink stood in these boxes.
     [[nodiscard]] DrawnRules find_rules_without(std::span<const Box> boxes) const;

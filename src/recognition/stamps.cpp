@@ -73,7 +73,7 @@ Result<> PageStamps::lift_slanting(const Models& models, PagePicture& page, std:
         add_lines(TRY(read_stamp(models, stamp, page_index, task)), page_index);
         lift(std::move(stamp), page);
     }
-    keep_step_picture(page.color(), "stamps");
+    if (keeps_step_pictures()) keep_step_picture(page.color(), "stamps");
     return {};
 }
 
@@ -108,11 +108,9 @@ std::vector<LayoutRegion> PageStamps::regions() const {
 }
 
 void PageStamps::lift(FramedStamp stamp, PagePicture& page) {
-    if (whole_.empty()) whole_ = page.color().clone();
-    stamp.lift_from(page.color());
-    stamp.lift_from(page.gray);
-    if (!page.raw.empty()) stamp.lift_from(page.raw);
-    page.forget_rules();
+    if (stamps_.empty() && page.has_color) whole_.color() = page.color().clone();
+    if (stamps_.empty() && !page.has_color) whole_.gray = page.gray.clone();
+    stamp.lift_from(page);
     stamps_.push_back(std::move(stamp));
 }
 

@@ -27,7 +27,7 @@ class PageStamps {
                                          const Task& task);
 
     // The page's picture as it was before; empty when it had no stamps.
-    [[nodiscard]] RgbImage take_whole_picture() { return std::move(whole_); }
+    [[nodiscard]] RgbImage take_whole_picture() { return std::move(whole_.color()); }
 
     [[nodiscard]] std::vector<Line>& lines() { return lines_; }
     [[nodiscard]] std::vector<LayoutRegion> regions() const;
@@ -39,7 +39,7 @@ class PageStamps {
     std::vector<preprocess::FramedStamp> stamps_;
     std::vector<preprocess::DrawnFrame> straight_frames_;
     std::vector<Line> lines_;
-    RgbImage whole_;
+    preprocess::PagePicture whole_;  // without colours when the page has none
 };
 
 }  // namespace lumora::recognition

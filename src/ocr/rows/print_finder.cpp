@@ -35,11 +35,11 @@ Result<std::shared_ptr<const PrintFinder>> PrintFinder::shared() {
 Result<GrayImage> PrintFinder::find(const GrayImage& page, PixelRect area, int letter, int paper) const {
     GrayImage result = TRY(GrayImage::create(area.width, area.height));
     const double scale = usual_letter / letter;
-    // The grain of a printed photograph passes for tiny letters, and the whole page would need gigabytes.
-    constexpr double most_pixels = 1.8e6;
+    // Each pixel takes 200 bytes in the model, and the grain of a printed photograph passes for tiny letters.
+    constexpr double most_pixels = 0.5e6;
     const int around = 8 * letter;  // what the model sees beside a pixel
     const int length = std::max(area.width, area.height), half = length / 2;
-    if (area.width * scale * area.height * scale > most_pixels && length > 8 * around) {
+    if (area.width * scale * area.height * scale > most_pixels && length > 4 * around) {
         const auto part = [&](int from, int to) {
             return area.width == length ? cv::Rect(from, 0, to - from, area.height)
                                         : cv::Rect(0, from, area.width, to - from);
