@@ -96,7 +96,8 @@ class CellBuilder {
         };
         const int y = grid_.rows[row];
         return is_drawn(edge_above(row, c)) || has(grid_.sure_rows, y) ||
-               ((worn_rows_[row] || has(grid_.figures_apart, std::pair(y, c))) && parts_lines(row, c));
+               (parts_lines(row, c) &&
+                (worn_rows_[row] || has(grid_.figures_apart, std::pair(y, c)) || has_room_for_line(row, c)));
     }
 
     // Whether a cell ends on the left of this column. Where the rule is lost, texts on both sides show it,
@@ -203,6 +204,12 @@ class CellBuilder {
             });
         };
         return has_one_line(row - 1) && has_one_line(row) && !touches_text(edge_above(row, c), -inside);
+    }
+
+    // Whether another line would fit between the texts above and below: no merged cell is written so.
+    [[nodiscard]] bool has_room_for_line(int row, int c) const {
+        const Box above = texts_in(c, row - 1, row - 1).front(), below = texts_in(c, row, row).front();
+        return below.y0 - above.y1 > above.height();
     }
 
     // Whether texts stand on both sides of a column's left line.

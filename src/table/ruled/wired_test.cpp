@@ -147,6 +147,21 @@ TEST(WiredTables, PiecesOfWornRulesMakeOneTable) {
     EXPECT_EQ(tables.front().cells.size(), 15u);
 }
 
+// The rule between two rows is missing in the middle column.
+TEST(WiredTables, TextsWithRoomBetweenThemShareNoCell) {
+    const auto count_cells = [](float upper, float lower) {
+        PageDrawer page(1650, 2340);
+        for (const int y : {300, 500}) page.horizontal(y, 150, 1500);
+        page.horizontal(400, 150, 600).horizontal(400, 1050, 1500);
+        for (const int x : {150, 600, 1050, 1500}) page.vertical(x, 300, 500);
+        for (const float y : {upper, lower}) page.text("Quạt trần", {650, y - 14, 800, y + 14});
+        const std::vector<Table> tables = find_tables(page);
+        return tables.size() == 1 ? tables.front().cells.size() : 0;
+    };
+    EXPECT_EQ(count_cells(350, 450), 6u);
+    EXPECT_EQ(count_cells(383, 417), 5u);
+}
+
 TEST(WiredTables, FiguresBelowEachOtherAreNoColumn) {
     PageDrawer page(1650, 2340);
     for (int y = 300; y <= 1100; y += 40) page.horizontal(y, 150, 1500);
