@@ -13,7 +13,6 @@
 #include "layout/page/exam_layout.h"
 #include "layout/page/header_block.h"
 #include "layout/page/newspaper_columns.h"
-#include "wording/sentence.h"
 
 namespace lumora::layout {
 namespace {
@@ -143,33 +142,12 @@ std::vector<PageBlock> make_rows(std::vector<PageBlock> left, std::vector<PageBl
     return rows;
 }
 
-// Entries of an index, or what someone can do: lines that end where they do on purpose. Sentences go on below
-// lines that are full.
-bool is_set_in_lines(const Box& column, const LineList& lines, float line_height) {
-    constexpr float longest_word = 3;  // in heights of a line
-    std::size_t full = 0, wrapped = 0, broken = 0;
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-        const float room = column.x1 - lines[i]->box.x1;
-        full += room < line_height;
-        if (i + 1 < lines.size() && lines[i + 1]->begins_lower && !wording::begins_anew(lines[i + 1]->text))
-            ++(room < longest_word * line_height ? wrapped : broken);
-    }
-    return 8 * wrapped <= lines.size() + 8 * broken && 4 * full < lines.size();
-}
-
-SynthesisContext context_of(const Box& column, const LineList& lines, std::uint64_t width,
-                            const SynthesisContext& area) {
-    SynthesisContext context = column_context(area, column.x0, column.x1, width);
-    if (is_set_in_lines(column, lines, area.line_height)) context.right_x += column.width() / 2;
-    return context;
-}
-
 // The text of a column with the pictures and tables in it.
 std::vector<PageBlock> build_column(const Box& box, LineList lines, std::vector<PageBlock> others,
                                     std::uint64_t width, const PageFrame& page,
                                     const SynthesisContext& area) {
     std::vector<PageBlock> blocks;
-    const SynthesisContext context = context_of(box, lines, width, area);
+    const SynthesisContext context = column_context(area, box.x0, box.x1, width);
     add_column(std::move(lines), std::move(others), {page, context, blocks});
     return blocks;
 }
@@ -202,7 +180,7 @@ TwoColumnBlock put_side_by_side(const NewspaperColumns& columns, const std::vect
         const Box& box = columns.boxes[i];
         BlockColumn& column = block.columns[i];
         column.paragraphs =
-            build_paragraphs(texts[i], page, context_of(box, texts[i], column.width_twips, area));
+            build_paragraphs(texts[i], page, column_context(area, box.x0, box.x1, column.width_twips));
         const auto picture = std::ranges::find_if(others, [&](const PageBlock& other) {
             return std::holds_alternative<ImageBlock>(other) && box.contains(box_of(other).center()) &&
                    box_of(other).center().y < texts[i].front()->box.y0;

@@ -5,6 +5,7 @@
 
 #include "layout/lines/first_word.h"
 #include "wording/list_marker.h"
+#include "wording/sentence.h"
 
 namespace lumora::layout {
 namespace {
@@ -46,7 +47,8 @@ struct SmallBeginnings {
     SmallBeginnings(std::span<const PlacedLine> lines, float right) {
         for (std::size_t i = 1; i < lines.size(); ++i) {
             const LineView &above = *lines[i - 1].view, &line = *lines[i].view;
-            if (!line.begins_lower || !stands_below(above, line) || wording::split_list_marker(line.text))
+            if (!line.begins_lower || wording::begins_anew(line.text) || !stands_below(above, line) ||
+                wording::split_list_marker(line.text))
                 continue;
             ++all;
             with_room += next_word_fitted(above, line, right);
@@ -58,6 +60,23 @@ struct SmallBeginnings {
 
 void mark_all(std::span<PlacedLine> lines) {
     for (PlacedLine& line : lines) line.own_row = true;
+}
+
+// The entries of an index, or of a CV's side column: few lines come near the end of the longest one, and
+// hardly any goes on below.
+void mark_entries(std::span<PlacedLine> lines) {
+    float right = 0;
+    for (const PlacedLine& line : lines) right = std::max(right, line.view->box.x1);
+    const auto full = std::ranges::count_if(lines, [&](const PlacedLine& line) {
+        return right - line.view->box.x1 < 0.7f * line.view->height();
+    });
+    const SmallBeginnings small(lines, right);
+    const std::size_t wrapped = small.all - small.with_room;
+    const bool has_short_lines = 4 * full < std::ssize(lines);
+    if (has_short_lines && small.with_room > 1 && small.with_room >= wrapped) return mark_all(lines);
+    if (has_short_lines && 8 * wrapped <= lines.size())
+        for (PlacedLine& line : lines)
+            line.own_row |= !line.view->begins_lower || wording::begins_anew(line.view->text);
 }
 
 void mark_stack(std::span<PlacedLine> stack) {
@@ -81,8 +100,9 @@ void mark_stack(std::span<PlacedLine> stack) {
 
 }  // namespace
 
-void mark_own_rows(std::vector<PlacedLine>& lines, float right) {
+void mark_own_rows(std::vector<PlacedLine>& lines, float right, bool in_column) {
     if (SmallBeginnings(lines, right).are_rows()) return mark_all(lines);
+    if (in_column) mark_entries(lines);
     for (std::size_t i = 0; i < lines.size();) {
         const std::size_t end = end_of_stack(lines, i);
         const std::span stack = std::span(lines).subspan(i, end - i);

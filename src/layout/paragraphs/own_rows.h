@@ -7,8 +7,8 @@
 namespace lumora::layout {
 
 // Marks the lines that don't go on with the one above though they begin with small letters: program text, the
-// entries of an index. Full lines end at `right` or beyond.
-void mark_own_rows(std::vector<PlacedLine>& lines, float right);
+// entries of an index; in a column also short lines with capitals. Full lines end at `right` or beyond.
+void mark_own_rows(std::vector<PlacedLine>& lines, float right, bool in_column);
 
 // The same for an excerpt, also names below each other and the lines of an address. It is as wide as its
 // longest line, so a full line says little; but text that is wrapped begins most of its lines with small

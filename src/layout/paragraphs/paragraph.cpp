@@ -289,7 +289,7 @@ std::vector<ParagraphBlock> build_paragraphs(std::span<const LineView* const> li
     if (context.is_excerpt)
         mark_own_rows_of_excerpt(flow.lines);
     else
-        mark_own_rows(flow.lines, flow.measures.right - 0.2f * flow.measures.width);
+        mark_own_rows(flow.lines, flow.measures.right - 0.2f * flow.measures.width, flow.in_column);
 
     std::vector<ParagraphBlock> paragraphs;
     for (std::size_t i = 0; i < flow.lines.size();)
