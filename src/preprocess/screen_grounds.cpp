@@ -48,11 +48,12 @@ std::vector<Ground> find_grounds(const cv::Mat1b& screen) {
     constexpr int step = 4;
     constexpr std::uint8_t now = 255, done = 1;
     cv::Mat1b pixels = screen;  // only the mask is written to
+    const cv::Mat1b even = widened(screen, 5) == ~widened(~screen, 5);
     cv::Mat1b filled = cv::Mat1b::zeros(screen.rows + 2, screen.cols + 2);
     std::vector<Ground> grounds;
     for (int y = 0; y < screen.rows; y += step)
         for (int x = 0; x < screen.cols; x += step) {
-            if (filled(y + 1, x + 1)) continue;
+            if (filled(y + 1, x + 1) || !even(y, x)) continue;
             cv::Rect place;
             cv::floodFill(pixels, filled, {x, y}, {}, &place, {}, {},
                           4 | (now << 8) | cv::FLOODFILL_MASK_ONLY);

@@ -21,7 +21,11 @@ Result<Page> recognize_captured(const Models& models, RgbImage captured, const T
 
     Page page{.width = picture.gray.width(), .height = picture.gray.height(), .status = PageStatus::Done};
     page.lines = std::move(*lines);
-    std::erase_if(page.lines, [](const Line& line) { return is_blank(line.text); });
+    constexpr float fair_reading = 0.7f;
+    std::erase_if(page.lines, [](const Line& line) {  // a lone stroke is dirt of a scan
+        return is_blank(line.text) ||
+               (std::string_view("Iil").contains(line.text) && line.score < fair_reading);
+    });
     drop_grazed_lines(page.lines, page.height);
     merge_line_fragments(page.lines);
     if (page.lines.empty()) return page;
