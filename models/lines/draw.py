@@ -190,7 +190,7 @@ class Wording:
         self.strokes = strokes  # of the others those that are easily taken for what stands there more often
         self.rare, self.unseen = rare, unseen  # share of the lines that lines.rare draws
         self.measures = 0.16  # and of those with measures, lone letters and marks
-        self.forms = 0.3  # of the others those of what forms and tables hold
+        self.forms = 0.4  # of the others those of what forms and tables hold
         self.toneless = {}  # words by what is left of them without their tones
         files = [name], glob.glob(os.path.join(os.path.dirname(__file__), "../wording/*.txt"))
         self.general, self.office = (
@@ -328,8 +328,8 @@ class Wording:
             return pick(["%s %s %s", "%s %s %s", "%s %s %s " + pick("+–") + " " + n, "%s%s%s"]) % (term(), pick("+–"), term())
         if kind == 19:
             name = pick("fgyxABMCuvh")
-            return pick(["%s'(%s)" % (name, x), "%s''" % name, "%s'" % name, "%s'(%s) = %s" % (name, x, n), "%s'%s'" % (pick("AB"), pick("CD")),
-                         "%s' = %s%s%s" % (name, n, x, pick(["", "²", " + " + n])), "ABC.A'B'C'", "%s''(%s)" % (name, n), "5'%s''" % n])
+            return pick(["%s'(%s)" % (name, x), '%s"' % name, "%s'" % name, "%s'(%s) = %s" % (name, x, n), "%s'%s'" % (pick("AB"), pick("CD")),
+                         "%s' = %s%s%s" % (name, n, x, pick(["", "²", " + " + n])), "ABC.A'B'C'", '%s"(%s)' % (name, n), '5\'%s"' % n])
         if kind == 20:  # above or below a fraction's stroke
             return pick(["%s%s" % (n, x), "%s – %s" % (x, n), "%s + %s" % (x, n), "%s²" % x, "2%s" % x, "%s%s" % (x, low), n, "%s%s%s" % (x, y, high)])
         return "".join(rng.choices(SYMBOLS + LOWERED + "xyABab0123", k=rng.randint(1, 6)))
@@ -356,7 +356,9 @@ class Wording:
         """What stands alone in the cells of tables and in forms."""
         below = rng.randrange
         shape = rng.choice(["%d", "%d.", "%d%%", "(%d)", "%02d", "%d/12"])
-        return rng.choice([shape % below(100), shape % below(100), rng.choice(CELLS), rng.choice(COUNTED)])
+        letters = "".join(rng.choices(CAPITALS, k=rng.randint(1, 3)))  # "VT424", "FT207578587", "Mẫu số 02 - VT"
+        code = rng.choice(["%s%d", "%s%d", "%s%04d", "Mẫu số %.0s0%d - " + letters]) % (letters, below(10 ** rng.randint(1, 9)))
+        return rng.choice([code, shape % below(100), shape % below(100), rng.choice(CELLS), rng.choice(COUNTED)])
 
     def person(self, rng):
         """A name, at times with what stands before it."""
@@ -979,7 +981,7 @@ def line(rng, noise, wording, fonts):
         if rng.random() < 0.12:  # steps rounded to whole dots of some printer
             loose = rng.uniform(0.01, 0.06) * capital
             uneven = {c: rng.gauss(loose / 3, loose) for c in {PARTS.get(c, c)[0] for c in shown} | set(shown)}
-        tight = rng.uniform(0, 0.6) if rng.random() < 0.1 else 1
+        tight = rng.uniform(0, 0.6) if not rare and "ngày" in text.lower() and rng.random() < 0.3 else 1
         wide = sum(widths.get(c, capital * 0.8) for c in text) * 1.1 + 10 * capital
         wide += sum(BLANKS.get(c, 1) - 1 for c in shown) * capital * max(1, 0.4 * blank)
         base, pitch = int(3.2 * capital), rng.uniform(1.6, 2.5) * capital

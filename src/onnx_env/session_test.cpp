@@ -18,7 +18,7 @@ TEST(OnnxSession, RunsTheModelsInsideTheExecutable) {
     const char* const output = "chances";
     const auto result = reader->run({&input, 1}, {&output, 1});
     ASSERT_TRUE(result) << result.error().with_causes();
-    EXPECT_EQ(result->front().shape, (std::vector<std::int64_t>{1, 16, 300}));
+    EXPECT_EQ(result->front().shape, (std::vector<std::int64_t>{1, 16, 301}));
 
     for (const char* label : {"pp-doclayout-s", "slanet_plus"})
         EXPECT_TRUE(create_onnx_session(*environment, label)) << label;
