@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <span>
 #include <vector>
 
@@ -29,27 +28,7 @@ struct Blob {
 // All of them as one; never none.
 [[nodiscard]] Blob joined(std::span<const Blob> pieces);
 
-// Ink without a gap in one row of pixels.
-struct InkRun {
-    int row, left, right;
-    int blob;  // the number of the piece that it belongs to
-};
-
-struct InkPieces {
-    std::vector<Blob> blobs;
-    std::vector<InkRun> runs;
-};
-
-// Rows of pixels, of which those that are not 0 are ink.
-struct InkView {
-    const std::uint8_t* first;
-    std::size_t stride;
-    int width, height;
-};
-
-// `corners`: whether pixels that touch at a corner belong together.
-[[nodiscard]] InkPieces find_pieces(const InkView& ink, bool corners = true);
-
+// Pieces of the pixels that are not 0; pixels that touch at a corner belong together.
 [[nodiscard]] std::vector<Blob> find_blobs(const GrayImage& ink);
 
 // The same within an area of the picture; places count from its corner.

@@ -15,17 +15,6 @@ cv::Point other_middle(cv::Size side) {
 
 }  // namespace
 
-MaskParts find_parts(const cv::Mat& mask, int neighbours) {
-    const auto [blobs, runs] = find_pieces({mask.data, mask.step, mask.cols, mask.rows}, neighbours == 8);
-    MaskParts parts{{}, cv::Mat::zeros(mask.size(), CV_32S)};
-    for (const Blob& blob : blobs)
-        parts.all.push_back({box_of(blob), blob.area, static_cast<int>(parts.all.size()) + 1});
-    for (const InkRun& run : runs)
-        std::fill(parts.labels.ptr<int>(run.row) + run.left, parts.labels.ptr<int>(run.row) + run.right,
-                  run.blob + 1);
-    return parts;
-}
-
 cv::Mat color_strength(const cv::Mat& rgb) {
     cv::Mat strength(rgb.size(), CV_8U);
     std::transform(rgb.begin<cv::Vec3b>(), rgb.end<cv::Vec3b>(), strength.begin<uchar>(),

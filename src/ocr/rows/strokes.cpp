@@ -43,10 +43,6 @@ bool is_letter(const Blob& blob, int letter) {
     return std::min(w, h) * 2 < 3 * letter || std::max(w, h) < 4 * letter;
 }
 
-bool is_picture(const Blob& blob) {
-    return std::int64_t{blob.area} * 2 >= std::int64_t{blob.width()} * blob.height();
-}
-
 // A large letter of a title has others beside it. So may a seal, which is larger.
 bool is_title(const cv::Rect& box, const std::vector<Blob>& page, int letter) {
     return box.height < 9 * letter && std::ranges::any_of(page, [&](const Blob& b) {
@@ -110,8 +106,8 @@ std::vector<cv::Rect> find_stroke_areas(const GrayImage& ink, int letter) {
             const bool in_table =
                 std::min(box.width, box.height) < lowest_in_table &&
                 std::ranges::any_of(tables, [&](const cv::Rect& t) { return (t & box) == box; });
-            if (is_letter(b, letter) || is_picture(b) || std::max(box.width, box.height) >= longest ||
-                in_table || is_title(box, pieces, letter))
+            if (is_letter(b, letter) || 2 * b.area >= box.area() ||
+                std::max(box.width, box.height) >= longest || in_table || is_title(box, pieces, letter))
                 continue;
             if (const auto pixels = take_off(rest, b);
                 !is_frame(pixels, letter) && !is_grid(pixels, straight))

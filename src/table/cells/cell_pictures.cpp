@@ -92,7 +92,7 @@ class PictureSearch {
   public:
     // `letter`: usual height of a line in the small page.
     PictureSearch(const RgbImage& page, std::span<const Line> lines, double letter)
-        : small_(halved(halved(page))), page_(preprocess::mat_view(small_)), letter_(letter) {
+        : page_(preprocess::mat_view(halved(halved(page))).clone()), letter_(letter) {
         text_ = cv::Mat::zeros(page_.size(), CV_8U);
         for (const Line& line : lines) {
             if (!is_surely_text(line)) continue;
@@ -139,7 +139,6 @@ class PictureSearch {
     }
 
   private:
-    RgbImage small_;
     cv::Mat page_, text_;
     double letter_;
 };
