@@ -105,6 +105,10 @@ std::size_t find_address_end(std::string_view text, TextRange range) {
     std::size_t end = std::min(text.find_first_of(separators, range.start), range.end);
     while (end < range.end && text[end] == ',' && goes_on(end + 1)) {
         const std::size_t start = end + 1;
+        std::size_t next = std::min(text.find_first_not_of(' ', start), text.size());
+        if (ends_in_province(part(text, {range.start, end})) && next < range.end &&
+            is_lowercase(next_character(text, next)))
+            break;  // "quê Đà Nẵng, sinh viên Trường Cao đẳng Y"
         end = std::min(text.find_first_of(separators, start), range.end);
         if (const std::size_t province = find_province_end(part(text, {start, end})); province > 0)
             return start + province;

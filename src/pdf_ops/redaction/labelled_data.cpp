@@ -70,8 +70,7 @@ class LabelSearch {
             TextRange place = find_part(town->back());
             place.end = std::max(
                 place.end, find_address_end(text(), {place.start, find_field_end(passage_, place.start)}));
-            const bool is_surely_home = !town->front().ends_with("người " + std::string(town->back()));
-            if (is_surely_home || is_province(town->back())) take(Category::Address, trimmed(text(), place));
+            take(Category::Address, trimmed(text(), place));
             at = place.end;
         }
         if (const auto words = patterns().date_in_words.find(text())) {
@@ -131,7 +130,18 @@ class LabelSearch {
         return trimmed(text(), value);
     }
 
+    // "Đăng ký thường trú: ......", whatever the next line says.
+    [[nodiscard]] bool is_left_empty(const Label& label) const {
+        const auto next =
+            std::ranges::upper_bound(passage_.lines, label.words.end, {}, &Passage::Part::start);
+        const std::size_t end = next == passage_.lines.end() ? text().size() : next->start;
+        const std::string_view rest = part(text(), {std::min(label.words.end, end), end});
+        return (rest.contains("..") || rest.contains("…")) &&
+               count_letters_and_digits(part(text(), {std::min(label.value, end), end})) == 0;
+    }
+
     void find_value(const Label& label, Category category) const {
+        if (is_left_empty(label)) return;
         const TextRange value = read_value(label, category);
         if (value.start == value.end) return find_value_around(label, category);
         if (category == Category::Address && !names_something(part(text(), value))) return;  // "như trên"
@@ -140,7 +150,8 @@ class LabelSearch {
             return;  // "Tên gọi khác: không"
         take(category, value);
         if (category == Category::BirthDate) find_place_of_birth(value.end);
-        const bool ends_passage = trim(std::string_view(text()).substr(value.end)).size() < 2;
+        const bool ends_passage = trim(std::string_view(text()).substr(value.end)).size() < 2 &&
+                                  !ends_in_province(part(text(), value));
         if (category == Category::Address && ends_passage) take_lines_below(*passage_.lines.back().line);
     }
 

@@ -12,7 +12,7 @@
 namespace lumora::pdf_ops {
 namespace {
 
-constexpr double most_points = 6, least_points = -8, mixed_words = -4, head_of_things = -4,
+constexpr double most_in_cell = 6, least_in_cell = -8, mixed_words = -4, head_of_things = -4,
                  label_of_person = 2, least_column = -6;
 constexpr float longest_gap = 4.5f;  // between the tops of two lines, by their height
 
@@ -124,7 +124,7 @@ void weigh_columns(SearchedPage& page) {
         const SearchedLine* before = find_cell_before(page, line);
         Cell& cell = cells.emplace_back(&line, std::nullopt, before || has_cell_behind(page, line));
         if (const auto name = weigh_name(field))
-            cell.points = std::clamp(name->points, least_points, most_points);
+            cell.points = std::clamp(name->points, least_in_cell, most_in_cell);
         else if (cell.is_in_table && is_mixed(field))
             cell.points = mixed_words;
         if (before && is_label_of_person(before->item.text)) line.column = label_of_person;

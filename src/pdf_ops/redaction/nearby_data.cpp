@@ -10,6 +10,7 @@
 #include "pdf_ops/redaction/name_columns.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
+#include "wording/family_names.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -51,6 +52,7 @@ class NearbySearch {
         if (stands_near(is_of_person)) find_homes();
         if (is_within || is_near) find_numbers_of_person();
         if (is_within) find_names_in_fields(support);
+        if (is_within) find_given_names();
         if (is_near) find_whole_lines(support);
         for (const auto& [line, start] : passage_.lines)
             if (is_signature(*line) && is_persons_name(line->item.text, near_data))
@@ -77,7 +79,13 @@ class NearbySearch {
     void find_homes() const {
         // "– Phú Cát, Thạch Thất, Hà Nội –"
         for (const TextRange piece : split(separators(patterns().wide_separator)))
-            if (names_towns(trim(part(piece)))) take(Category::Address, piece);
+            if (part(piece).contains(',') && names_towns(trim(part(piece)))) take(Category::Address, piece);
+        for (std::size_t at = 0; const auto town = patterns().town_of_person.find(text(), at);) {
+            const auto start = static_cast<std::size_t>(town->back().data() - text().data());
+            const TextRange home{start, find_address_end(text(), {start, text().size()})};
+            if (is_province(part(home)) || names_towns(part(home))) take(Category::Address, home);
+            at = std::max(home.end, start + 1);
+        }
         for (TextRange open : split(taken()))
             while (open.start < open.end) {
                 TextRange home = find_home(text(), open);
@@ -107,6 +115,15 @@ class NearbySearch {
             if (const std::size_t next = passage_.lines[i].start; number.start < next && next < number.end)
                 return count_letters(passage_.lines[i - 1].line->item.text) < 5;
         return false;
+    }
+
+    // "0912 345 678 (chị Bình)"
+    void find_given_names() const {
+        for (std::size_t at = 0; const auto name = patterns().given_name.find(text(), at);) {
+            const auto start = static_cast<std::size_t>(name->back().data() - text().data());
+            at = start + name->back().size();
+            if (wording::is_given_name(name->back())) take(Category::FullName, {start, at});
+        }
     }
 
     void find_names_in_fields(double support) const {

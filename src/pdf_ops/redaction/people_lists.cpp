@@ -311,7 +311,9 @@ class ListSearch {
         const auto is_number = [](const Piece& piece) {
             return patterns().person_number.matches(piece.folded);
         };
-        const auto is_home = [](const Piece& piece) { return looks_like_address(piece.text()); };
+        const auto is_home = [](const Piece& piece) {
+            return looks_like_address(piece.text()) && !patterns().office.matches(piece.text());
+        };
         const auto is_birth = [](const Piece& piece) { return is_date_of_birth(piece.text(), "2020"); };
         for (std::size_t i = 0; i < heads.size(); ++i) {
             const Head& head = heads[i];

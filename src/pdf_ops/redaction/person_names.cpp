@@ -254,7 +254,8 @@ class NameSearch {
             if (is_among(addresses, last.usual) || is_among(of_kin, last.usual) || introduces_itself(i))
                 return before::address + words_[i].bond;
             if (is_among(titles, last.usual)) return before::title + words_[i].bond;
-            if (is_among(verbs, last.usual)) return before::verb + words_[i].bond;
+            const bool joins_names = last.usual == "và" && i > 1 && is_taken(words_[i - 2]);
+            if (joins_names || is_among(verbs, last.usual)) return before::verb + words_[i].bond;
             if (is_blank(gap) && !is_taken(last))
                 return (last.has_capital ? before::capital : before::word) + words_[i].bond;
         }
@@ -376,7 +377,7 @@ std::optional<WeighedName> weigh_name(std::string_view text) {
 
 bool is_label_of_person(std::string_view text) {
     const std::vector<Word> words = read_words(text);
-    return !words.empty() && words.size() < 6 && words.front().usual != "tên" &&
+    return !words.empty() && words.size() < 5 && words.front().usual != "tên" &&
            !patterns().no_person.matches(without_marks(text)) &&
            std::ranges::any_of(words,
                                [](const Word& word) { return is_among(labels_of_people, word.usual); });
