@@ -240,7 +240,7 @@ GrayImage lift_screen_rules(RgbImage& picture) {
     for (const ScreenLine& line : lines.level) rules(line.place) = 255;
     for (const ScreenLine& line : lines.upright)
         (lines.parts_columns(line) ? upright : strokes)(line.place) = 255;
-    const MaskParts parts = find_parts(rules | upright);
+    const MaskParts parts = find_parts(widened(rules | upright, 3));  // crossings may leave gaps
     for (const MaskPart& part : parts.all)
         if (std::max(part.box.width, part.box.height) < least_size)
             rules(part.box).setTo(0, parts.mask_of(part));
