@@ -9,7 +9,6 @@
 #include "base/reading_steps.h"
 #include "base/text.h"
 #include "layout/regions/refine.h"
-#include "line_style/line_ink.h"
 #include "line_style/typeface.h"
 #include "line_style/typography.h"
 #include "preprocess/light_print.h"
@@ -257,10 +256,8 @@ Result<> add_missed_lines(PageWork& work) {
 Result<> find_structure(PageWork& work) {
     TRY(work.stamps.lift_straight(work.models, work.prepared.picture, work.lines, work.request.index,
                                   work.task));
-    const bool pale = work.prepared.blank;  // all of its ink would count as none
-    if (takes_step("line-ink") && !pale && (work.prepared.seal_removed || !work.regions.empty()))
-        line_style::retain_lines_with_ink(work.lines, work.prepared.picture, work.regions);
-    if (!pale && takes_step("missed-lines")) TRY(add_missed_lines(work));
+    // All ink of pale print would count as none.
+    if (!work.prepared.blank && takes_step("missed-lines")) TRY(add_missed_lines(work));
     merge_line_fragments(work.lines);
     // Without any text, straight edges belong to a picture.
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work);

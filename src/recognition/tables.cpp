@@ -92,8 +92,6 @@ Result<std::vector<Table>> recognize_tables(const Models& models, const TablePag
         std::ranges::move(read_cells(page, table, lines, engine, task), std::back_inserter(cell_lines));
     TRY(task.go_on());
     for (Table& table : tables) table::restore_stops(table, cell_lines, page.index);
-    if (page.seal_removed || !page.regions.empty())
-        table::fill_cells_from_cell_ocr_lines(page.picture, page.regions, tables, cell_lines, page.index);
     table::drop_lines_in_filled_cells(lines, tables);
     std::ranges::move(cell_lines, std::back_inserter(lines));
     return tables;

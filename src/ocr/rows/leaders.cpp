@@ -81,6 +81,11 @@ void take_cut_off_dots(const Blob& line, std::vector<Blob>& blobs, std::vector<B
     }
 }
 
+// Dust that lies in a row by chance: dots hold four times as much ink.
+bool is_dust(const Blob& leader, int letter) {
+    return 30 * leader.area < leader.width() * letter;
+}
+
 // Takes the chains of small pieces out of `blobs`. `find(first, is_free)` gives the one that begins with a
 // piece, if any, out of those that are in no other.
 template <typename Find>
@@ -153,7 +158,8 @@ Chains take_chains(std::vector<Blob>& blobs, const std::vector<Blob>& rules, int
         const int height = percentile_of(pieces, 0.5, &Blob::height);
         Blob leader = joined(pieces);
         // Dashes make a rule; what is round, or nearly so, a leader.
-        if (width > 1.8 * height + 1 || spans_cell(leader, rules, letter)) continue;
+        if (width > 1.8 * height + 1 || spans_cell(leader, rules, letter) || is_dust(leader, letter))
+            continue;
         leader.dots = static_cast<int>(pieces.size());
         found.leaders.push_back(leader);
     }
@@ -228,8 +234,10 @@ Chains take_short_leaders(std::vector<Blob>& blobs, int letter) {
     Chains found;
     for (const std::vector<Blob>& pieces : take_all_chains(blobs, find)) {
         found.erased.insert(found.erased.end(), pieces.begin(), pieces.end());
-        found.leaders.push_back(joined(pieces));
-        found.leaders.back().dots = static_cast<int>(pieces.size());
+        Blob leader = joined(pieces);
+        if (is_dust(leader, letter)) continue;
+        leader.dots = static_cast<int>(pieces.size());
+        found.leaders.push_back(leader);
     }
     return found;
 }
