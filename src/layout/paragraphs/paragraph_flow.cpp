@@ -198,10 +198,10 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
     return !heading && !(ends && gap > 0.3f * m.line_height);
 }
 
-// "Mẫu số 01", "TỔNG SỐ: 12": short, and against the right margin.
+// "Mẫu số 01", "TỔNG SỐ: 12", who wrote an article: short, and against the right margin.
 bool stands_at_right(const ParagraphFlow& flow, const Box& line) {
-    return !flow.in_column && line.x0 > 0.55f * flow.page_width &&
-           line.x1 >= flow.right_x - 1.5f * flow.measures.line_height;
+    const float from = flow.in_column ? (flow.left_x + flow.right_x) / 2 : 0.55f * flow.page_width;
+    return line.x0 > from && line.x1 >= flow.right_x - 1.5f * flow.measures.line_height;
 }
 
 void set_body_indents(const ParagraphFlow& flow, const PlacedLine& first, ParagraphBlock& paragraph) {

@@ -260,6 +260,14 @@ TEST(Paragraphs, FollowRegionsAndColumns) {
     const auto ordered = build({text_line("12", 300, 3300, 350), text_line("b", 2000, 3000, 2050)}, column);
     EXPECT_EQ(texts(ordered), (Texts{"|b", "|12"}));
     EXPECT_EQ(ordered[1].line_spacing, 276u);
+
+    // Who wrote an article stands at the right, with the whole line to fit in.
+    const auto article = build({text_line("đồng, lấy từ nguồn chi thường xuyên.", a4.left_x, 800, 1200),
+                                text_line("Đặng Quốc Đạt", a4.right_x - 300, 870, a4.right_x)},
+                               column);
+    ASSERT_EQ(article.size(), 2u);
+    EXPECT_EQ(article[1].alignment, Alignment::Right);
+    EXPECT_EQ(article[1].left_indent, 0u);
 }
 
 }  // namespace lumora::layout
