@@ -131,13 +131,18 @@ cv::Mat find_ground(const cv::Mat& page) {
 }
 
 // What the paper would look like without print: in columns, as dark heads of tables are wide but
-// low, while shadows reach far down.
+// low, while shadows reach far down. What is much darker still is print, such as the side of a CV.
 cv::Mat estimate_light(const cv::Mat& page) {
-    constexpr double side = 400;
+    constexpr double side = 400, darkest = 0.45;
     const double scale = side / std::max(page.rows, page.cols);
     cv::Mat small;
     cv::resize(page, small, {}, scale, scale, cv::INTER_AREA);
-    cv::GaussianBlur(closed(closed(small, 5), {1, 41}), small, {0, 0}, 6, 0, cv::BORDER_REPLICATE);
+    small = closed(closed(small, 5), {1, 41});
+    cv::Mat gray;
+    cv::cvtColor(small, gray, cv::COLOR_RGB2GRAY);
+    const cv::Mat print = widened(gray < darkest * cv::mean(gray)[0], 5);
+    small.setTo(cv::mean(small, ~print), print);
+    cv::GaussianBlur(small, small, {0, 0}, 6, 0, cv::BORDER_REPLICATE);
     cv::Mat light;
     cv::resize(small, light, page.size(), 0, 0, cv::INTER_LINEAR);
     return light;
