@@ -176,11 +176,28 @@ class LabelSearch {
                count_letters_and_digits(std::string_view(text()).substr(label.value)) < 2;
     }
 
+    // "Địa chỉ" with "trực tuyến" apart in text that is set wide, or on the next line: no label of a home.
+    [[nodiscard]] bool goes_on_otherwise() const {
+        const Box& own = passage_.lines.back().line->item.bounds;
+        const float line = line_height(own);
+        return std::ranges::any_of(page_.lines, [&](SearchedLine& next) {
+            const Box& box = next.item.bounds;
+            const bool is_behind =
+                on_one_row(box, own) && box.x0 > own.center().x && box.x0 - own.x1 < 3 * line;
+            const bool is_below = box.y0 > own.center().y && box.y0 - own.y1 < line &&
+                                  shared_length(own.x0, own.x1, box.x0, box.x1) > 0;
+            std::size_t at = 0;
+            return (is_behind || is_below) && is_lowercase(next_character(next.item.text, at)) &&
+                   !patterns().address.matches(joined(passage_, Passage::of(next)).item.folded);
+        });
+    }
+
     // In the next cell, as if it stood behind the label.
     void find_value_around(const Label& label, Category category) const {
         const std::string_view rest = std::string_view(text()).substr(label.words.end);
         const bool is_left_empty = rest.contains("..") || rest.contains("…");
         if (!stands_alone(label) || is_left_empty) return;
+        if (category == Category::Address && goes_on_otherwise()) return;
         SearchedLine* found = nullptr;
         for (const Passage::Part& part : passage_.lines)
             if (!found) found = find_cell_around(*part.line, category);
