@@ -19,11 +19,12 @@ namespace {
 
 constexpr int shrink = 4;  // of the page in which pictures are sought
 
-constexpr float sure = 0.7f, hopeless = 0.45f;  // scores of words
+constexpr float certain = 0.98f, sure = 0.7f, hopeless = 0.45f;  // scores of words and lines
 
-// What is read into a picture is short and doubtful. Among the words of a text some may be doubtful, too.
+// What is read into a picture is short and doubtful, "QUỸ" as the last line of a large title only short.
+// Among the words of a text some may be doubtful, too.
 bool is_surely_text(const Line& line) {
-    constexpr std::size_t fewest = 4;
+    const std::size_t fewest = line.score >= certain ? 2 : 4;
     const std::size_t all = count_letters_and_digits(line.text);
     std::size_t read = line.score >= sure ? all : 0;
     if (read == 0)

@@ -81,8 +81,21 @@ TEST(CellPictures, AreNoPagesWithBlackEdges) {
     std::vector<Line> lines;
     for (int y = 60; y < 520; y += 40) {  // numbers of one column, too short to be surely text
         cv::putText(pixels, "01", {500, y + 24}, cv::FONT_HERSHEY_SIMPLEX, 0.9, {}, 3);
-        lines.push_back({.polygon = box_polygon({498, y + 0.0f, 540, y + 30.0f}), .text = "01", .score = 1});
+        lines.push_back(
+            {.polygon = box_polygon({498, y + 0.0f, 540, y + 30.0f}), .text = "01", .score = 0.9f});
     }
+    EXPECT_TRUE(find_pictures(page, {}, lines, {}).elsewhere.empty());
+}
+
+TEST(CellPictures, AreNoShortLinesOfATitle) {
+    RgbImage page = *RgbImage::create(1000, 600);
+    cv::Mat pixels = preprocess::mat_view(page);
+    pixels.setTo(cv::Scalar::all(255));
+    cv::putText(pixels, "QUY", {300, 260}, cv::FONT_HERSHEY_SIMPLEX, 6, {}, 30);
+    std::vector<Line> lines = {{.polygon = box_polygon({290, 110, 690, 280}), .text = "QUỸ", .score = 0.99f}};
+    for (int y = 320; y < 560; y += 40)
+        lines.push_back(
+            {.polygon = box_polygon({300, y + 0.0f, 600, y + 30.0f}), .text = "Chủ đề", .score = 1});
     EXPECT_TRUE(find_pictures(page, {}, lines, {}).elsewhere.empty());
 }
 
