@@ -236,7 +236,13 @@ class NameSearch {
         if (letters > 1 || (letters == 1 && count == 2 && words_[i].as_family <= no_family_name))
             return least_points;
         if (count > 4 && !has_sign) points += long_without_sign;
-        return points + bond + points_before(i) + points_after(end) + points_alone(i, end);
+        const double introduction = points_before(i);
+        const bool ends_field = (end == words_.size() || !words_[end].is_joined) &&
+                                text_[words_[end - 1].place.end] != ':';  // "Lê An Sinh năm: 1990"
+        // "Tài xế: Bùi Huy Động", although "huy động" is a word.
+        if (ends_field && introduction >= before::persons_label && is_surely_family(words_[i].usual))
+            bond = 0;
+        return points + bond + introduction + points_after(end) + points_alone(i, end);
     }
 
     [[nodiscard]] double points_alone(std::size_t i, std::size_t end) const {

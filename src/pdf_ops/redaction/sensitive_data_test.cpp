@@ -67,7 +67,8 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Bàn Mùi Phẩy", {"Họ và tên: Bàn Mùi Phẩy"}},
         {"RƠ CHÂM H'LỐP", {"Họ và tên: RƠ CHÂM H'LỐP"}},
         {"THẨM PHÁN LÊ VĂN AN", {"Họ và tên: LÊ VĂN AN"}},
-        {"Ông Tải Trọng Quang", {"Họ và tên: Tải Trọng Quang"}},  // else a load
+        {"Ông Tải Trọng Quang", {"Họ và tên: Tải Trọng Quang"}},        // else a load
+        {"Tài xế: Bùi Huy Động, xe tải", {"Họ và tên: Bùi Huy Động"}},  // else to mobilise
         {"Đại Tá Lê Văn An", {"Họ và tên: Lê Văn An"}},
         {"Chức vụ: THẨM PHÁN", {}},
         {"Chức vụ: Kiểm Toán Viên", {}},
