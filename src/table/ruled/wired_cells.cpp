@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 
@@ -134,7 +135,7 @@ class CellBuilder {
             const Edge piece{edge.at, from, from + block, edge.level};
             if (touches_text(piece)) continue;
             ++free;
-            inked += has_ink_near(piece);
+            inked += has_ink_near(piece) && !is_grain(piece);
         }
         // Letters reach beyond their text, so that a few places tell only together.
         const int least = 5 * free > blocks ? (free + 4) / 5 : std::max(free, 1);
@@ -172,6 +173,15 @@ class CellBuilder {
         const int from = edge.at - reach, width = 2 * reach + 1;
         return has_ink(page_, edge.level ? PixelRect{edge.start, from, edge.length(), width}
                                          : PixelRect{from, edge.start, width, edge.length()});
+    }
+
+    // Whether there is as much ink on both sides of an edge: that of tinted paper.
+    [[nodiscard]] bool is_grain(const Edge& edge) const {
+        constexpr int away = 2 * reach + 1;
+        return std::ranges::all_of(std::array{-away, away}, [&](int by) {
+            const Edge beside{edge.at + by, edge.start, edge.end, edge.level};
+            return !touches_text(beside) && has_ink_near(beside);
+        });
     }
 
     // Whether rules that were found cover most of an edge, also where a tilted one leaves its line.

@@ -65,6 +65,20 @@ TEST(WiredTables, MergesCellsThatNoRuleParts) {
     EXPECT_EQ(table.cells[1].text, "Năm");
 }
 
+TEST(WiredTables, TheGrainOfTintedPaperPartsNoCells) {
+    PageDrawer page(2480, 3508);
+    for (const int y : {600, 900, 1000, 1100}) page.horizontal(y, 300, 2180);
+    for (const int x : {300, 2180}) page.vertical(x, 600, 1100);
+    for (const int x : {900, 1500}) page.vertical(x, 900, 1100);
+    for (int y = 610; y < 890; y += 7)
+        for (const int x : {888, 899, 909, 1488, 1499, 1509})
+            page.fill(x + y % 5, y, x + y % 5 + 1, y + 1, testing::black);
+    page.text("Giấy chứng nhận quyền sử dụng đất", {700, 720, 1700, 760});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cells.size(), 7u);
+}
+
 TEST(WiredTables, PartsTheNamesOfADarkHead) {
     PageDrawer page(2480, 3508);
     for (const int y : {600, 700, 800, 900}) page.horizontal(y, 300, 2180);
