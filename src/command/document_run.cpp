@@ -152,7 +152,7 @@ std::size_t pages_at_once(const OcrJobRequest& request) {
     const std::size_t room =
         request.context.budget.left() / std::max<std::uint64_t>(expected_pixels(request), 1);
     // One page fewer: not all memory that is given back can be taken again.
-    return std::clamp<std::size_t>(room - std::min<std::size_t>(room, 1), 1, (3 * cores + 3) / 4);
+    return std::clamp<std::size_t>(room - std::min<std::size_t>(room, 1), 1, (4 * cores + 3) / 5);
 }
 
 }  // namespace
