@@ -81,7 +81,7 @@ namespace {
 
 // "Hà Nội biết và nộp": behind the province; 0: nothing else follows it, or there is none.
 std::size_t find_province_end(std::string_view piece) {
-    for (std::size_t at = 0; at < piece.size(); ++at) {
+    for (std::size_t at = 0; at + 1 < piece.size(); ++at) {
         std::size_t next = at + 1;
         if (piece[at] == ' ' && is_lowercase(next_character(piece, next)) && is_province(piece.substr(0, at)))
             return at;
