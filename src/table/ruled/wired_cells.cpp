@@ -138,7 +138,10 @@ class CellBuilder {
             inked += has_ink_near(piece) && !is_grain(piece);
         }
         // Letters reach beyond their text, so that a few places tell only together.
-        const int least = 5 * free > blocks ? (free + 4) / 5 : std::max(free, 1);
+        const bool is_crossed = !edge.level && text_runs_across(edge);  // by "q", whose tail is ink
+        const int least = 5 * free <= blocks ? std::max(free, 1)
+                          : is_crossed       ? (free + 1) / 2
+                                             : (free + 4) / 5;
         return inked >= least || has_rule(edge) || (!edge.level && has_dots(edge));
     }
 

@@ -449,6 +449,17 @@ TEST(WiredTables, DotsUnderTextPartCells) {
     EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 1u);
 }
 
+// "cơ quan" in a merged cell: the tail of the q reaches below the text, where the rule would go on.
+TEST(WiredTables, TheTailOfALetterPartsNoCell) {
+    const WiredGrid grid{.rows = {400, 482}, .columns = {200, 600, 1100}};
+    std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
+    const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
+    PageDrawer texts(1, 1);
+    texts.text("cơ quan", {540, 413, 660, 441});
+    for (int y = 413; y < 448; ++y) ink[std::size_t(y) * 1650 + 599] = 1;
+    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 1u);
+}
+
 // What was read of a dotted rule doesn't hide its dots.
 TEST(WiredTables, DotsReadAlongWithTextPartCells) {
     const WiredGrid grid{.rows = {400, 440, 480}, .columns = {200, 500}};
