@@ -125,8 +125,10 @@ void mark_centered_rows(std::span<Row> rows, const BodyContext& body) {
                                              0.7f * body.text_area.line_height;
             end += std::max<std::size_t>(remark, 1);
         }
-        if (some_inset && some_differ && centering.may_be_axis(axis))
+        if (some_inset && some_differ && centering.may_be_axis(axis)) {
             for (std::size_t k = i; k < end; ++k) rows[k].is_centered = true;
+            if (i > 0 && !centering.follows(rows[i - 1], rows[i])) rows[i].begins_paragraph = true;
+        }
         i = std::max(end, i + 1);
     }
 }

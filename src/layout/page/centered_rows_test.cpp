@@ -39,6 +39,18 @@ TEST(CenteredRows, TitleAndRemarkAreTwoParagraphs) {
     EXPECT_NE(paragraph_at(page, 2).alignment, Alignment::Center);
 }
 
+// The first page of a thesis: its title, room, and what it is.
+TEST(CenteredRows, TitlesWithRoomBetweenThemAreTwoParagraphs) {
+    const Page source = page_of({
+        text_line("HOÀN THIỆN KIỂM SOÁT NỘI BỘ CHU TRÌNH MUA HÀNG", 600, 800, 1950, {"bold"}),
+        text_line("TẠI CÔNG TY CỔ PHẦN DỆT MAY", 850, 860, 1700, {"bold"}),
+        text_line("LUẬN VĂN THẠC SĨ KẾ TOÁN", 900, 1040, 1650, {"bold"}),
+    });
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    ASSERT_EQ(page.blocks.size(), 2u);
+    EXPECT_EQ(paragraph_at(page, 1).text, "LUẬN VĂN THẠC SĨ KẾ TOÁN");
+}
+
 TEST(CenteredRows, ALineWithAWideBlankStaysOneParagraph) {
     const Page source = page_of({
         full_line,
