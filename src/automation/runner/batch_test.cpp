@@ -6,6 +6,7 @@
 
 #include "base/test_folder.h"
 #include "command/open_source.h"
+#include "platform/files.h"
 #include "render/test_pdf.h"
 #include "store/image_file.h"
 
@@ -79,6 +80,23 @@ TEST(PresetBatch, CoversWhatAUserTyped) {
         const std::string name = outcomes[0].outputs.back().filename();
         EXPECT_EQ(name.contains("001085012345"), !cover) << name;
     }
+}
+
+TEST(PresetBatch, CoversAreNoPicturesInWord) {
+    const TestFolder folder;
+    TestPdfPage page;
+    int y = 700;
+    for (const char* line : {"Email: an@mail.com", "CCCD: 001085012345", "Phone: 0912345678", "Nothing else"})
+        page.content += test_pdf_text(line, 50, y -= 30, 12);
+    std::ofstream(folder / "letter.pdf") << make_test_pdf({page});
+    CommandContext context(folder / "projects", isolated_pdf_reader());
+    const auto outcomes = run_preset_batch(context, {.steps = {AutoRedactPatterns{}, ExportDocx{}}},
+                                           {{folder / "letter.pdf"}}, {folder / "out", ""}, 1, false);
+    ASSERT_FALSE(outcomes[0].error) << *outcomes[0].error;
+    const std::string word =
+        read_file(open_regular_file_limited(outcomes[0].outputs.back(), 1 << 20).value(), 1 << 20).value();
+    EXPECT_TRUE(word.contains("word/document.xml"));
+    EXPECT_FALSE(word.contains("word/media"));
 }
 
 }  // namespace

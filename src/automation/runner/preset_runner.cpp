@@ -169,9 +169,13 @@ class PresetRun {
             return covers ? Result<>() : recognize_for_the_editor();
         fs::path source = source_;
         if (covers) {
-            // Texts must not tell what the PDF covers: then the finished pages are read.
+            // Texts must not tell what the PDF covers: then the finished pages are read. Black covers would
+            // pass for pictures there.
             source = workshop_->path() / "covered.pdf";
-            TRY(pdf_ops::export_pdf_to_file(document.slots, {}, source, context_.pdf, go_on_));
+            std::vector<PageSlot> pages = document.slots;
+            for (PageSlot& page : pages)
+                for (RedactionArea& area : page.redactions) area.kind = RedactionStyle::PaperColor;
+            TRY(pdf_ops::export_pdf_to_file(pages, {}, source, context_.pdf, go_on_));
         }
         const Document opened = TRY(command::open_document_source(*hidden_, source));
         TRY(recognize(*hidden_, opened));
