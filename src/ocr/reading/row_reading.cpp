@@ -108,9 +108,9 @@ class RowReading {
                 add_dots(b);
             } else if (b.area == 0) {  // a word that was made black
                 TRY(read_text(text));
-            } else if (const TickBox box = find_tick_box(page_.ink, b); box != TickBox::None) {
+            } else if (const std::string_view box = read_tick_box(page_.ink, b); !box.empty()) {
                 TRY(read_text(text));
-                words_.push_back({box == TickBox::Ticked ? "☒" : "☐", b.left, b.right, 1});
+                words_.push_back({std::string(box), b.left, b.right, 1});
                 while (n + 1 < row_.blobs.size() && page_.blobs[row_.blobs[n + 1]].right <= b.right) ++n;
             } else if (group != groups.end() && group->front() == i) {
                 const std::vector<int> raised = *group++;

@@ -9,10 +9,10 @@ constexpr int least_side = 10;  // pixels; the hole of a smaller one closes
 
 }  // namespace
 
-TickBox find_tick_box(const GrayImage& ink, const Blob& piece) {
+std::string_view read_tick_box(const GrayImage& ink, const Blob& piece) {
     const int width = piece.width(), height = piece.height();
     if (std::min(width, height) < least_side || std::max(width, height) * 5 > std::min(width, height) * 6)
-        return TickBox::None;
+        return {};
     const int rim = std::max(2, std::min(width, height) / 7);
     const auto count = [&](int left, int top, int right, int bottom) {
         int inked = 0;
@@ -26,17 +26,21 @@ TickBox find_tick_box(const GrayImage& ink, const Blob& piece) {
         missing += !count(x, 0, x + 1, rim) + !count(x, height - rim, x + 1, height);
     for (int y = 0; y < height; ++y)
         missing += !count(0, y, rim, y + 1) + !count(width - rim, y, width, y + 1);
-    if (missing * 10 > width + height) return TickBox::None;
+    if (missing * 10 > width + height) return {};
     for (const int x : {0, width - rim})
         for (const int y : {0, height - rim})
-            if (3 * count(x, y, x + rim, y + rim) < rim * rim) return TickBox::None;
-    const auto is_inked = [&](int inset, int share) {
-        const int all = (width - 2 * inset) * (height - 2 * inset);
-        return count(inset, inset, width - inset, height - inset) * share > all;
+            if (3 * count(x, y, x + rim, y + rim) < rim * rim) return {};
+    // How many hundredths of a part are inked.
+    const auto inked = [&](int left, int top, int right, int bottom) {
+        return 100 * count(left, top, right, bottom) / std::max(1, (right - left) * (bottom - top));
     };
-    if (is_inked(rim, 2)) return TickBox::None;  // a bullet
+    const int inside = inked(rim, rim, width - rim, height - rim);
+    if (inside > 75) return {};  // a bullet
     // The sides of a slanted or blurred box are wider than its rim; a tick runs through the middle.
-    return is_inked(2 * rim, 12) ? TickBox::Ticked : TickBox::Empty;
+    const int side = 2 * rim;
+    if (inked(side, side, width - side, height - side) <= 8) return inside > 50 ? "" : "☐";  // a thick "n"
+    // A cross reaches into the upper left corner, a tick does not.
+    return inked(side, side, width * 2 / 5, height * 2 / 5) > 25 ? "☒" : "☑";
 }
 
 }  // namespace lumora::ocr

@@ -103,11 +103,11 @@ struct PersonalPatterns {
         R"((?:\b[Qq]uê|\b[Nn]gụ|\b[Tt]rú)\s+((?:(?:T[PpXT]|KP|[PQHX])\.\s?|\p{Lu}\p{L}*,?\s?){1,9}))"};
     // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
     Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở)\s+(\p{Lu}[^.;:()]*))"};
-    Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/☐☒]|\s[–-]\s|\.(?=\s|$))\s*)"};
+    Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/☐☑☒]|\s[–-]\s|\.(?=\s|$))\s*)"};
     Pattern wide_separator{
-        R"(\s*(?:[;:()<>|•·●♦☐☒]|\s[–-]\s|\s[–-]$|(?<=\p{Ll}\p{Ll})\.(?=\s|$))\s*)"};  // not a comma
+        R"(\s*(?:[;:()<>|•·●♦☐☑☒]|\s[–-]\s|\s[–-]$|(?<=\p{Ll}\p{Ll})\.(?=\s|$))\s*)"};  // not a comma
     Pattern first_field{
-        R"(^(?:\d{1,2}/\d{1,2}(?:/\d{4})?\s*[-–:]\s*|\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–☐☒]|\s-\s|\svà\s|$))"};
+        R"(^(?:\d{1,2}/\d{1,2}(?:/\d{4})?\s*[-–:]\s*|\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–☐☑☒]|\s-\s|\svà\s|$))"};
     // Who is known by the full name elsewhere: "bà Bình trình bày"
     Pattern given_name{
         R"((?<!\p{L})(?:[ÔôOo]ng|[Bb]à|[Aa]nh|[Cc]hị|[Cc]ô|[Cc]hú|[Bb]ác|[Ee]m|[Cc]háu|[Tt]hầy|[Bb]é|[Bb]ạn)\s+(\p{Lu}\p{L}*)(?!\s+\p{Lu}|\p{L}))"};
