@@ -1,6 +1,7 @@
 #include "ocr/rows/columns.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <span>
 
@@ -158,14 +159,21 @@ void cut_below_heads(Page& page) {
 
 // The blank between two words, in heights of their row.
 double find_usual_blank(const Page& page) {
-    constexpr double percent = 100;
-    std::vector<int> blanks;
+    constexpr double typed_blank = 1.25;  // as wide as a letter with the room at its sides
+    std::vector<double> blanks, steps;    // from the middle of a letter to the next
     for (const Row& row : page.rows) {
-        const std::vector<Gap> gaps = find_blanks(row, page.blobs, 0.25 * row.height);
+        std::vector<Gap> gaps = find_blanks(row, page.blobs, 0.25 * row.height);
         if (row.blobs.size() <= 2 * (gaps.size() + 1)) continue;  // "+ + +" in an attendance sheet
-        for (const Gap& gap : gaps) blanks.push_back(static_cast<int>(percent * gap.width() / row.height));
+        for (const Gap& gap : gaps) blanks.push_back(static_cast<double>(gap.width()) / row.height);
+        gaps = find_blanks(row, page.blobs, 0);
+        for (std::size_t i = 2; i < gaps.size(); ++i)
+            steps.push_back((gaps[i].start + gaps[i - 1].width() - gaps[i - 2].end) / 2.0 / row.height);
     }
-    return blanks.empty() ? 0 : percentile(std::move(blanks), 0.5) / percent;
+    // Typewriters and tills give each letter the same room, so there are wide gaps beside "i" and "l", too.
+    const double step = percentile(steps, 0.5);
+    const auto fits = std::ranges::count_if(
+        steps, [&](double other) { return std::abs(other / step - std::round(other / step)) < 0.125; });
+    return 4 * fits > 3 * std::ssize(steps) ? typed_blank * step : percentile(std::move(blanks), 0.5);
 }
 
 }  // namespace

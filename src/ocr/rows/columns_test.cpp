@@ -24,7 +24,8 @@ std::size_t count_pieces(std::initializer_list<std::string_view> lines, int blan
             }
             row.blobs.push_back(static_cast<int>(page.blobs.size()));
             const int size = c == '.' ? 2 : letter;  // a speck
-            page.blobs.push_back({x, c == '.' ? bottom - size : row.top, x + size, bottom});
+            const int side = c == 'i' ? 5 : 0;       // thin, but it takes as much room as the others
+            page.blobs.push_back({x + side, c == '.' ? bottom - size : row.top, x + size - side, bottom});
             x += size + between;
         }
         row.left = page.blobs[row.blobs.front()].left, row.right = page.blobs.back().right;
@@ -47,6 +48,11 @@ TEST(Columns, PartAtWiderBlanksThanThoseBetweenWords) {
     // On a till receipt each blank is as wide as a letter, and stands above others.
     EXPECT_EQ(
         count_pieces({"ga hap la chanh", "5 x      283000", "goi cuon tom thit", "2 x      349000"}, 16), 6u);
+    // So it is on a delivery note, whose sum stands below the gap between two columns.
+    EXPECT_EQ(count_pieces({"nghieng khuyien     15", "khuyien nghieng     12", "nghieng thuyien     26",
+                            "thuyien nghieng     98", "thuyien nghieng hai truong"},
+                           16),
+              9u);
 }
 
 }  // namespace
