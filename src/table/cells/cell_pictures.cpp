@@ -24,13 +24,20 @@ constexpr float certain = 0.98f, sure = 0.7f, hopeless = 0.45f;  // scores of wo
 // What is read into a picture is short and doubtful, "QUỸ" as the last line of a large title only short.
 // Among the words of a text some may be doubtful, too.
 bool is_surely_text(const Line& line) {
-    const std::size_t fewest = line.score >= certain ? 2 : 4;
+    const std::size_t fewest = line.score >= certain ? 2 : 4, many = 8;
     const std::size_t all = count_letters_and_digits(line.text);
     std::size_t read = line.score >= sure ? all : 0;
     if (read == 0)
         for (const WordSpan& word : collect_word_spans(line))
             if (word.confidence >= sure) read += count_letters_and_digits(word.text);
-    return read >= fewest && 2 * read > all;
+    return read >= many || (read >= fewest && 2 * read > all);
+}
+
+// Takes words off both ends of a line: a code may be read along with the text beside it, but not within it.
+template <typename Test>
+void trim(std::vector<WordSpan>& words, const Test& is_none) {
+    words.erase(std::ranges::find_if_not(words.rbegin(), words.rend(), is_none).base(), words.end());
+    words.erase(words.begin(), std::ranges::find_if_not(words, is_none));
 }
 
 cv::Rect shrunk(const Box& box, const cv::Mat& page) {
@@ -97,10 +104,10 @@ class PictureSearch {
         text_ = cv::Mat::zeros(page_.size(), CV_8U);
         for (const Line& line : lines) {
             if (!is_surely_text(line)) continue;
-            const std::vector<WordSpan> words = collect_word_spans(line);
+            std::vector<WordSpan> words = collect_word_spans(line);
             if (words.empty()) text_(shrunk(polygon_box(line.polygon), page_)).setTo(255);
-            for (const WordSpan& word : words)  // a code may be read along with the text beside it
-                if (word.confidence >= hopeless) text_(shrunk(word.box(), page_)).setTo(255);
+            trim(words, [](const WordSpan& word) { return word.confidence < hopeless; });
+            for (const WordSpan& word : words) text_(shrunk(word.box(), page_)).setTo(255);
         }
     }
 
@@ -209,12 +216,13 @@ void drop_text_in_pictures(std::span<const Box> pictures, std::uint64_t page_ind
     std::erase_if(lines, shown);
     for (Line& line : lines) {
         std::vector<WordSpan> words = collect_word_spans(line);
-        const auto dropped = std::erase_if(words, [&](const WordSpan& word) {
+        const std::size_t all = words.size();
+        trim(words, [&](const WordSpan& word) {
             return word.confidence < sure && std::ranges::any_of(pictures, [&](const Box& box) {
                        return box.contains(word.box().center());
                    });
         });
-        if (dropped > 0 && !words.empty()) line = piece_of(line, std::move(words));
+        if (words.size() < all && !words.empty()) line = piece_of(line, std::move(words));
     }
 }
 

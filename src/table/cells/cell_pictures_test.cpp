@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <opencv2/imgproc.hpp>
 
 #include "preprocess/opencv_view.h"
@@ -62,6 +63,28 @@ TEST(CellPictures, AreTooDenseForText) {
     drop_text_in_pictures(found, 0, tables, lines);
     EXPECT_EQ(lines.size(), 4u);
     EXPECT_EQ(tables[0].cells[0].text, "");
+}
+
+TEST(CellPictures, EndAboveTheLineBelowACode) {
+    RgbImage page = *RgbImage::create(1000, 600);
+    cv::Mat pixels = preprocess::mat_view(page);
+    pixels.setTo(cv::Scalar::all(255));
+    for (int x = 200; x < 600; x += 12) cv::rectangle(pixels, {x, 100, 6, 100}, {}, cv::FILLED);
+    cv::putText(pixels, "Ma ve/TicketID: 60571947", {400, 230}, cv::FONT_HERSHEY_SIMPLEX, 0.9, {}, 3);
+    Line line{.polygon = box_polygon({398, 204, 780, 234}), .text = "Mã vé/TicketlD: 60571947"};
+    line.score = 0.3f;
+    const auto word = [](std::uint64_t i, float score, float from, float to, const char* text) {
+        return WordRecord{WordSpan{i, score, from, 204, to, 234, text}, {}};
+    };
+    put_word_records(line, {word(0, 0.9f, 398, 440, "Mã"), word(1, 0.3f, 450, 630, "vé/TicketlD:"),
+                            word(2, 0.9f, 640, 780, "60571947")});
+    std::vector<Line> lines = {line};
+    const std::vector<Box> found = find_pictures(page, {}, lines, {}).elsewhere;
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_LT(found[0].y1, 212);
+    drop_text_in_pictures(std::array{Box{196, 96, 610, 240}}, 0, {}, lines);
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_EQ(lines[0].text, line.text);
 }
 
 TEST(CellPictures, AreNoPaperBetweenThickRules) {
