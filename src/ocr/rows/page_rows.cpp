@@ -26,7 +26,6 @@ namespace {
 
 constexpr int small_letter = 20;  // pixels; lower letters are enlarged
 constexpr int least_page = 400;   // pixels a side; less is a cell or a cut-out
-constexpr int rim = 24;           // pixels, around the edge of a dark area
 
 // A cell may hold nothing but "-" or "III", which say little of how high its letters are.
 int cell_letter_height(const std::vector<Blob>& blobs) {
@@ -135,7 +134,6 @@ class RowFinder {
         if (takes_step("touching-lines") && part_touching_lines(page_)) page_.blobs = find_blobs(page_.ink);
         chains_ = take_chains(page_.blobs, upright_, page_.letter);
         erase_all(chains_.erased);
-        std::erase_if(chains_.leaders, [&](const Blob& b) { return is_level_rim(b); });
         for (const PixelRect& area : dark_areas_) lengthen_rules_below(area);
         page_.rules = {std::move(rules.level), upright_};
     }
@@ -149,29 +147,12 @@ class RowFinder {
                 rule.top = head.y;
     }
 
-    // What is left of a dark area's upper or lower edge.
-    [[nodiscard]] bool is_level_rim(const Blob& b) const {
-        return std::ranges::any_of(dark_areas_, [&](const PixelRect& area) {
-            return b.left >= area.x && b.right <= area.x + area.width &&
-                   (std::abs(b.top - area.y) < rim || std::abs(b.bottom - area.y - area.height) < rim);
-        });
-    }
-
-    // What is left of a dark area's side.
-    [[nodiscard]] bool is_rim(const Blob& b) const {
-        return b.width() * 4 < b.height() && std::ranges::any_of(dark_areas_, [&](const PixelRect& area) {
-                   return b.top >= area.y && b.bottom <= area.y + area.height &&
-                          b.height() * 10 > area.height * 6 &&
-                          (std::abs(b.left - area.x) < rim || std::abs(b.right - area.x - area.width) < rim);
-               });
-    }
-
     // And pictures and bars.
     void drop_specks() {
         const int letter = page_.letter, faint = faintest_text(page_);
         std::erase_if(page_.blobs, [&](const Blob& b) {
             const bool speck = std::max(b.width(), b.height()) < 0.07 * letter ||
-                               b.width() * 12 < b.height() || is_rim(b) ||  // or the rest of a rule
+                               b.width() * 12 < b.height() ||  // or the rest of a rule
                                darkest_level(page_, b) > faint;
             if (speck) erase(page_.grey, page_.ink, b, page_.paper);
             return speck || b.height() > 8 * letter ||
