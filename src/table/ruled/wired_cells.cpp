@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <iterator>
 
@@ -130,13 +129,21 @@ class CellBuilder {
         constexpr int shortest = 12, block = 8, rim = 10;  // of the rules that it ends at
         if (edge.length() < shortest) return true;         // too short to tell
         const int inset = std::min(edge.length() / 8, rim);
-        int blocks = 0, free = 0, inked = 0;
-        for (int from = edge.start + inset; from + block <= edge.end - inset; from += block, ++blocks) {
-            const Edge piece{edge.at, from, from + block, edge.level};
-            if (touches_text(piece)) continue;
-            ++free;
-            inked += has_ink_near(piece) && !is_grain(piece);
-        }
+        int blocks = 0, free = 0;
+        const auto count_inked = [&](int beside) {
+            int inked = 0;
+            blocks = free = 0;
+            for (int from = edge.start + inset; from + block <= edge.end - inset; from += block, ++blocks) {
+                const Edge piece{edge.at + beside, from, from + block, edge.level};
+                if (touches_text(piece)) continue;
+                ++free;
+                inked += has_ink_near(piece);
+            }
+            return inked;
+        };
+        constexpr int away = 2 * reach + 1;
+        const int grain = std::min(count_inked(-away), count_inked(away));  // of tinted paper
+        const int inked = count_inked(0) - grain;
         // Letters reach beyond their text, so that a few places tell only together.
         const bool is_crossed = !edge.level && text_runs_across(edge);  // by "q", whose tail is ink
         const int least = 5 * free <= blocks ? std::max(free, 1)
@@ -176,15 +183,6 @@ class CellBuilder {
         const int from = edge.at - reach, width = 2 * reach + 1;
         return has_ink(page_, edge.level ? PixelRect{edge.start, from, edge.length(), width}
                                          : PixelRect{from, edge.start, width, edge.length()});
-    }
-
-    // Whether there is as much ink on both sides of an edge: that of tinted paper.
-    [[nodiscard]] bool is_grain(const Edge& edge) const {
-        constexpr int away = 2 * reach + 1;
-        return std::ranges::all_of(std::array{-away, away}, [&](int by) {
-            const Edge beside{edge.at + by, edge.start, edge.end, edge.level};
-            return !touches_text(beside) && has_ink_near(beside);
-        });
     }
 
     // Whether rules that were found cover most of an edge, also where a tilted one leaves its line.

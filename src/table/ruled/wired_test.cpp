@@ -70,9 +70,9 @@ TEST(WiredTables, TheGrainOfTintedPaperPartsNoCells) {
     for (const int y : {600, 900, 1000, 1100}) page.horizontal(y, 300, 2180);
     for (const int x : {300, 2180}) page.vertical(x, 600, 1100);
     for (const int x : {900, 1500}) page.vertical(x, 900, 1100);
-    for (int y = 610; y < 890; y += 7)
-        for (const int x : {888, 899, 909, 1488, 1499, 1509})
-            page.fill(x + y % 5, y, x + y % 5 + 1, y + 1, testing::black);
+    for (int y = 603; y < 897; y += 3)  // a speck in every other place
+        for (const int x : {880 + y * 37 % 40, 1480 + y * 37 % 40})
+            page.fill(x, y, x + 1, y + 1, testing::black);
     page.text("Giấy chứng nhận quyền sử dụng đất", {700, 720, 1700, 760});
     const std::vector<Table> tables = find_tables(page);
     ASSERT_EQ(tables.size(), 1u);
