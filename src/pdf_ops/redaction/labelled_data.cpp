@@ -1,10 +1,13 @@
 #include "pdf_ops/redaction/labelled_data.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
+#include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
+#include "base/numbers.h"
 #include "base/text.h"
 #include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/person_names.h"
@@ -41,6 +44,11 @@ TextRange trimmed(std::string_view text, TextRange range) {
     return count_letters_and_digits(part(text, range)) < 2 ? TextRange{range.start, range.start} : range;
 }
 
+// Between a label and its value: "Điện thoại: … 0912 345 678"
+bool is_leader(char32_t c) {
+    return is_white_space(c) || c == U'.' || c == U'-' || c == U'_' || c == U'…';
+}
+
 std::optional<Label> find_label(const DetectionItem& item, const Pattern& words, std::size_t start) {
     const auto match = words.find(item.folded, start);
     if (!match) return {};
@@ -52,8 +60,25 @@ std::optional<Label> find_label(const DetectionItem& item, const Pattern& words,
     if (!tail && in_capitals) tail = patterns().rest_in_capitals.find(rest);
     label.has_colon = tail && tail->front().ends_with(':');
     label.value = label.words.end + (tail ? tail->front().size() : 0);
-    while (label.value < text.size() && std::string_view(" .-").contains(text[label.value])) ++label.value;
+    for (std::size_t at = label.value; at < text.size() && is_leader(next_character(text, at));)
+        label.value = at;
     return label;
+}
+
+const NumberRule* rule_of(Category category) {
+    const auto rule = std::ranges::find(patterns().with_label, category, &NumberRule::category);
+    return rule == std::end(patterns().with_label) ? nullptr : *rule;
+}
+
+// Also one with misread digits: "011l–30–1O2".
+bool may_be_number(std::string_view text) {
+    constexpr std::size_t fewest_digits = 6;
+    const auto words = split_words(text);
+    return count_digits(text) >= fewest_digits && 2 * count_digits(text) > count_letters_and_digits(text) &&
+           !patterns().amount.matches(words.front().substr(0, words.front().find(','))) &&
+           std::ranges::none_of(words, [](std::string_view word) {
+               return count_letters(word) > 1 && count_digits(word) == 0;
+           });
 }
 
 class LabelSearch {
@@ -62,10 +87,20 @@ class LabelSearch {
         : page_(page), passages_(passages), passage_(passage) {}
 
     void find_all() {
-        if (passage_.lines.front().line->is_head) return;
-        each(patterns().full_name, [&](const Label& label) { find_value(label, Category::FullName); });
-        each(patterns().birth_date, [&](const Label& label) { find_birth_date(label); });
-        each(patterns().address, [&](const Label& label) { find_value(label, Category::Address); });
+        const bool is_head = passage_.lines.front().line->is_head;
+        const std::pair<Category, const Pattern&> labels[] = {
+            {Category::FullName, patterns().full_name},       {Category::BirthDate, patterns().birth_date},
+            {Category::Address, patterns().address},          {Category::IdNumber, patterns().id_label},
+            {Category::TaxCode, patterns().tax_label},        {Category::Phone, patterns().phone_label},
+            {Category::BankAccount, patterns().account_label}};
+        for (const auto& [category, words] : labels) {
+            if (is_head && !rule_of(category)) continue;
+            each(words, [&](const Label& label) {
+                if (category != Category::BirthDate || !announces_other_birth(label))
+                    find_value(label, category);
+            });
+        }
+        if (is_head) return;
         for (std::size_t at = 0; const auto town = patterns().home_town.find(text(), at);) {
             TextRange place = find_part(town->back());
             place.end = std::max(
@@ -142,6 +177,7 @@ class LabelSearch {
 
     void find_value(const Label& label, Category category) const {
         if (is_left_empty(label)) return;
+        if (const NumberRule* rule = rule_of(category)) return find_number(label, *rule);
         const TextRange value = read_value(label, category);
         if (value.start == value.end) return find_value_around(label, category);
         if (category == Category::Address && !names_something(part(text(), value))) return;  // "như trên"
@@ -155,9 +191,22 @@ class LabelSearch {
         if (category == Category::Address && ends_passage) take_lines_below(*passage_.lines.back().line);
     }
 
-    void find_birth_date(const Label& label) const {
+    // Those that can be read are found without this, but for those behind dots and in other cells.
+    void find_number(const Label& label, const NumberRule& rule) const {
+        const TextRange field = field_of(label);
+        if (field.start == field.end) return find_value_around(label, rule.category);
+        const std::string_view value = part(text(), field);
+        const std::string before = std::string(category_label(rule.category)) + ' ';
+        const std::vector<TextRange> numbers = find_numbers(before + std::string(value), rule);
+        for (const TextRange number : numbers)
+            take(rule.category,
+                 {field.start + number.start - before.size(), field.start + number.end - before.size()});
+        if (numbers.empty() && label.has_colon && may_be_number(value)) take(rule.category, field);
+    }
+
+    [[nodiscard]] bool announces_other_birth(const Label& label) const {
         const std::string_view before = std::string_view(text()).substr(0, label.words.end);
-        if (!patterns().other_birth.matches(without_marks(before))) find_value(label, Category::BirthDate);
+        return patterns().other_birth.matches(without_marks(before));
     }
 
     void find_place_of_birth(std::size_t from) const {
@@ -171,7 +220,7 @@ class LabelSearch {
     // A label in its own cell or line begins with a capital, a line of a sentence need not.
     [[nodiscard]] bool stands_alone(const Label& label) const {
         const std::string_view before = std::string_view(text()).substr(0, label.words.start);
-        std::size_t at = std::min(text().find_first_not_of("0123456789.)- "), label.words.start);
+        std::size_t at = std::min(text().find_first_not_of("0123456789.)[]- "), label.words.start);
         return is_uppercase(next_character(text(), at)) && count_words(before) <= 2 &&
                count_letters_and_digits(std::string_view(text()).substr(label.value)) < 2;
     }
@@ -180,7 +229,7 @@ class LabelSearch {
     [[nodiscard]] bool goes_on_otherwise() const {
         const Box& own = passage_.lines.back().line->item.bounds;
         const float line = line_height(own);
-        return std::ranges::any_of(page_.lines, [&](SearchedLine& next) {
+        return std::ranges::any_of(page_.lines, [&](const SearchedLine& next) {
             const Box& box = next.item.bounds;
             const bool is_behind =
                 on_one_row(box, own) && box.x0 > own.center().x && box.x0 - own.x1 < 3 * line;
@@ -188,30 +237,38 @@ class LabelSearch {
                                   shared_length(own.x0, own.x1, box.x0, box.x1) > 0;
             std::size_t at = 0;
             return (is_behind || is_below) && is_lowercase(next_character(next.item.text, at)) &&
-                   !patterns().address.matches(joined(passage_, Passage::of(next)).item.folded);
+                   !patterns().address.matches(passage_.item.folded + ' ' + next.item.folded);
         });
     }
 
-    // In the next cell, as if it stood behind the label.
+    // In the cells beside the label or below it, whichever look more like a value.
     void find_value_around(const Label& label, Category category) const {
         const std::string_view rest = std::string_view(text()).substr(label.words.end);
         const bool is_left_empty = rest.contains("..") || rest.contains("…");
         if (!stands_alone(label) || is_left_empty) return;
         if (category == Category::Address && goes_on_otherwise()) return;
-        SearchedLine* found = nullptr;
+        if (category != Category::FullName && category != Category::Address && take_boxes(category)) return;
+        std::vector<SearchedLine*> cells;
         for (const Passage::Part& part : passage_.lines)
-            if (!found) found = find_cell_around(*part.line, category);
+            if (cells.empty()) cells = find_cells_around(*part.line, category);
         // "Địa chỉ trực" may be the beginning of anything.
         const bool is_longer = count_letters(part(text(), {label.words.end, label.value})) > 0;
-        if (!found || (is_longer && !label.has_colon && !looks_right(*found, category))) return;
-        found->is_value = true;
+        const bool may_be_misread = !is_longer || label.has_colon;
+        for (SearchedLine* cell : cells) {
+            if ((cell != cells.front() || !may_be_misread) && !looks_right(*cell, category)) return;
+            take_cell(*cell, category);
+        }
+    }
+
+    // As if it stood behind the label.
+    void take_cell(SearchedLine& cell, Category category) const {
+        cell.is_value = true;
         // Only addresses surely go on below: "Lê An" above "Huế" are two cells.
-        const auto cell = std::ranges::find_if(passages_, [&](const Passage& passage) {
-            return category == Category::Address && passage.lines.front().line == found;
+        const auto whole = std::ranges::find_if(passages_, [&](const Passage& passage) {
+            return category == Category::Address && passage.lines.front().line == &cell;
         });
-        const Passage both = joined(passage_, cell == passages_.end() ? Passage::of(*found) : *cell);
-        const std::size_t start = both.lines[passage_.lines.size()].start;
-        LabelSearch(page_, passages_, both).find_value({label.words, start, true}, category);
+        const Passage value = whole == passages_.end() ? Passage::of(cell) : *whole;
+        LabelSearch(page_, passages_, value).find_value({.has_colon = true}, category);
     }
 
     static bool can_be_value(const SearchedLine& line, Category category) {
@@ -221,6 +278,7 @@ class LabelSearch {
             return false;
         if (category == Category::BirthDate) return count_digits(text) >= 2;
         if (category == Category::FullName) return count_digits(text) == 0 && count_words(text) <= 7;
+        if (category != Category::Address) return may_be_number(text);
         return names_something(text) && !patterns().amount.matches(text.substr(0, text.find(' ')));
     }
 
@@ -228,27 +286,95 @@ class LabelSearch {
         const std::string_view text = line.item.text;
         if (category == Category::BirthDate) return patterns().date.matches(text);
         if (category == Category::FullName) return is_persons_name(text);
+        if (category != Category::Address) return may_be_number(text);
         return is_province(text) || looks_like_address(text);
     }
 
-    // Beside the label or below it, whichever looks more like a value.
-    [[nodiscard]] SearchedLine* find_cell_around(const SearchedLine& label, Category category) const {
-        SearchedLine* beside = nullptr;
-        SearchedLine* below = nullptr;
+    // Forms for two people have a column for each, and numbers may stand below each other.
+    [[nodiscard]] std::vector<SearchedLine*> find_cells_around(const SearchedLine& label,
+                                                               Category category) const {
+        std::vector<SearchedLine*> beside, below;
+        const Box* last = &label.item.bounds;
         const Box& own = label.item.bounds;
-        const float line = line_height(own);
         for (SearchedLine& other : page_.lines) {
             const Box& box = other.item.bounds;
             if (&other == &label || !can_be_value(other, category)) continue;
             if (on_one_row(box, own)) {
-                if (box.x0 >= own.x1 - 0.03f && (!beside || box.x0 < beside->item.bounds.x0)) beside = &other;
-            } else if (!below && box.y0 > own.center().y && box.y0 - own.y1 < 1.65f * line &&
+                if (box.x0 >= own.x1 - 0.03f) beside.push_back(&other);
+            } else if (box.y0 > last->center().y && box.y0 - last->y1 < 1.65f * line_height(own) &&
                        box.x1 > own.x0 + 0.03f && box.x0 > own.x0 - 0.08f && box.x0 < own.x1 + 0.1f) {
-                below = &other;
+                below.push_back(&other);
+                last = &box;
             }
         }
-        if (!beside || !below) return beside ? beside : below;
-        return looks_right(*beside, category) || !looks_right(*below, category) ? beside : below;
+        std::ranges::stable_sort(beside, TotalOrder{},
+                                 [](const SearchedLine* cell) { return cell->item.bounds.x0; });
+        if (beside.empty() || below.empty()) return beside.empty() ? below : beside;
+        return looks_right(*beside.front(), category) || !looks_right(*below.front(), category) ? beside
+                                                                                                : below;
+    }
+
+    struct Digit {
+        Box box;
+        std::string_view text;
+    };
+
+    // Words of one or two characters beside the label or right below it, by rows. Some are read as words of
+    // one line, some alone.
+    [[nodiscard]] std::vector<std::vector<Digit>> find_digits_around(const Box& label) const {
+        std::vector<std::vector<Digit>> rows;
+        const auto add = [&](const Box& box, std::string_view text) {
+            const bool is_beside = on_one_row(box, label) && box.x0 > label.x1;
+            const bool is_below = box.y0 > label.center().y && box.x0 > label.x0 &&
+                                  box.y0 - label.y1 < 1.65f * line_height(label);
+            if (count_characters(text) > 2 || (!is_beside && !is_below)) return;
+            auto row = std::ranges::find_if(
+                rows, [&](const auto& digits) { return on_one_row(digits.front().box, box); });
+            if (row == rows.end()) row = rows.emplace(rows.end());
+            row->push_back({box, text});
+        };
+        for (const SearchedLine& line : page_.lines) {
+            const DetectionItem& item = line.item;
+            if (item.parts.empty()) add(item.bounds, item.text);
+            for (const DetectionPart& part : item.parts)
+                add(part.bounds, std::string_view(item.text).substr(part.start, part.end - part.start));
+        }
+        for (auto& row : rows)
+            std::ranges::stable_sort(row, TotalOrder{}, [](const Digit& digit) { return digit.box.x0; });
+        return rows;
+    }
+
+    // Forms have a box for every digit of a number. Single digits are easily misread or missed, so
+    // only their row counts, and it reaches a box further at both ends.
+    [[nodiscard]] bool take_boxes(Category category) const {
+        constexpr std::size_t least_boxes = 6;
+        constexpr float widest_pitch = 0.06f;
+        const Box& label = passage_.lines.back().line->item.bounds;
+        std::vector<SensitiveRegion> found;
+        std::size_t count = 0, digits = 0;
+        for (const std::vector<Digit>& row : find_digits_around(label)) {
+            if (count >= least_boxes) break;  // the next label's
+            const auto step = [&](std::size_t i) { return row[i].box.x0 - row[i - 1].box.x0; };
+            float pitch = widest_pitch;
+            for (std::size_t i = 1; i < row.size(); ++i) pitch = std::min(pitch, step(i));
+            std::string text;
+            Box box = row.front().box;
+            for (std::size_t i = 0; i < row.size() && (i == 0 || step(i) < 2.5f * pitch); ++i, ++count) {
+                text += row[i].text;
+                box = united(box, row[i].box);
+            }
+            digits += count_digits(text);
+            const float left = on_one_row(box, label) ? label.x1 : 0;
+            found.push_back({text,
+                             page_.number,
+                             {std::max(box.x0 - pitch, left), std::max(box.y0 - 0.006f, 0.0f),
+                              std::min(box.x1 + pitch, 1.0f), std::min(box.y1 + 0.006f, 1.0f)},
+                             true,
+                             category});
+        }
+        if (count < least_boxes || 2 * digits < count) return false;
+        page_.found.insert(page_.found.end(), found.begin(), found.end());
+        return true;
     }
 
     // An address may go on below although there was room left.

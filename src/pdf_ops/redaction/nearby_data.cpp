@@ -1,10 +1,8 @@
 #include "pdf_ops/redaction/nearby_data.h"
 
 #include <algorithm>
-#include <optional>
 #include <vector>
 
-#include "base/numbers.h"
 #include "base/text.h"
 #include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/name_columns.h"
@@ -153,7 +151,6 @@ class NearbySearch {
             if (name.start < name.end) take(Category::FullName, {start + name.start, start + name.end});
             if (line->taken.empty() && names_towns(part(whole))) take(Category::Address, whole);
             if (is_date_of_birth(part(whole), latest_year)) take(Category::BirthDate, whole);
-            if (const auto category = find_category_beside(*line)) take(*category, whole);
         }
     }
 
@@ -181,24 +178,6 @@ class NearbySearch {
                    (on_one_row(box, own_) || (gap < most_lines * line_height(box) &&
                                               shared_length(own_.x0, own_.x1, box.x0, box.x1) > 0));
         });
-    }
-
-    // Forms for two people have a column for each: "Nơi sinh | Huế | Sơn La".
-    [[nodiscard]] std::optional<Category> find_category_beside(const SearchedLine& own) const {
-        if (!own.taken.empty() || begins_other_field(own.item)) return {};
-        std::vector<const SearchedLine*> row;
-        for (const SearchedLine& line : page_.lines)
-            if (on_one_row(line.item.bounds, own.item.bounds)) row.push_back(&line);
-        std::ranges::stable_sort(row, TotalOrder{},
-                                 [](const SearchedLine* line) { return line->item.bounds.x0; });
-        const auto at = static_cast<std::size_t>(std::ranges::find(row, &own) - row.begin());
-        if (at < 2 || !row[at - 1]->is_value) return {};
-        const std::string& label = row[at - 2]->item.folded;
-        if (patterns().date.matches(own.item.text))
-            return patterns().birth_date.matches(label) ? std::optional(Category::BirthDate) : std::nullopt;
-        const bool ends_row = at + 1 == row.size();
-        return ends_row && patterns().address.matches(label) ? std::optional(Category::Address)
-                                                             : std::nullopt;
     }
 
     [[nodiscard]] std::vector<TextRange> taken() const {

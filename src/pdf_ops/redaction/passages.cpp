@@ -185,12 +185,6 @@ void Passage::append(SearchedLine& line) {
     item = build_detection_item(text, {});
 }
 
-Passage joined(const Passage& label, const Passage& value) {
-    Passage both = label;
-    for (const Passage::Part& part : value.lines) both.append(*part.line);
-    return both;
-}
-
 std::vector<Passage> join_wrapped_lines(SearchedPage& page) {
     std::vector<SearchedLine*> next(page.lines.size(), nullptr);
     std::vector<bool> begins(page.lines.size(), true);

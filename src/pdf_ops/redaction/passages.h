@@ -24,9 +24,6 @@ struct Passage {
     void take(SearchedPage& page, SensitiveCategory category, TextRange range) const;
 };
 
-// A label and its value in another cell.
-[[nodiscard]] Passage joined(const Passage& label, const Passage& value);
-
 // Where the value that begins at `from` ends at the latest: before the next label on the line.
 [[nodiscard]] std::size_t find_field_end(const Passage& passage, std::size_t from);
 

@@ -90,9 +90,6 @@ struct PersonalPatterns {
     // Behind the digits that "96/2023/NĐ-CP" was misread as: "961202311{D-CP".
     Pattern rest_of_document_number{R"(^\S{0,5}-(?:CP|TTg|QH|UBND|H[ĐD]ND|BTC|BYT|BCA|BNV|BXD|BCT|BGD))"};
 
-    Pattern number_label{
-        R"((tai\s*khoan|\bs?tk\b)|(ma\s*so\s*thue|\bmst\b)|(dien\s*thoai|\bs?dt\b|phone|di\s*dong)|(cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh|\bso\b(?!\s*(?:tai|thue|dien|dt|tien|luong))))"};
-
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
         R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|phòng|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn)\s+[A-Z]{0,3}\d|P\.?\s?\d{1,4}\b|[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s)))"};
@@ -121,6 +118,10 @@ struct PersonalPatterns {
         R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:full|family|given|first|last|middle|sur)\s*names?)\b)"};
     Pattern birth_date{
         R"(\b(?:s[ia]nh(?:\s*(?:ngay|nam)|\s*(?:luc|vao)\b[^;]{1,30}?(?=ngay\s*\d|\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4})|(?=\s*[:.]?\s*\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*[/.\-]|$))|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
+    Pattern account_label{R"((?:tai\s*khoan|\bs?tk)\b)"};
+    Pattern tax_label{R"((?:ma\s*so\s*thue|\bmst)\b)"};
+    Pattern phone_label{R"((?:dien\s*thoai|\bs?dt|phone|di\s*dong)\b)"};
+    Pattern id_label{R"((?:cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh)\b)"};
     Pattern address{
         R"(\b(?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*sinh|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que\s*(?:o|tai)|que(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // The rest of a label up to its colon, for text with its marks: "Họ tên (viết chữ in hoa):", "HỌ TÊN

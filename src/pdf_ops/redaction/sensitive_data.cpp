@@ -1,14 +1,11 @@
 #include "pdf_ops/redaction/sensitive_data.h"
 
 #include <algorithm>
-#include <cmath>
 #include <functional>
 #include <iterator>
-#include <optional>
 #include <string_view>
 #include <utility>
 
-#include "base/numbers.h"
 #include "base/text.h"
 #include "pdf_ops/redaction/labelled_data.h"
 #include "pdf_ops/redaction/name_columns.h"
@@ -38,8 +35,6 @@ class Search {
     std::vector<SensitiveRegion> run(OpenList* list, KnownData* known) {
         for (SearchedLine& unit : page_.lines) find_values(unit);
         for (const Passage& passage : join_wrapped_lines(page_)) find_broken_values(passage);
-        for (SearchedLine& unit : page_.lines) find_values_beside_label(unit);
-        for (const SearchedLine& unit : page_.lines) find_boxed_number(unit);
         weigh_columns(page_);
         find_in_lists(page_, list);
         const std::vector<Passage> passages = join_wrapped_lines(page_);  // now without heads of tables
@@ -136,110 +131,6 @@ class Search {
                     page_.remember(rule->category, passage.item.text, range);
                 }
         }
-    }
-
-    // The unit that a number's label may stand in: the nearest to its left, or the head of its column.
-    const SearchedLine* find_neighbor(const SearchedLine& unit, bool above) const {
-        const SearchedLine* nearest = nullptr;
-        const Box& own = unit.item.bounds;
-        for (const SearchedLine& other : page_.lines) {
-            const Box& box = other.item.bounds;
-            if (&other == &unit || count_letters(other.item.text) < 2) continue;
-            const bool fits =
-                above ? box.y1 <= own.center().y && 2 * shared_length(box.x0, box.x1, own.x0, own.x1) >
-                                                        std::min(box.width(), own.width())
-                      : box.x0 < own.x0 && box.x1 <= own.x0 + 0.03f && on_one_row(box, own);
-            const auto end = [&](const SearchedLine& u) {
-                return above ? u.item.bounds.y1 : u.item.bounds.x1;
-            };
-            if (fits && (!nearest || end(other) > end(*nearest))) nearest = &other;
-        }
-        return nearest;
-    }
-
-    // "Số TK ghi có/Credit A/C" says no more than "Số tài khoản".
-    static std::string number_label(const SearchedLine& line) {
-        const auto words = patterns().number_label.find(line.item.folded);
-        if (!words || words->back().starts_with("so")) return line.item.text;
-        return category_label(category_of(*words));
-    }
-
-    static Category category_of(const Pattern::Match& number_label) {
-        constexpr Category categories[] = {Category::BankAccount, Category::TaxCode, Category::Phone,
-                                           Category::IdNumber};
-        std::size_t group = 0;
-        while (group < 3 && number_label[group + 1].empty()) ++group;
-        return categories[group];
-    }
-
-    // Columns and table cells part a number from the label that tells what it is.
-    void find_values_beside_label(SearchedLine& unit) {
-        if (count_digits(unit.item.text) < 8) return;
-        for (const bool above : {false, true}) {
-            const SearchedLine* label = find_neighbor(unit, above);
-            if (!label) continue;
-            const std::string before = number_label(*label) + " ";
-            const std::string both = before + unit.item.text;
-            for (const NumberRule* rule : patterns().with_label)
-                for (const TextRange range : find_numbers(both, *rule))
-                    if (range.start >= before.size()) {
-                        const TextRange own{range.start - before.size(), range.end - before.size()};
-                        if (page_.take(unit, rule->category, own))
-                            page_.remember(rule->category, both, range);
-                    }
-        }
-    }
-
-    struct Digit {
-        Box box;
-        std::string_view text;
-        SearchedLine* line;
-    };
-
-    // Some are read as words of one line, some alone.
-    std::vector<Digit> find_digits_beside(const Box& label) {
-        std::vector<Digit> digits;
-        const auto add = [&](const Box& box, std::string_view text, SearchedLine& line) {
-            if (count_characters(text) <= 2 && box.x0 > label.x1) digits.push_back({box, text, &line});
-        };
-        for (SearchedLine& line : page_.lines) {
-            const DetectionItem& item = line.item;
-            if (!on_one_row(item.bounds, label)) continue;
-            if (item.parts.empty()) add(item.bounds, item.text, line);
-            for (const DetectionPart& part : item.parts)
-                add(part.bounds, std::string_view(item.text).substr(part.start, part.end - part.start), line);
-        }
-        std::ranges::stable_sort(digits, TotalOrder{}, [](const Digit& digit) { return digit.box.x0; });
-        return digits;
-    }
-
-    // Forms have a box for every digit of a number. Single digits are easily misread or missed, so
-    // only their row counts, and it reaches a box further at both ends.
-    void find_boxed_number(const SearchedLine& label) {
-        const auto words = patterns().number_label.find(label.item.folded);
-        if (!words) return;
-        const Box& bounds = label.item.bounds;
-        const std::vector<Digit> boxes = find_digits_beside(bounds);
-        constexpr std::size_t least_boxes = 6;
-        if (boxes.size() < least_boxes) return;
-        const auto step = [&](std::size_t i) { return boxes[i].box.x0 - boxes[i - 1].box.x0; };
-        float pitch = 1;
-        for (std::size_t i = 1; i < boxes.size(); ++i) pitch = std::min(pitch, step(i));
-        std::string digits(boxes[0].text);
-        Box row = boxes[0].box;
-        std::size_t count = 1;
-        for (; count < boxes.size() && step(count) < 2.5f * pitch; ++count) {
-            digits += boxes[count].text;
-            row = united(row, boxes[count].box);
-        }
-        if (count < least_boxes || pitch > 0.06f || 2 * count_digits(digits) < count) return;
-        for (std::size_t i = 0; i < count; ++i) boxes[i].line->is_value = true;
-        page_.found.push_back({digits,
-                               page_.number,
-                               {std::max(row.x0 - pitch, bounds.x1), std::max(row.y0 - 0.006f, 0.0f),
-                                std::min(row.x1 + pitch, 1.0f), std::min(row.y1 + 0.006f, 1.0f)},
-                               true,
-                               category_of(*words)});
     }
 
     SearchedPage page_;
