@@ -97,7 +97,8 @@ class CellBuilder {
         const int y = grid_.rows[row];
         return is_drawn(edge_above(row, c)) || has(grid_.sure_rows, y) ||
                (parts_lines(row, c) &&
-                (worn_rows_[row] || has(grid_.figures_apart, std::pair(y, c)) || has_room_for_line(row, c)));
+                (has(grid_.figures_apart, std::pair(y, c)) || has_room_for_line(row, c) ||
+                 (worn_rows_[row] && !is_one_text(row, c))));
     }
 
     // Whether a cell ends on the left of this column. Where the rule is lost, texts on both sides show it,
@@ -215,6 +216,17 @@ class CellBuilder {
             });
         };
         return has_one_line(row - 1) && has_one_line(row) && !touches_text(edge_above(row, c), -inside);
+    }
+
+    // Whether the lines above and below stand in the middle of both rows, closer than the rows: "Số" above
+    // "hiệu" in a merged head.
+    [[nodiscard]] bool is_one_text(int row, int c) const {
+        const float above = texts_in(c, row - 1, row - 1).front().center().y,
+                    below = texts_in(c, row, row).front().center().y;
+        const auto top = static_cast<float>(grid_.rows[row - 1]),
+                   bottom = static_cast<float>(grid_.rows[row + 1]);
+        return below - above < 0.46f * (bottom - top) &&
+               std::abs(above + below - top - bottom) < 0.2f * (bottom - top);
     }
 
     // Whether another line would fit between the texts above and below: no merged cell is written so.

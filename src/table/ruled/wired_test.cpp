@@ -530,6 +530,25 @@ TEST(WiredTables, TextsPartWhatABadCopyLostTheRulesOf) {
 
 // Of the head's upper rule and of two sides of a cell nothing is left.
 // Of the frame only the left side is left.
+// "Chứng từ" stands above "Số" and "Ngày"; the other heads take two rows, some of them two lines.
+TEST(WiredTables, HeadsOfTwoLinesBesidePartedOnesStayWhole) {
+    PageDrawer page(1650, 2340);
+    for (const int y : {300, 380, 420}) page.horizontal(y, 150, 1500);
+    page.horizontal(340, 150, 500);
+    for (const int x : {150, 500, 800, 1100, 1500}) page.vertical(x, 300, 420);
+    page.vertical(325, 340, 420);
+    page.text("Chứng từ", {260, 306, 380, 334})
+        .text("Số", {200, 346, 240, 374})
+        .text("Ngày", {380, 346, 440, 374});
+    for (const float x : {510.f, 810.f, 1110.f})
+        page.text("Nguyên", {x, 310, x + 100, 338})
+            .text("giá", {x, 342, x + 50, 370})
+            .text("12", {x, 386, x + 30, 414});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cells.size(), 11u);
+}
+
 TEST(WiredTables, LastColumnStaysWithoutItsOuterRule) {
     PageDrawer page(2339, 1654);
     for (const int y : {300, 380}) page.horizontal(y, 200, 1800);
