@@ -3,17 +3,21 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <span>
 #include <string_view>
 
 #include "base/text.h"
+#include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 
 namespace lumora::pdf_ops {
 namespace {
 
-constexpr double most_in_cell = 6, least_in_cell = -8, mixed_words = -4, head_of_things = -4,
-                 label_of_person = 2, least_column = -6;
+// Points of a logistic regression over the cells of some 3,000 pages, rounded.
+constexpr double whole_cell = 2, two_syllables = 1.9, in_table = 0.4, label_of_person = 0.6,
+                 price_beside = -1.2, other_cells = 0.6, other_lines = 0.4, below_things = -5;
+constexpr double most_of_cell = 4, most_of_neighbor = 3, most_of_neighbors = 10, neighbor = 1.1;
 constexpr float longest_gap = 4.5f;  // between the tops of two lines, by their height
 
 // "5. Lê An - 0912 345 678"
@@ -47,73 +51,46 @@ bool is_mixed(std::string_view field) {
            small + 1 < static_cast<std::ptrdiff_t>(words.size()) && !patterns().place.matches(field);
 }
 
-// The nearest cell to the left on the same row.
-const SearchedLine* find_cell_before(const SearchedPage& page, const SearchedLine& line) {
-    const SearchedLine* nearest = nullptr;
-    for (const SearchedLine& other : page.lines)
-        if (other.item.bounds.x1 <= line.item.bounds.x0 && on_one_row(other.item.bounds, line.item.bounds) &&
-            (!nearest || other.item.bounds.x1 > nearest->item.bounds.x1))
-            nearest = &other;
-    return nearest;
-}
-
-bool has_cell_behind(const SearchedPage& page, const SearchedLine& line) {
-    return std::ranges::any_of(page.lines, [&](const SearchedLine& other) {
-        return other.item.bounds.x0 >= line.item.bounds.x1 && on_one_row(other.item.bounds, line.item.bounds);
-    });
-}
-
 struct Cell {
     SearchedLine* line;
     std::optional<double> points;
-    bool is_in_table;  // others stand on its row
+    bool in_capitals;
+    bool is_label;  // of a person
 };
 
-class Column {
-  public:
-    Column(const std::vector<Cell>& cells, std::size_t own)
-        : cells_(cells), own_(cells[own].line->item.bounds) {
-        walk(own, 1);
-        walk(own, -1);
-    }
-
-    [[nodiscard]] double points(bool is_in_table) const {
-        double points = sum_ / (count_ + 1);
-        // Cards and letters have other lines around a name, too.
-        if (points < 0 && !(is_in_table && (count_ > 2 || is_of_things_))) points = 0;
-        if (is_of_things_) return std::max(points + head_of_things, least_column);
-        return is_of_people_ ? std::max(points, 0.0) + label_of_person : std::max(points, least_column);
-    }
-
-  private:
-    void walk(std::size_t from, std::ptrdiff_t way) {
-        const float height = line_height(own_);
-        float last = own_.y0;
-        for (auto i = static_cast<std::ptrdiff_t>(from) + way;
-             i >= 0 && i < static_cast<std::ptrdiff_t>(cells_.size()); i += way) {
-            const Cell& cell = cells_[static_cast<std::size_t>(i)];
+// What the cells above and below, which begin, end or lie in the middle at the same place, say.
+double weigh_neighbors(std::span<const Cell> cells, std::size_t own) {
+    const Box& bounds = cells[own].line->item.bounds;
+    const float height = line_height(bounds);
+    double sum = 0;
+    for (const std::ptrdiff_t way : {1, -1}) {
+        float last = bounds.y0;
+        for (auto i = static_cast<std::ptrdiff_t>(own) + way; i >= 0 && i < std::ssize(cells); i += way) {
+            const Cell& cell = cells[static_cast<std::size_t>(i)];
             const Box& box = cell.line->item.bounds;
             const float gap = std::abs(box.y0 - last);
             if (gap > longest_gap * height) break;
-            if (gap < 0.5f * height || shared_length(box.x0, box.x1, own_.x0, own_.x1) <= 0) continue;
-            if (way < 0 && patterns().things_head.matches(cell.line->item.folded)) {
-                is_of_things_ = true;
-                break;
-            }
-            if (way < 0 && !cell.points && is_label_of_person(cell.line->item.text)) is_of_people_ = true;
-            if (!cell.points || !is_aligned(own_, box)) continue;
-            sum_ += *cell.points;
-            ++count_;
+            if (gap < 0.5f * height || !cell.points || cell.in_capitals != cells[own].in_capitals ||
+                !is_aligned(bounds, box))
+                continue;
+            sum += *cell.points;
             last = box.y0;
         }
     }
+    return std::clamp(sum, -most_of_neighbors, most_of_neighbors);
+}
 
-    const std::vector<Cell>& cells_;
-    Box own_;
-    double sum_ = 0;
-    int count_ = 0;
-    bool is_of_things_ = false, is_of_people_ = false;  // as the head says
-};
+bool has_label_of_person(std::span<const Cell> cells, const Box& own) {
+    const float height = line_height(own);
+    return std::ranges::any_of(cells, [&](const Cell& other) {
+        if (!other.is_label) return false;
+        const Box& box = other.line->item.bounds;
+        const float gap = own.y0 - box.y0;
+        const bool is_above = gap > 0.5f * height && gap < longest_gap * height &&
+                              shared_length(box.x0, box.x1, own.x0, own.x1) > 0;
+        return is_above || (box.x1 <= own.x0 && on_one_row(box, own));
+    });
+}
 
 }  // namespace
 
@@ -121,44 +98,65 @@ void weigh_columns(SearchedPage& page) {
     std::vector<Cell> cells;
     for (SearchedLine& line : page.lines) {
         const std::string_view field = text_of(line, first_field(line.item.text));
-        const SearchedLine* before = find_cell_before(page, line);
-        Cell& cell = cells.emplace_back(&line, std::nullopt, before || has_cell_behind(page, line));
+        Cell& cell = cells.emplace_back(&line, std::nullopt, to_upper(field) == field,
+                                        is_label_of_person(line.item.text));
+        if (is_province(field)) continue;  // of anybody's home
         if (const auto name = weigh_name(field))
-            cell.points = std::clamp(name->points, least_in_cell, most_in_cell);
-        else if (cell.is_in_table && is_mixed(field))
-            cell.points = mixed_words;
-        if (before && is_label_of_person(before->item.text)) line.column = label_of_person;
+            cell.points = std::clamp(name->points + neighbor, -most_of_neighbor, most_of_neighbor);
+        else if (is_mixed(field) && find_persons(field).empty())
+            cell.points = -most_of_neighbor;
     }
-    for (std::size_t i = 0; i < cells.size(); ++i)
-        if (cells[i].points) cells[i].line->column += Column(cells, i).points(cells[i].is_in_table);
+    for (std::size_t i = 0; i < cells.size(); ++i) {
+        SearchedLine& line = *cells[i].line;
+        const Box& own = line.item.bounds;
+        bool is_in_table = false, has_price = false;
+        for (const SearchedLine& other : page.lines)
+            if (&other != &line && on_one_row(other.item.bounds, own)) {
+                is_in_table = true;
+                has_price = has_price || patterns().amount.matches(other.item.text);
+            }
+        const double neighbors = weigh_neighbors(cells, i);
+        if (is_in_table)
+            line.column += in_table + other_cells * neighbors;
+        else if (neighbors > 0)  // else headings
+            line.column += other_lines * neighbors;
+        if (line.is_of_things) line.column += below_things;
+        if (has_price) line.column += price_beside;
+        if (has_label_of_person(cells, own)) line.column += label_of_person;
+    }
 }
 
 TextRange find_leading_name(const SearchedLine& line, double support) {
     const TextRange field = first_field(line.item.text);
     const std::string_view text = text_of(line, field);
     const auto name = weigh_name(text);
-    if (line.column < -2) support = std::min(support, 0.0);  // other wares stand near it
-    if (!name || name->points + line.column + support < 0) return {};
-    if (line.column <= 0 && !is_persons_name(text, support + line.column)) return {};
+    if (!name) return {};
+    const bool is_short = count_words(text) == 2;
+    std::size_t at = 0;
+    const bool goes_on = is_lowercase(next_character(text, at));  // the line above
+    const double own = std::min(name->points + (is_short ? two_syllables : 0), most_of_cell);
+    if (own + (goes_on ? 0 : whole_cell) + line.column + support < 0) return {};
     const TextRange range{field.start + name->range.start, field.start + name->range.end};
-    return names_place(line.item.text, range) ? TextRange{} : range;
+    const std::string_view rest = std::string_view(line.item.text).substr(range.end);
+    const bool is_street = is_short && field.start == 0 && patterns().ward_after.matches(rest);
+    return is_street || names_place(line.item.text, range) ? TextRange{} : range;
 }
 
 std::vector<TextRange> find_names(const SearchedLine& line, double support) {
-    constexpr std::size_t longest_cell = 7;  // words
     std::vector<TextRange> names = find_persons(line.item.text, support);
     const TextRange cell = first_field(line.item.text);
-    const auto drop_from_cell = [&] {
-        std::erase_if(names, [&](TextRange name) { return name.start < cell.end; });
-    };
     const std::string_view text = text_of(line, cell);
-    if (line.column < 0 && count_words(text) <= longest_cell &&
-        find_persons(text, support + line.column).empty())
-        drop_from_cell();
-    if (const TextRange first = find_leading_name(line, support); first.start < first.end) {
-        drop_from_cell();
-        names.insert(names.begin(), first);
-    }
+    const auto whole = weigh_name(text);
+    constexpr double surely_none = -15;
+    const bool is_none = (whole && whole->points < surely_none) ||
+                         (line.column < 0 && find_persons(text, support + line.column).empty());
+    std::erase_if(names, [&](TextRange name) {
+        return name.start < cell.end && (is_none || (whole && name.end - name.start == text.size()));
+    });
+    const TextRange first = find_leading_name(line, support);
+    if (first.start == first.end) return names;
+    std::erase_if(names, [&](TextRange name) { return name.start < cell.end; });
+    names.insert(names.begin(), first);
     return names;
 }
 

@@ -6,8 +6,9 @@
 
 namespace lumora::pdf_ops {
 
-// Tells each line how much those above and below it, which begin, end or lie in the middle at the same
-// place, speak for a name: in a list of people even a rare one is, and in one of goods not even a usual one.
+// Tells each line how much its surroundings speak for a name: those above and below it, which begin, end or
+// lie in the middle at the same place, the head of its column, and prices on its row. In a list of people
+// even a rare name is one, and in one of goods not even a usual one.
 void weigh_columns(SearchedPage& page);
 
 // "5. Lê An - 0912 345 678": what such a line begins with, when it is a name. Empty: it is none.

@@ -16,7 +16,7 @@ namespace {
 using Category = SensitiveCategory;
 
 // What speaks for names. Names of towns stand near each other, too.
-constexpr double near_data = 4.5, near_names = 3;
+constexpr double near_data = 4.5, near_names = 3, cell_near_data = 1;
 
 bool is_more_than_name(std::string_view found) {
     return found.find_first_of("0123456789@,") != std::string_view::npos;
@@ -51,7 +51,7 @@ class NearbySearch {
         if (is_within || is_near) find_numbers_of_person();
         if (is_within) find_names_in_fields(support);
         if (is_within) find_given_names();
-        if (is_near) find_whole_lines(support);
+        if (is_near) find_whole_lines(stands_near(is_more_than_name) ? cell_near_data : 0);
         for (const auto& [line, start] : passage_.lines)
             if (is_signature(*line) && is_persons_name(line->item.text, near_data))
                 take(Category::FullName, {start, start + line->item.text.size()});
@@ -197,9 +197,8 @@ class NearbySearch {
         return ranges;
     }
 
-    // What lies between the ranges and the gaps of the passage.
+    // What lies between the ranges.
     [[nodiscard]] std::vector<TextRange> split(std::vector<TextRange> ranges) const {
-        for (const std::size_t gap : passage_.gaps) ranges.push_back({gap, gap});
         ranges.push_back({text().size(), text().size()});
         std::ranges::sort(ranges, {}, &TextRange::start);
         std::vector<TextRange> open;

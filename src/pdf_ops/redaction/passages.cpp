@@ -100,14 +100,6 @@ SearchedLine* find_line_below(SearchedPage& page, std::size_t index) {
     return next && ends_row(page, *next, true) && ends_row(page, page.lines[index], false) ? next : nullptr;
 }
 
-std::vector<std::size_t> find_gaps(const DetectionItem& line) {
-    std::vector<std::size_t> gaps;
-    for (std::size_t i = 1; i < line.parts.size(); ++i)
-        if (line.parts[i].bounds.x0 - line.parts[i - 1].bounds.x1 > 1.2f * line_height(line.bounds))
-            gaps.push_back(line.parts[i - 1].end);
-    return gaps;
-}
-
 // Where the label of a colon begins: "... Mã khách hàng:" at its "M".
 std::size_t find_label_start(std::string_view text, std::size_t from, std::size_t colon) {
     std::size_t start = colon;
@@ -136,8 +128,6 @@ std::size_t find_field_end(const Passage& passage, std::size_t from) {
         static_cast<std::size_t>(std::ranges::lower_bound(item.offset_map, from) - item.offset_map.begin());
     if (const auto next = patterns().next_field.find(item.folded, folded))
         end = item.offset_map[static_cast<std::size_t>(next->front().data() - item.folded.data())];
-    for (const std::size_t gap : passage.gaps)
-        if (gap > from) end = std::min(end, gap);
     for (std::size_t colon = text.find(':', from); colon < end; colon = text.find(':', colon + 1)) {
         const bool is_time =
             colon + 1 < text.size() && is_ascii_digit(static_cast<unsigned char>(text[colon + 1]));
@@ -180,7 +170,6 @@ void Passage::append(SearchedLine& line) {
     std::string& text = item.text;
     if (!text.empty() && !text.ends_with('-')) text += ' ';
     lines.push_back({&line, text.size()});
-    for (const std::size_t gap : find_gaps(line.item)) gaps.push_back(text.size() + gap);
     text += line.item.text;
     item = build_detection_item(text, {});
 }

@@ -15,7 +15,6 @@ struct Passage {
     };
     DetectionItem item;  // without parts and bounds
     std::vector<Part> lines;
-    std::vector<std::size_t> gaps;  // where white space is as wide as between columns
 
     [[nodiscard]] static Passage of(SearchedLine& line);
     void append(SearchedLine& line);

@@ -14,7 +14,7 @@
 namespace lumora::pdf_ops {
 namespace {
 
-constexpr std::size_t most_syllables = 6;
+constexpr std::size_t most_syllables = 6, usual_length = 4;
 constexpr double least_points = -20, begins_with_title = -2;
 
 // Points of a logistic regression over names and other words with capitals in some 1,500 papers, rounded.
@@ -140,7 +140,11 @@ class NameSearch {
         weigh(begin, end);
         const TextRange range{words_[begin].place.start, words_[end - 1].place.end};
         const bool is_title = is_among(titles, words_[begin].usual) && words_[begin].as_family < 0;
-        const double own = is_place(begin, end) ? least_points : points(begin, end);
+        const bool is_heading = is_among(" ubnd đơn ", words_[begin].usual);
+        double own = is_heading || is_place(begin, end) ? least_points : points(begin, end);
+        if (begin > 0 && is_among(addresses, words_[begin - 1].usual) && end - begin <= usual_length)
+            own = std::max(own,
+                           0.0);  // "Ông Tải Trọng Quang": nobody else is addressed, whatever the words are
         return WeighedName{range, std::max(least_points, own + (is_title ? begins_with_title : 0))};
     }
 
@@ -337,7 +341,6 @@ class NameSearch {
 
     // "Ông Tải Trọng Quang": nobody else is addressed, whatever the words are.
     void take_addressed(std::size_t begin, std::size_t end) {
-        constexpr std::size_t usual_length = 4;
         if (begin == 0 || end - begin < 2 || end - begin > usual_length) return;
         const Word& address = words_[begin - 1];
         if (words_[begin].is_joined && is_among(addresses, address.usual) &&
@@ -431,7 +434,7 @@ TextRange without_title(std::string_view text, TextRange name) {
 
 bool names_place(std::string_view text, TextRange name) {
     const std::string_view before = text.substr(0, name.start), after = text.substr(name.end);
-    if (patterns().place_before.matches(before)) return true;
+    if (patterns().place_before.matches(before) || patterns().date_after.matches(after)) return true;
     const auto house = patterns().house_before.find(before);
     const bool counts_rows = house && house->back().empty() && trim(after).empty();  // "1 Lê Văn An"
     return house && !counts_rows && patterns().town_after.matches(after);

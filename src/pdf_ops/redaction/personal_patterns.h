@@ -147,6 +147,7 @@ struct PersonalPatterns {
         R"((?<!\p{L})(?i:đường|lộ|phố(?:\s+cổ)?|ngõ|ngách|hẻm|kiệt|hai|trường|học|viện|ty|phường|xã|quận|huyện|thôn|làng|ấp|tỉnh|trấn|chợ|(?<!yêu )(?<!nhu )cầu|cảng|ga|bến|hồ|núi|đỉnh|đèo|thác|động|suối|hang|vịnh|sông|đảo|biển|khu|công\s*viên|cúp|giải|quỹ|sân|sảnh|rạp|(?<!đối )tượng|(?<!khách )hàng|hãng|hiệu|máy|siêu\s*thị|quán|sạn|tập\s*đoàn|tòa|cư|đền|chùa|lăng|thờ|tnhh|cp|thpt|thcs|tp|chủ\s*tịch(?=\s*Hồ))\.?\s+(?:(?:\p{Lu}[\p{L}.&\-]*|cổ\s*phần|xây\s*dựng|thương\s*mại|dịch\s*vụ|sản\s*xuất|vận\s*tải|đầu\s*tư|và|&)\s+)*$)"};
     Pattern house_before{R"((\S\s+)?(?<!\d)\d{1,4}(?:/\d+)*\p{L}?\s+$)"};  // and then what follows a street
     Pattern town_after{R"(^\s*(?:$|,\s*(?:\p{Lu}|phường|xã|quận|thị|thành)))"};
+    Pattern date_after{R"(^,\s*(?:ngày|Ngày)\s+[\d.…])"};  // of a letter and where it was written
     Pattern ward_after{R"(^\s*,\s*(?i:phường|quận|tp\.?|thành\s*phố)\s)"};
     Pattern no_person{
         R"(\b(?:duong|pho|truong|cong\s*ty|don\s*vi|du\s*an|cua\s*hang|co\s*quan|doanh\s*nghiep|thuong\s*hieu|to\s*chuc|cong\s*trinh|(?<!khach )hang)\b)"};

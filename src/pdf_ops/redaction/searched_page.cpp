@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <compare>
+#include <span>
 #include <string_view>
 #include <utility>
 
@@ -34,7 +35,51 @@ bool begins_other_field(const DetectionItem& line) {
            patterns().other_label.matches(line.text);
 }
 
+namespace {
+
+DetectionItem part_of(const DetectionItem& line, std::span<const DetectionPart> words) {
+    const std::size_t start = words.front().start, end = words.back().end;
+    DetectionItem cell = build_detection_item(std::string_view(line.text).substr(start, end - start), {});
+    cell.bounds = words.front().bounds;
+    for (DetectionPart word : words) {
+        cell.bounds = united(cell.bounds, word.bounds);
+        word.start -= start;
+        word.end -= start;
+        cell.parts.push_back(word);
+    }
+    return cell;
+}
+
+// What stands side by side with room for a column between it.
+std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
+    std::vector<DetectionItem> cells;
+    for (DetectionItem& line : lines) {
+        const std::span<const DetectionPart> words = line.parts;
+        const auto gap = [&](std::size_t i) { return words[i].bounds.x0 - words[i - 1].bounds.x1; };
+        float least = 0.95f * line_height(line.bounds);
+        if (words.size() > 3) {  // spread over the width of a column, all gaps are wide
+            float narrowest = 1;
+            for (std::size_t i = 1; i < words.size(); ++i) narrowest = std::min(narrowest, gap(i));
+            least = std::max(least, 1.5f * narrowest);
+        }
+        std::size_t begin = 0;
+        for (std::size_t i = 1; i < words.size() && !line.has_lost_words; ++i)
+            if (gap(i) > least) {
+                cells.push_back(part_of(line, words.subspan(begin, i - begin)));
+                begin = i;
+            }
+        if (begin == 0)
+            cells.push_back(std::move(line));
+        else
+            cells.push_back(part_of(line, words.subspan(begin)));
+    }
+    return cells;
+}
+
+}  // namespace
+
 SearchedPage::SearchedPage(std::uint64_t page, std::vector<DetectionItem> items) : number(page) {
+    items = split_into_cells(std::move(items));
     std::ranges::stable_sort(items, [](const DetectionItem& a, const DetectionItem& b) {
         const auto by_row = std::strong_order(a.bounds.center().y, b.bounds.center().y);
         return by_row != 0 ? by_row < 0 : std::strong_order(a.bounds.x0, b.bounds.x0) < 0;

@@ -35,7 +35,6 @@ class Search {
     std::vector<SensitiveRegion> run(OpenList* list, KnownData* known) {
         for (SearchedLine& unit : page_.lines) find_values(unit);
         for (const Passage& passage : join_wrapped_lines(page_)) find_broken_values(passage);
-        weigh_columns(page_);
         find_in_lists(page_, list);
         const std::vector<Passage> passages = join_wrapped_lines(page_);  // now without heads of tables
         find_labelled_data(page_, passages);

@@ -163,8 +163,8 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
         {"what stands near the data of a person",
          {line("Lê An"), line("Khu phố 3, Tân Định, Huế", 0.1f, 0.13f), line("12/06/1993", 0.1f, 0.16f),
           line("0912 345 678", 0.1f, 0.19f), line("Khu phố 4, Tân Định, Huế", 0.1f, 0.5f)},
-         {"Số điện thoại: 0912 345 678", "Quê quán / Nơi ở: Khu phố 3, Tân Định, Huế",
-          "Ngày sinh: 12/06/1993", "Họ và tên: Lê An"}},
+         {"Số điện thoại: 0912 345 678", "Họ và tên: Lê An", "Quê quán / Nơi ở: Khu phố 3, Tân Định, Huế",
+          "Ngày sinh: 12/06/1993"}},
         {"a form for two people",
          {line("Họ và tên"), line("Lê An", 0.4f), line("Võ Hà", 0.7f), line("Nơi sinh", 0.1f, 0.13f),
           line("Huế", 0.4f, 0.13f), line("Sơn La", 0.7f, 0.13f)},
@@ -265,8 +265,8 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
         {"a list tells that a rare name is one",
          {line("Lê Văn An"), line("Trần Thị Bình", 0.1f, 0.14f), line("Khoàng Mia", 0.1f, 0.18f),
           line("Võ Thị Hà", 0.1f, 0.22f)},
-         {"Họ và tên: Lê Văn An", "Họ và tên: Trần Thị Bình", "Họ và tên: Võ Thị Hà",
-          "Họ và tên: Khoàng Mia"}},
+         {"Họ và tên: Lê Văn An", "Họ và tên: Trần Thị Bình", "Họ và tên: Khoàng Mia",
+          "Họ và tên: Võ Thị Hà"}},
         {"goods beside each other's prices are no people",
          {line("Mặt hàng"), line("Giá", 0.6f), line("Mai Chiếu Thủy", 0.1f, 0.14f),
           line("350.000", 0.6f, 0.14f), line("Lan Hồ Điệp", 0.1f, 0.18f), line("120.000", 0.6f, 0.18f),
@@ -309,13 +309,13 @@ TEST(SensitiveData, FollowsAListOntoTheNextPage) {
     const auto names_on = [&](const std::vector<OcrDetectionLine>& lines) {
         return detect_sensitive_regions_in_ocr_lines(0, lines, &list).size();
     };
-    EXPECT_EQ(names_on({line("STT"), line("Họ và tên", 0.2f), line("Chức vụ", 0.5f), line("1", 0.1f, 0.14f),
-                        line("Lê Bình", 0.2f, 0.14f), line("Giám đốc", 0.5f, 0.14f)}),
-              1u);
-    const std::vector<OcrDetectionLine> second = {line("2", 0.5f, 0.03f),       line("2", 0.1f, 0.08f),
-                                                  line("Trần An", 0.2f, 0.08f), line("Kế toán", 0.5f, 0.08f),
-                                                  line("3", 0.1f, 0.12f),       line("Vũ Hà", 0.2f, 0.12f)};
-    EXPECT_EQ(names_on(second), 2u);
+    EXPECT_EQ(names_on({line("STT"), line("Họ và tên", 0.2f), line("Sinh nhật", 0.5f), line("1", 0.1f, 0.14f),
+                        line("Lê Bình", 0.2f, 0.14f), line("15/8", 0.5f, 0.14f)}),
+              2u);
+    const std::vector<OcrDetectionLine> second = {line("2", 0.5f, 0.03f),  line("2", 0.1f, 0.08f),
+                                                  line("HÀ", 0.2f, 0.08f), line("2/9", 0.5f, 0.08f),
+                                                  line("3", 0.1f, 0.12f),  line("30/4", 0.5f, 0.12f)};
+    EXPECT_EQ(names_on(second), 3u);
     EXPECT_EQ(names_on(second), 0u) << "it does not go on with 4";
 }
 
