@@ -144,9 +144,7 @@ class ListSearch {
         if (known == 0 ? row.front() != i : !is_head(pieces_[i].folded) || holds_values(row)) return {};
 
         Table table{i, row, read_heads(row), {}, known > 1};
-        std::vector<Box> heads;
-        for (const Head& head : table.heads) heads.push_back(head.box);
-        table.columns = find_table_columns(heads, places_);
+        table.columns = find_columns(table.heads, &Head::box);
         return table;
     }
 
@@ -234,16 +232,21 @@ class ListSearch {
                 return is_above(k, other) && meet(places_[k], places_[other]);
             });
         };
+        const auto has_above = [&](std::size_t k) {
+            return std::ranges::any_of(row, [&](std::size_t other) {
+                return is_above(other, k) && meet(places_[k], places_[other]);
+            });
+        };
         // One in the middle above two columns may reach neither.
-        const auto is_between = [&](std::size_t group, std::size_t i) {
-            return (group + 1 == i || group == i + 1) && group > 0 && group + 1 < row.size() &&
-                   count_below(row[group]) == 0 && is_above(row[group], row[group - 1]) &&
-                   is_above(row[group], row[group + 1]);
+        const auto is_group = [&](std::size_t i) {
+            const auto is_lower = [&](std::size_t k) { return is_above(row[i], k) && !has_above(k); };
+            return i > 0 && i + 1 < row.size() && count_below(row[i]) == 0 && is_lower(row[i - 1]) &&
+                   is_lower(row[i + 1]);
         };
         std::vector<Head> heads;
         for (std::size_t i = 0; i < row.size(); ++i) {
             const std::size_t own = row[i];
-            if (count_below(own) > 0) continue;
+            if (count_below(own) > 0 || is_group(i)) continue;
             Head head{places_[own], pieces_[own].text(), {}};
             std::vector<std::size_t> lines{own};
             for (const std::size_t other : row) {
@@ -251,13 +254,25 @@ class ListSearch {
                 lines.push_back(other);
                 if (count_below(other) == 1) head.box = united(head.box, places_[other]);
             }
-            for (std::size_t k = 0; k < row.size() && lines.size() == 1; ++k)
-                if (is_between(k, i)) lines.push_back(row[k]);
+            if (lines.size() == 1 && i > 0 && is_group(i - 1)) lines.push_back(row[i - 1]);
+            if (lines.size() == 1 && is_group(i + 1)) lines.push_back(row[i + 1]);
             std::ranges::stable_sort(lines, TotalOrder{}, [&](std::size_t k) { return places_[k].y0; });
             for (const std::size_t k : lines) head.lines.push_back(pieces_[k].folded);
             heads.push_back(std::move(head));
         }
         return heads;
+    }
+
+    // Up to those who sign: "NGƯỜI LẬP BIỂU", "(Ký, ghi rõ họ tên)".
+    [[nodiscard]] std::vector<TableColumn> find_columns(const auto& heads, auto place) const {
+        std::vector<Box> boxes;
+        for (const auto& head : heads) boxes.push_back(head.*place);
+        const auto signers = std::ranges::find_if(pieces_, [&](const Piece& piece) {
+            return piece.box.y0 > boxes.front().y1 && patterns().signers_post.matches(piece.folded) &&
+                   to_upper(piece.text()) == piece.text();
+        });
+        return find_table_columns(
+            boxes, std::span(places_).first(static_cast<std::size_t>(signers - pieces_.begin())));
     }
 
     // What each column holds, whatever its head says: "Khách mời", "Người nhận".
@@ -332,9 +347,7 @@ class ListSearch {
             head.bounds.y0 = bottom - line;
             head.bounds.y1 = bottom;
         }
-        std::vector<Box> heads;
-        for (const OpenList::Head& head : table.heads) heads.push_back(head.bounds);
-        take_columns(table, find_table_columns(heads, places_));
+        take_columns(table, find_columns(table.heads, &OpenList::Head::bounds));
         return table;
     }
 

@@ -193,7 +193,9 @@ struct PersonalPatterns {
     Pattern total{R"(^(?:tong(?:\s*(?:cong|so))?|cong(?:\s*(?:trang|luy\s*ke|chung))?)\b[^\w]*$)"};
     // Between the rows of a list: "Khối văn phòng".
     Pattern group_of_people{
-        R"(^(?:[ivx\d]+[.)]\s*)?(?:khoi|phong|ban|nhom|bo\s*phan|don\s*vi|thon|xa|phuong|lop|doi|chi\s*(?:nhanh|bo)|truong\s*(?:thpt|thcs|tieu|mam|dai|cao))\b)"};
+        R"(^(?:[ivx\d]+[.)]\s*)?(?:khoi|phong|ban|nhom|bo\s*phan|don\s*vi|thon|xa|phuong|lop|doi|ap|xom|buon|khom|soc|phum|lang|khu|chi\s*(?:nhanh|bo)|truong\s*(?:thpt|thcs|tieu|mam|dai|cao))\b)"};
+    Pattern signers_post{
+        R"(^(?:nguoi|nhan\s*vien|dai\s*dien|ke\s*toan|thu\s*(?:ky|quy|kho|truong)|(?:(?:pho|tong)\s*)*(?:giam\s*doc|chu\s*(?:tich|toa|nhiem|ho)|truong|hieu\s*truong)|y\s*kien|xac\s*nhan|ben\s|tm\.|kt\.|tuq\.|to\s*truong|hoi\s*dong|\(ky\b)\b)"};
     Pattern other_date{
         R"(\bngay\b(?!.*\bsinh)|\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra|tu|den)\b)"};
     Pattern person_number{
