@@ -143,6 +143,7 @@ TextRange find_leading_name(const SearchedLine& line, double support) {
 }
 
 std::vector<TextRange> find_names(const SearchedLine& line, double support) {
+    if (line.is_of_things && line.item.text.contains(',')) return {};  // streets on a way
     std::vector<TextRange> names = find_persons(line.item.text, support);
     const TextRange cell = first_field(line.item.text);
     const std::string_view text = text_of(line, cell);

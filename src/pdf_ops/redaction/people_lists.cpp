@@ -281,15 +281,21 @@ class ListSearch {
         const auto is_mostly = [&](const TableColumn& column, const auto& is_kind) {
             std::size_t texts = 0, of_kind = 0;
             for (const std::size_t k : column.pieces) {
-                if (count_letters_and_digits(pieces_[k].folded) < 2) continue;
+                const std::string_view text = text_in(column, pieces_[k]);
+                if (count_letters_and_digits(text) < 2) continue;
                 ++texts;
-                of_kind += is_kind(pieces_[k]);
+                of_kind += is_kind(text);
             }
             return of_kind >= 2 && 10 * of_kind >= 7 * texts;
         };
-        const auto is_name = [](const Piece& piece) {
-            const TextRange name = find_leading_name(*piece.unit, 0);
-            return name.start < name.end;
+        const auto holds_names = [&](const TableColumn& column) {
+            std::size_t texts = 0, names = 0;
+            for (const std::size_t k : column.pieces) {
+                const TextRange name = find_leading_name(*pieces_[k].unit, 0);
+                texts += count_letters_and_digits(pieces_[k].folded) > 1;
+                names += name.start < name.end;
+            }
+            return names >= 2 && 10 * names >= 7 * texts;
         };
         const bool has_names =
             std::ranges::any_of(heads, [](const Head& head) { return head.matches(patterns().name_head); });
@@ -308,17 +314,15 @@ class ListSearch {
             }
             constexpr std::string_view given_name = "ten";  // beside the family name, else of anything
             if (own.empty() && ((has_names && heads[i].lines.back() == given_name) ||
-                                (!heads[i].matches(patterns().no_person) && is_mostly(columns[i], is_name))))
+                                (!heads[i].matches(patterns().no_person) && holds_names(columns[i]))))
                 own.push_back(Category::FullName);
         }
         if (std::ranges::none_of(categories, hold_names)) return categories;
-        const auto is_number = [](const Piece& piece) {
-            return patterns().person_number.matches(piece.folded);
+        const auto is_number = [](std::string_view text) { return patterns().person_number.matches(text); };
+        const auto is_home = [](std::string_view text) {
+            return looks_like_address(text) && !patterns().office.matches(text);
         };
-        const auto is_home = [](const Piece& piece) {
-            return looks_like_address(piece.text()) && !patterns().office.matches(piece.text());
-        };
-        const auto is_birth = [](const Piece& piece) { return is_date_of_birth(piece.text(), "2020"); };
+        const auto is_birth = [](std::string_view text) { return is_date_of_birth(text, "2020"); };
         for (std::size_t i = 0; i < heads.size(); ++i) {
             const Head& head = heads[i];
             if (!categories[i].empty() || head.matches(patterns().number_head)) continue;
@@ -364,10 +368,16 @@ class ListSearch {
                     table.last_number = std::max(table.last_number, read_row_number(piece));
                 if (is_head(piece.folded) || is_ordinary_sentence(trim(piece.unit->item.text)))
                     continue;  // right below the table
+                const TextRange range = range_in(columns[i], piece);
+                const std::string_view text = text_in(columns[i], piece);
                 const Categories& categories = table.heads[i].categories;
                 const auto own = std::ranges::find_if(
-                    categories, [&](Category category) { return could_be(category, piece.text()); });
-                if (own != categories.end()) take(piece, columns[i], *own);
+                    categories, [&](Category category) { return could_be(category, text); });
+                const bool is_between_rows =
+                    own != categories.end() && *own == Category::FullName &&
+                    patterns().group_of_people.matches(piece.folded);  // "Thôn Thạnh Lợi"
+                if (own != categories.end() && range.start < range.end && !is_between_rows)
+                    take(piece, range, *own);
             }
     }
 
@@ -382,8 +392,7 @@ class ListSearch {
         const std::size_t digits = count_digits(folded);
         switch (category) {
             case Category::FullName:
-                return digits == 0 && could_be_name(text) && !patterns().total.matches(folded) &&
-                       !patterns().group_of_people.matches(folded);
+                return digits == 0 && text != "B" && could_be_name(text) && !patterns().total.matches(folded);
             case Category::BirthDate:
                 return digits > 0 && digits <= 8;
             case Category::Address:
@@ -391,18 +400,28 @@ class ListSearch {
             case Category::Email:
                 return true;
             default:
-                return digits > 0 && !patterns().amount.matches(folded);
+                return digits > 0 && !patterns().amount.matches(folded) && !folded.ends_with('%');
         }
     }
 
-    void take(const Piece& piece, const TableColumn& column, Category category) {
+    // Cells that touch are read as one.
+    static TextRange range_in(const TableColumn& column, const Piece& piece) {
         const std::size_t length = piece.unit->item.text.size();
         const auto& parts = piece.unit->item.parts;
         TextRange range = parts.empty() ? TextRange{0, length} : TextRange{length, 0};
         for (const DetectionPart& part : parts)
             if (part.bounds.center().x > column.left && part.bounds.center().x < column.right)
                 range = {std::min(range.start, part.start), std::max(range.end, part.end)};
-        if (range.start >= range.end) return;
+        return range;
+    }
+
+    static std::string_view text_in(const TableColumn& column, const Piece& piece) {
+        const TextRange range = range_in(column, piece);
+        if (range.start >= range.end) return {};
+        return trim(std::string_view(piece.unit->item.text).substr(range.start, range.end - range.start));
+    }
+
+    void take(const Piece& piece, TextRange range, Category category) {
         piece.unit->is_value = true;
         const std::string_view text = piece.unit->item.text;
         std::vector<TextRange> values{range};
