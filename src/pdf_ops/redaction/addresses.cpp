@@ -58,6 +58,7 @@ bool names_towns(std::string_view text) {
         last = last.substr(place_of(last, sign->front()) + sign->front().size());
     }
     return !first.empty() && !is_province(first) && is_province(last) &&  // "Hà Nội - Huế" is a way
+           !patterns().office.matches(first) &&
            std::ranges::none_of(split_words(text), [](std::string_view word) {
                std::size_t at = 0;
                return is_lowercase(next_character(word, at));
@@ -89,26 +90,40 @@ std::size_t find_province_end(std::string_view piece) {
     return 0;
 }
 
+bool begins_small(std::string_view text) {
+    text = trim(text);
+    std::size_t at = 0;
+    return !text.empty() && is_lowercase(next_character(text, at));
+}
+
+// "quê Đà Nẵng, sinh viên Trường Cao đẳng Y": the address ends at the comma.
+bool is_complete(std::string_view address, std::string_view rest) {
+    return begins_small(rest) && !begins_with(patterns().place, trim(rest)) && ends_in_province(address);
+}
+
+// "(có mặt).": tells of the person, and nothing of the address follows.
+bool is_remark(std::string_view brackets) {
+    const std::size_t end = std::min(brackets.find(')'), brackets.size());
+    const std::string_view remark = brackets.substr(1, end - 1);
+    return begins_small(remark) && !patterns().place.matches(remark) &&
+           count_letters_and_digits(brackets.substr(end)) == 0;
+}
+
 }  // namespace
 
 std::size_t find_address_end(std::string_view text, TextRange range) {
     const auto goes_on = [&](std::size_t start) {
         const std::size_t stop = std::min(text.find_first_of(separators, start), range.end);
         const std::string_view piece = trim(until(part(text, {start, stop}), patterns().end_of_address));
-        std::size_t at = 0;
-        const bool begins_small = !piece.empty() && is_lowercase(next_character(piece, at));
         return piece.empty() ||
-               (is_made_of_names(piece) && (!begins_small || patterns().place.matches(piece))) ||
+               (is_made_of_names(piece) && (!begins_small(piece) || patterns().place.matches(piece))) ||
                begins_with(patterns().place, piece) || begins_with(patterns().home, piece);
     };
     if (!goes_on(range.start)) return range.start;
     std::size_t end = std::min(text.find_first_of(separators, range.start), range.end);
     while (end < range.end && text[end] == ',' && goes_on(end + 1)) {
         const std::size_t start = end + 1;
-        std::size_t next = std::min(text.find_first_not_of(' ', start), text.size());
-        if (ends_in_province(part(text, {range.start, end})) && next < range.end &&
-            is_lowercase(next_character(text, next)))
-            break;  // "quê Đà Nẵng, sinh viên Trường Cao đẳng Y"
+        if (is_complete(part(text, {range.start, end}), part(text, {start, range.end}))) break;
         end = std::min(text.find_first_of(separators, start), range.end);
         if (const std::size_t province = find_province_end(part(text, {start, end})); province > 0)
             return start + province;
@@ -118,13 +133,17 @@ std::size_t find_address_end(std::string_view text, TextRange range) {
 
 std::size_t find_field_address_end(std::string_view text, TextRange range) {
     for (std::size_t comma = text.find(',', range.start); comma < range.end;
-         comma = text.find(',', comma + 1))
-        if (const std::size_t province = find_province_end(part(text, {comma + 1, range.end})); province > 0)
+         comma = text.find(',', comma + 1)) {
+        const std::string_view rest = part(text, {comma + 1, range.end});
+        if (const std::size_t province = find_province_end(rest); province > 0)
             range.end = comma + 1 + province;
+        else if (is_complete(part(text, {range.start, comma}), rest))
+            range.end = comma;
+    }
     int brackets = 0;
     for (std::size_t at = range.start; at < range.end; ++at) {
         brackets += (text[at] == '(') - (text[at] == ')');
-        if (brackets < 0) range.end = at;
+        if (brackets < 0 || (text[at] == '(' && is_remark(part(text, {at, range.end})))) range.end = at;
     }
     return range.start + until(part(text, range), patterns().after_address).size();
 }
@@ -138,6 +157,10 @@ TextRange find_home(std::string_view text, TextRange range) {
         if (ward) start = std::min(start, place_of(text, ward->back()));
         if (start == range.end) break;
         const std::size_t end = find_address_end(text, {start, range.end});
+        if (patterns().office_before.matches(text.substr(0, start))) {
+            at = std::max(end, start + 1);
+            continue;
+        }
         const std::string_view home = part(text, {start, end});
         const auto commas = std::ranges::count(home, ',');
         if (commas > 1 || (commas == 1 && patterns().place.matches(home))) return {start, end};

@@ -12,6 +12,7 @@
 #include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
+#include "wording/family_names.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -70,6 +71,17 @@ const NumberRule* rule_of(Category category) {
     return rule == std::end(patterns().with_label) ? nullptr : *rule;
 }
 
+// Not "Gender" beside "Full name", nor "NGƯỜI NHẬN" below it.
+bool can_be_name(std::string_view text) {
+    constexpr double surely_none = -8;
+    constexpr std::size_t longest_given_name = 2;
+    if (count_words(text) <= longest_given_name &&
+        wording::is_given_name(text.substr(text.rfind(' ') + 1), without_marks(text) == to_lower(text)))
+        return true;
+    const auto name = weigh_name(text);
+    return name && name->points > surely_none && (name->points > 0 || !is_label_of_person(text));
+}
+
 // Also one with misread digits: "011l–30–1O2".
 bool may_be_number(std::string_view text) {
     constexpr std::size_t fewest_digits = 6;
@@ -101,6 +113,11 @@ class LabelSearch {
             });
         }
         if (is_head) return;
+        each(patterns().part_of_address, [&](const Label& label) {
+            std::size_t at = label.words.start;  // not "Giới tính", "Huyết áp"
+            if (is_uppercase(next_character(text(), at)) && follows_address_label())
+                find_value(label, Category::Address);
+        });
         for (std::size_t at = 0; const auto town = patterns().home_town.find(text(), at);) {
             TextRange place = find_part(town->back());
             place.end = std::max(
@@ -204,6 +221,17 @@ class LabelSearch {
         if (numbers.empty() && label.has_colon && may_be_number(value)) take(rule.category, field);
     }
 
+    // On the same line or right above.
+    [[nodiscard]] bool follows_address_label() const {
+        constexpr float most_lines = 6;
+        const Box& own = passage_.lines.front().line->item.bounds;
+        return std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
+            const Box& box = other.item.bounds;
+            return box.y0 < own.y1 && own.y0 - box.y1 < most_lines * line_height(own) &&
+                   patterns().address.matches(other.item.folded);
+        });
+    }
+
     [[nodiscard]] bool announces_other_birth(const Label& label) const {
         const std::string_view before = std::string_view(text()).substr(0, label.words.end);
         return patterns().other_birth.matches(without_marks(before));
@@ -277,7 +305,7 @@ class LabelSearch {
             begins_other_field(line.item))
             return false;
         if (category == Category::BirthDate) return count_digits(text) >= 2;
-        if (category == Category::FullName) return count_digits(text) == 0 && count_words(text) <= 7;
+        if (category == Category::FullName) return can_be_name(text);
         if (category != Category::Address) return may_be_number(text);
         return names_something(text) && !patterns().amount.matches(text.substr(0, text.find(' ')));
     }
@@ -298,10 +326,10 @@ class LabelSearch {
         const Box& own = label.item.bounds;
         for (SearchedLine& other : page_.lines) {
             const Box& box = other.item.bounds;
-            if (&other == &label || !can_be_value(other, category)) continue;
+            if (&other == &label || count_letters_and_digits(other.item.text) < 2) continue;
             if (on_one_row(box, own)) {
                 if (box.x0 >= own.x1 - 0.03f) beside.push_back(&other);
-            } else if (box.y0 > last->center().y && box.y0 - last->y1 < 1.65f * line_height(own) &&
+            } else if (can_be_value(other, category) && box.y0 > last->center().y && box.y0 - last->y1 < 1.65f * line_height(own) &&
                        box.x1 > own.x0 + 0.03f && box.x0 > own.x0 - 0.08f && box.x0 < own.x1 + 0.1f) {
                 below.push_back(&other);
                 last = &box;
@@ -309,6 +337,9 @@ class LabelSearch {
         }
         std::ranges::stable_sort(beside, TotalOrder{},
                                  [](const SearchedLine* cell) { return cell->item.bounds.x0; });
+        const auto other_value = std::ranges::find_if(
+            beside, [&](const SearchedLine* cell) { return !can_be_value(*cell, category); });
+        beside.erase(other_value, beside.end());
         if (beside.empty() || below.empty()) return beside.empty() ? below : beside;
         return looks_right(*beside.front(), category) || !looks_right(*below.front(), category) ? beside
                                                                                                 : below;
