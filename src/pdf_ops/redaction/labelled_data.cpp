@@ -61,8 +61,10 @@ std::optional<Label> find_label(const DetectionItem& item, const Pattern& words,
     if (!tail && in_capitals) tail = patterns().rest_in_capitals.find(rest);
     label.has_colon = tail && tail->front().ends_with(':');
     label.value = label.words.end + (tail ? tail->front().size() : 0);
-    for (std::size_t at = label.value; at < text.size() && is_leader(next_character(text, at));)
-        label.value = at;
+    const std::size_t begin = label.value;
+    for (std::size_t at = begin; at < text.size() && is_leader(next_character(text, at));) label.value = at;
+    const std::string_view leader = part(text, {begin, label.value});
+    if (leader.contains("..") || leader.contains("…")) label.has_colon = true;
     return label;
 }
 
@@ -395,10 +397,11 @@ class LabelSearch {
                 box = united(box, row[i].box);
             }
             digits += count_digits(text);
-            const float left = on_one_row(box, label) ? label.x1 : 0;
+            const bool is_beside = on_one_row(box, label);
+            const float left = is_beside ? label.x1 : 0, top = is_beside ? 0 : (label.y1 + box.y0) / 2;
             found.push_back({text,
                              page_.number,
-                             {std::max(box.x0 - pitch, left), std::max(box.y0 - 0.006f, 0.0f),
+                             {std::max(box.x0 - pitch, left), std::max(box.y0 - 0.006f, top),
                               std::min(box.x1 + pitch, 1.0f), std::min(box.y1 + 0.006f, 1.0f)},
                              true,
                              category});
