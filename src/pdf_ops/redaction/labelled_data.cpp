@@ -329,10 +329,11 @@ class LabelSearch {
         for (SearchedLine& other : page_.lines) {
             const Box& box = other.item.bounds;
             if (&other == &label || count_letters_and_digits(other.item.text) < 2) continue;
-            if (on_one_row(box, own)) {
-                if (box.x0 >= own.x1 - 0.03f) beside.push_back(&other);
-            } else if (can_be_value(other, category) && box.y0 > last->center().y && box.y0 - last->y1 < 1.65f * line_height(own) &&
-                       box.x1 > own.x0 + 0.03f && box.x0 > own.x0 - 0.08f && box.x0 < own.x1 + 0.1f) {
+            if (on_one_row(box, own) && box.x0 >= own.x1 - 0.03f) {
+                beside.push_back(&other);
+            } else if (can_be_value(other, category) && box.y0 > last->center().y &&
+                       box.y0 - last->y1 < 1.65f * line_height(own) && box.x1 > own.x0 + 0.03f &&
+                       box.x0 > own.x0 - 0.08f && box.x0 < own.x1 + 0.1f) {
                 below.push_back(&other);
                 last = &box;
             }
