@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "base/geometry.h"
@@ -10,6 +11,9 @@ namespace lumora::preprocess {
 
 // Boxes of the pieces of ink that may be letters, by their size on a page at some 150 dpi.
 [[nodiscard]] std::vector<PixelRect> find_letters(const GrayImage& ink);
+
+// Those that stand in rows, also in upright ones. The grain of wood gives pieces as large as letters, too.
+[[nodiscard]] std::vector<PixelRect> letters_in_rows(std::span<const PixelRect> letters);
 
 // The ink of a page's sketch, and the letters in it.
 struct PagePrint {

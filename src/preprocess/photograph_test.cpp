@@ -111,6 +111,40 @@ TEST(Photograph, FlattensBentPaper) {
     }
 }
 
+// Folded paper is lit in steps. What a step parts from the rest stays a part of the sheet, also when the
+// picture cuts off its sides.
+TEST(Photograph, KeepsTheTextBesideAFold) {
+    RgbImage page = white_page();
+    write_prose(page);
+    for (int y = 0; y < 800; ++y)
+        for (std::uint8_t& level : page.row(y)) level = static_cast<std::uint8_t>(level * 0.6);
+    const RgbImage whole = photograph(page, 40);
+    const auto sheet = find_photographed_sheet(sketch_page(whole));
+    ASSERT_TRUE(sheet);
+    for (int i = 0; i < 4; ++i) EXPECT_NEAR(sheet->corners[i].y, corners[i].y, 10);
+
+    const RgbImage cut = cut_out(whole, {0, 300, 1380, 1900});
+    const auto rest = find_photographed_sheet(sketch_page(cut));
+    ASSERT_TRUE(rest);
+    const RgbImage flat = flatten_sheet(cut, *rest);
+    for (const int y : {400, 1200}) {
+        const Point text = flat_sheet_point({800, static_cast<float>(y)}, *rest);
+        EXPECT_GT(darkness(flat, std::lround(text.x) - 200, std::lround(text.y) - 60, 400, 120), 10) << y;
+    }
+}
+
+TEST(Photograph, FindsAWhiteSheetOnAWhiteDeskByItsShadow) {
+    RgbImage page = white_page();
+    write_prose(page);
+    RgbImage picture = photograph(page, 246);
+    for (int i = 0; i < 4; ++i) {
+        const Point from = corners[i], to = corners[(i + 1) % 4];
+        draw_line(picture, std::lround(from.x), std::lround(from.y), std::lround(to.x), std::lround(to.y), 5,
+                  0x808080);
+    }
+    EXPECT_TRUE(find_photographed_sheet(sketch_page(picture)));
+}
+
 TEST(Photograph, EnlargesSmallPrintAndKnowsItsPlace) {
     RgbImage page = white_page();
     write_prose(page);
