@@ -7,6 +7,7 @@
 
 #include "base/text_turn.h"
 #include "base/thread_pool.h"
+#include "ocr/rows/page_rows.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/transform.h"
 #include "store/image_file.h"
@@ -159,6 +160,23 @@ TEST(OneOcrEngine, ReadsTextThatIsTurned) {
         EXPECT_EQ(turned, (Texts{"English", "History", "Mathematics"}));
         EXPECT_EQ(lines->size(), 2u + 3 + 15);
     }
+}
+
+// Their noughts touch each other, and the rules between the rows are paler than text.
+TEST(OneOcrEngine, AmountsBelowEachOtherAreNoTurnedText) {
+    Drawing page(1200, 900);
+    cv::Mat pixels = preprocess::mat_view(page.image);
+    for (int y = 110; y <= 470; y += 30) {
+        cv::line(pixels, {60, y}, {1000, y}, cv::Scalar::all(190));
+        if (y == 470) break;
+        page.write("Paper 25.", 80, y + 26);
+        for (int x = 500; x < 550; x += 17) page.write("0", x, y + 26);
+    }
+    for (const int x : {60, 400, 700, 1000}) cv::line(pixels, {x, 110}, {x, 470}, cv::Scalar::all(190));
+    const auto reads_all = [](const ocr::Page&, const ocr::Row&) { return ocr::Legibility{9, 9}; };
+    const auto found = ocr::find_page_rows(preprocess::PagePicture(page.image.clone()), reads_all);
+    ASSERT_TRUE(found);
+    EXPECT_TRUE(found->turned.empty());
 }
 
 TEST(OneOcrEngine, ReadsAPostersTitleAndTheLinesBesideIt) {

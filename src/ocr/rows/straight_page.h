@@ -1,6 +1,6 @@
 #pragma once
 
-#include <opencv2/core/matx.hpp>
+#include <opencv2/core.hpp>
 
 #include "base/geometry.h"
 #include "base/image.h"

@@ -1,12 +1,21 @@
 #pragma once
 
+#include <vector>
+
 #include "base/image.h"
 #include "preprocess/rules/drawn_rules.h"
 
 namespace lumora::preprocess {
 
-// Paints over the dotted and dashed rules of tables, which a reader of text takes for letters. Dots to write
-// on stay: no rules cross them. Gives whether there were any.
-bool erase_broken_grid(GrayImage& picture, const DrawnRules& rules);
+// Long rules that cross several others.
+struct Grid {
+    std::vector<RuleSegment> horizontal;
+    std::vector<RuleSegment> vertical;
+    bool was_erased = false;  // some of them
+};
+
+// Paints over those that are dotted or dashed, which a reader of text takes for letters. Dots to write on
+// stay: no rules cross them.
+Grid erase_broken_grid(GrayImage& picture, const DrawnRules& rules);
 
 }  // namespace lumora::preprocess

@@ -42,6 +42,13 @@ TEST(BrokenGrid, ARuleThatACopyLeftWholeInPartIsErasedToo) {
     EXPECT_EQ(picture.row(320)[600], 255);
 }
 
+TEST(BrokenGrid, AShortPieceOfALongRuleIsErasedToo) {
+    GrayImage picture = draw_dots(4);
+    for (int y = 300; y < 302; ++y) std::ranges::fill(picture.row(y).subspan(170, 50), std::uint8_t{255});
+    erase_broken_grid(picture, find_drawn_rules(build_ink_mask(picture)));
+    EXPECT_EQ(picture.row(300)[130], 255);
+}
+
 TEST(BrokenGrid, DotsToWriteOnStay) {
     GrayImage picture = draw_dots(0);
     erase_broken_grid(picture, find_drawn_rules(build_ink_mask(picture)));

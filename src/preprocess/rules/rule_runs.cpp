@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 #include <tuple>
 
 namespace lumora::preprocess {
@@ -128,6 +129,17 @@ std::vector<RuleSegment> merge_rule_pieces(std::vector<RuleSegment> pieces, int 
             lines.push_back(piece);
     }
     return lines;
+}
+
+std::vector<RuleSegment> join_worn_rules(std::vector<RuleSegment> rules) {
+    constexpr int widest_gap = 80;
+    const auto broken =
+        std::ranges::stable_partition(rules, [](auto& r) { return r.kind == RuleKind::Solid; });
+    const auto joined = merge_rule_pieces({broken.begin(), broken.end()}, widest_gap, true);
+    rules.erase(broken.begin(), broken.end());
+    std::ranges::copy(joined, std::back_inserter(rules));
+    std::ranges::stable_sort(rules, {}, &RuleSegment::pos);
+    return rules;
 }
 
 void drop_doubles(std::vector<RuleSegment>& rules) {

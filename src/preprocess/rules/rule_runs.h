@@ -22,6 +22,10 @@ namespace lumora::preprocess {
 [[nodiscard]] std::vector<RuleSegment> merge_rule_pieces(std::vector<RuleSegment> pieces, int max_gap,
                                                          bool weigh_by_length);
 
+// With the pieces joined that a bad copy has left of dotted rules. Between them the rule may be missing for
+// good.
+[[nodiscard]] std::vector<RuleSegment> join_worn_rules(std::vector<RuleSegment> rules);
+
 // Drops the broken rules that lie on solid ones: these were found twice.
 void drop_doubles(std::vector<RuleSegment>& rules);
 
