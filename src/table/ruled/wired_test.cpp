@@ -561,6 +561,23 @@ TEST(WiredTables, LastColumnStaysWithoutItsOuterRule) {
     EXPECT_EQ(tables[0].cells.size(), 9u);
 }
 
+// Its sides lean on a photograph, and most of its rules are too pale.
+TEST(WiredTables, OuterColumnsStayWhereLittleIsLeftOfThem) {
+    PageDrawer page(2339, 1654);
+    for (int row = 0; row <= 8; ++row) {
+        const int y = 300 + 60 * row;
+        page.horizontal(y, row % 4 == 0 ? 200 : 330, 1800 - 6 * row);
+        if (row == 8) continue;
+        for (const float x : {240.f, 500.f, 1100.f, 1500.f})
+            page.text("15", {x, static_cast<float>(y + 15), x + 50, static_cast<float>(y + 45)});
+    }
+    for (const int x : {330, 900, 1400}) page.vertical(x, 300, 780);
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cols, 4u);
+    EXPECT_EQ(tables[0].cells.size(), 32u);
+}
+
 TEST(WiredTables, TextsBesideEachOtherStandInCellsOfTheirOwn) {
     PageDrawer page(1650, 2340);
     for (const int y : {350, 400, 450, 500, 550}) page.horizontal(y, 150, 1500);
