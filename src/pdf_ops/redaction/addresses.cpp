@@ -109,6 +109,14 @@ bool is_remark(std::string_view brackets) {
            count_letters_and_digits(brackets.substr(end)) == 0;
 }
 
+// Without those of numbers: "62,4 m²"
+std::ptrdiff_t count_commas(std::string_view text) {
+    std::ptrdiff_t count = 0;
+    for (std::size_t at = text.find(','); at < text.size(); at = text.find(',', at + 1))
+        count += at + 1 == text.size() || count_digits(text.substr(at + 1, 1)) == 0;
+    return count;
+}
+
 }  // namespace
 
 std::size_t find_address_end(std::string_view text, TextRange range) {
@@ -162,8 +170,10 @@ TextRange find_home(std::string_view text, TextRange range) {
             continue;
         }
         const std::string_view home = part(text, {start, end});
-        const auto commas = std::ranges::count(home, ',');
-        if (commas > 1 || (commas == 1 && patterns().place.matches(home))) return {start, end};
+        const auto commas = count_commas(home);
+        if (commas > 1 || (commas == 1 && patterns().place.matches(home)) ||
+            patterns().house_and_ward.matches(home))
+            return {start, end};
         at = start + 1;
         while (at < range.end && !is_blank(text.substr(at - 1, 1))) ++at;  // the next word
     }

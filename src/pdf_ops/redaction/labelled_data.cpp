@@ -10,6 +10,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "pdf_ops/redaction/addresses.h"
+#include "pdf_ops/redaction/boxed_digits.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "wording/family_names.h"
@@ -212,8 +213,9 @@ class LabelSearch {
 
     // Those that can be read are found without this, but for those behind dots and in other cells.
     void find_number(const Label& label, const NumberRule& rule) const {
-        const TextRange field = field_of(label);
+        TextRange field = field_of(label);
         if (field.start == field.end) return find_value_around(label, rule.category);
+        field.end = std::min({field.end, text().find("..", field.start), text().find("…", field.start)});
         const std::string_view value = part(text(), field);
         const std::string before = std::string(category_label(rule.category)) + ' ';
         const std::vector<TextRange> numbers = find_numbers(before + std::string(value), rule);
@@ -251,8 +253,7 @@ class LabelSearch {
     [[nodiscard]] bool stands_alone(const Label& label) const {
         const std::string_view before = std::string_view(text()).substr(0, label.words.start);
         std::size_t at = std::min(text().find_first_not_of("0123456789.)[]- "), label.words.start);
-        return is_uppercase(next_character(text(), at)) && count_words(before) <= 2 &&
-               count_letters_and_digits(std::string_view(text()).substr(label.value)) < 2;
+        return is_uppercase(next_character(text(), at)) && count_words(before) <= 2;
     }
 
     // "Địa chỉ" with "trực tuyến" apart in text that is set wide, or on the next line: no label of a home.
@@ -275,9 +276,12 @@ class LabelSearch {
     void find_value_around(const Label& label, Category category) const {
         const std::string_view rest = std::string_view(text()).substr(label.words.end);
         const bool is_left_empty = rest.contains("..") || rest.contains("…");
-        if (!stands_alone(label) || is_left_empty) return;
-        if (category == Category::Address && goes_on_otherwise()) return;
-        if (category != Category::FullName && category != Category::Address && take_boxes(category)) return;
+        if (is_left_empty || count_letters_and_digits(std::string_view(text()).substr(label.value)) > 1)
+            return;
+        if (category != Category::FullName && category != Category::Address &&
+            take_boxed_digits(page_, passage_.lines.back().line->item.bounds, category))
+            return;
+        if (!stands_alone(label) || (category == Category::Address && goes_on_otherwise())) return;
         std::vector<SearchedLine*> cells;
         for (const Passage::Part& part : passage_.lines)
             if (cells.empty()) cells = find_cells_around(*part.line, category);
@@ -346,70 +350,6 @@ class LabelSearch {
         if (beside.empty() || below.empty()) return beside.empty() ? below : beside;
         return looks_right(*beside.front(), category) || !looks_right(*below.front(), category) ? beside
                                                                                                 : below;
-    }
-
-    struct Digit {
-        Box box;
-        std::string_view text;
-    };
-
-    // Words of one or two characters beside the label or right below it, by rows. Some are read as words of
-    // one line, some alone.
-    [[nodiscard]] std::vector<std::vector<Digit>> find_digits_around(const Box& label) const {
-        std::vector<std::vector<Digit>> rows;
-        const auto add = [&](const Box& box, std::string_view text) {
-            const bool is_beside = on_one_row(box, label) && box.x0 > label.x1;
-            const bool is_below = box.y0 > label.center().y && box.x0 > label.x0 &&
-                                  box.y0 - label.y1 < 1.65f * line_height(label);
-            if (count_characters(text) > 2 || (!is_beside && !is_below)) return;
-            auto row = std::ranges::find_if(
-                rows, [&](const auto& digits) { return on_one_row(digits.front().box, box); });
-            if (row == rows.end()) row = rows.emplace(rows.end());
-            row->push_back({box, text});
-        };
-        for (const SearchedLine& line : page_.lines) {
-            const DetectionItem& item = line.item;
-            if (item.parts.empty()) add(item.bounds, item.text);
-            for (const DetectionPart& part : item.parts)
-                add(part.bounds, std::string_view(item.text).substr(part.start, part.end - part.start));
-        }
-        for (auto& row : rows)
-            std::ranges::stable_sort(row, TotalOrder{}, [](const Digit& digit) { return digit.box.x0; });
-        return rows;
-    }
-
-    // Forms have a box for every digit of a number. Single digits are easily misread or missed, so
-    // only their row counts, and it reaches a box further at both ends.
-    [[nodiscard]] bool take_boxes(Category category) const {
-        constexpr std::size_t least_boxes = 6;
-        constexpr float widest_pitch = 0.06f;
-        const Box& label = passage_.lines.back().line->item.bounds;
-        std::vector<SensitiveRegion> found;
-        std::size_t count = 0, digits = 0;
-        for (const std::vector<Digit>& row : find_digits_around(label)) {
-            if (count >= least_boxes) break;  // the next label's
-            const auto step = [&](std::size_t i) { return row[i].box.x0 - row[i - 1].box.x0; };
-            float pitch = widest_pitch;
-            for (std::size_t i = 1; i < row.size(); ++i) pitch = std::min(pitch, step(i));
-            std::string text;
-            Box box = row.front().box;
-            for (std::size_t i = 0; i < row.size() && (i == 0 || step(i) < 2.5f * pitch); ++i, ++count) {
-                text += row[i].text;
-                box = united(box, row[i].box);
-            }
-            digits += count_digits(text);
-            const bool is_beside = on_one_row(box, label);
-            const float left = is_beside ? label.x1 : 0, top = is_beside ? 0 : (label.y1 + box.y0) / 2;
-            found.push_back({text,
-                             page_.number,
-                             {std::max(box.x0 - pitch, left), std::max(box.y0 - 0.006f, top),
-                              std::min(box.x1 + pitch, 1.0f), std::min(box.y1 + 0.006f, 1.0f)},
-                             true,
-                             category});
-        }
-        if (count < least_boxes || 2 * digits < count) return false;
-        page_.found.insert(page_.found.end(), found.begin(), found.end());
-        return true;
     }
 
     // An address may go on below although there was room left.

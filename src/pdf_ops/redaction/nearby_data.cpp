@@ -102,7 +102,9 @@ class NearbySearch {
                 const auto start = static_cast<std::size_t>(number->front().data() - text().data());
                 if (start >= open.end) break;
                 open.start = start + number->front().size();
-                if (joins_cells({start, open.start})) continue;
+                if (joins_cells({start, open.start}) ||
+                    patterns().other_number.matches(text().substr(0, start)))
+                    continue;
                 take(Category::BankAccount, {start, open.start});
             }
     }
@@ -132,7 +134,9 @@ class NearbySearch {
                 return data.end <= field.start &&
                        count_letters_and_digits(part({data.end, field.start})) == 0;
             });
-            if (follows_data && is_province(part(field))) take(Category::Address, field);
+            if (follows_data && is_province(part(field)) &&
+                !patterns().office_before.matches(text().substr(0, field.start)))
+                take(Category::Address, field);
         }
         for (const TextRange data : known) {                                 // "Lê An (1/2/1990)"
             if (count_digits(text().substr(data.end - 1, 1)) > 0) continue;  // of an identity card: its issue
