@@ -47,6 +47,11 @@ bool names_something(std::string_view text) {
     return to_lower(text) != text || count_digits(text) > 0 || patterns().place.matches(text);
 }
 
+bool names_office(std::string_view text) {
+    const auto office = patterns().office_before.find(text.substr(0, text.find(',')));
+    return office && office->front().data() == text.data();
+}
+
 bool is_province(std::string_view text) {
     return patterns().province.matches(without_marks(trim(text)));
 }

@@ -23,6 +23,9 @@ namespace lumora::pdf_ops {
 // Whether a name, a number or a place stands in it.
 [[nodiscard]] bool names_something(std::string_view text);
 
+// "Ủy ban nhân dân xã Láng Hạ, ..."
+[[nodiscard]] bool names_office(std::string_view text);
+
 // What follows an address that is complete.
 [[nodiscard]] bool is_ordinary_sentence(std::string_view text);
 

@@ -77,9 +77,11 @@ const NumberRule* rule_of(Category category) {
 // Not "Gender" beside "Full name", nor "NGƯỜI NHẬN" below it.
 bool can_be_name(std::string_view text) {
     constexpr double surely_none = -8;
-    constexpr std::size_t longest_given_name = 2;
-    if (count_words(text) <= longest_given_name &&
-        wording::is_given_name(text.substr(text.rfind(' ') + 1), without_marks(text) == to_lower(text)))
+    constexpr std::size_t longest_part = 2;  // of a name
+    const std::string_view last = text.substr(text.rfind(' ') + 1);
+    const bool lacks_marks = without_marks(text) == to_lower(text);
+    if (count_words(text) <= longest_part &&
+        (wording::is_given_name(last, lacks_marks) || wording::is_family_name(text, lacks_marks)))
         return true;
     const auto name = weigh_name(text);
     return name && name->points > surely_none && (name->points > 0 || !is_label_of_person(text));
@@ -200,7 +202,10 @@ class LabelSearch {
         if (const NumberRule* rule = rule_of(category)) return find_number(label, *rule);
         const TextRange value = read_value(label, category);
         if (value.start == value.end) return find_value_around(label, category);
-        if (category == Category::Address && !names_something(part(text(), value))) return;  // "như trên"
+        if (patterns().no_value.matches(part(text(), value))) return;
+        if (category == Category::Address &&
+            (!names_something(part(text(), value)) || names_office(part(text(), value))))
+            return;
         if (category == Category::FullName && count_words(part(text(), value)) == 1 &&
             !names_something(part(text(), value)))
             return;  // "Tên gọi khác: không"

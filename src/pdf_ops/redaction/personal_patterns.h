@@ -128,13 +128,14 @@ struct PersonalPatterns {
     Pattern phone_label{R"((?:dien\s*thoai|\bs?dt|phone|di\s*dong)\b)"};
     Pattern id_label{R"((?:cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh)\b)"};
     Pattern address{
-        R"(\b(?:nguyen\s*quan|que\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*sinh|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que\s*(?:o|tai)|que(?=\s*:)|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
+        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que\s*(?:o|tai)|que(?=\s*:)|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // "Địa chỉ cư trú: [10.1] Số nhà: 12 [10.2] Phường/xã: Láng Hạ"
     Pattern part_of_address{
         R"(\b(?:so\s*nha|duong|to\s*dan\s*pho|to(?=\s*/)|thon|xom|ap|khu\s*pho|phuong|xa|thi\s*(?:tran|xa)|quan|huyen|tinh|thanh\s*pho)(?=(?:\s*[/,]\s*[a-z ]{2,20})*\s*:))"};
     // The rest of a label up to its colon, for text with its marks: "Họ tên (viết chữ in hoa):", "HỌ TÊN
     // NGƯỜI KHAI:".
-    Pattern rest_of_label{R"(^(?:\s*\([^()]*\)|\s*/\s*[\p{L} .']{2,40}?|\s+\p{Ll}+){0,8}\s*(?::|$))"};
+    Pattern rest_of_label{
+        R"(^(?:\s*\([^()]*\)|\s*/\s*[\p{L} .']{2,40}?|\s+\p{Ll}+|\s+Việt\s+Nam){0,8}\s*(?::|$))"};
     Pattern rest_in_capitals{R"(^(?:\s*\([^()]*\)|\s+\p{Lu}+){0,6}\s*(?::|$))"};
     Pattern date{
         R"((?i)^(?:ng[àa]y\s*)?(?:\d{1,2}\s*[/.\-]\s*\d{1,2}\s*[/.\-]\s*\d{2,4}|\d{1,2}\s*th[áa]ng\s*\d{1,2}\s*n[ăa]m\s*\d{4}|\d{1,2}\s*/\s*\d{4}|\d{1,2}\s\p{L}{3,9},?\s\d{4}|\p{L}{3,9}\s\d{1,2},\s\d{4}|(?:19|20)\d\d)\b)"};
@@ -165,6 +166,7 @@ struct PersonalPatterns {
     // What ends one in a form.
     Pattern after_address{
         R"(;\s+\p{Ll}|(?<=\p{Ll}\p{Ll})\.\s+(?!Xã|Phường|Quận|Huyện|Tỉnh|Thành|Thị|TP|Tp)\p{Lu}\p{Ll}+\s+\p{Ll})"};
+    Pattern no_value{R"((?i)^\W*(?:không(?:\s*có)?|chưa\s*có|như\s*trên)\W*$)"};
     Pattern number_at_end{R"(\s*(?:\[\d{1,2}(?:\.\d{1,2})?\]\.?|\(\d{1,2}\)|(?<!\p{L})[a-hđ]\))\s*$)"};
     // Where another field begins on the same line.
     Pattern next_field{
@@ -201,7 +203,7 @@ struct PersonalPatterns {
         R"(^(?:BV|TYT|TTYT|UBND|BHXH|(?i:trạm|bệnh\s*viện|trung\s*tâm|trường|công\s*(?:ty|an)|phòng\s+\p{L}|sở\s+\p{L}|chi\s*cục|tòa\s*án|ủy\s*ban|viện\s*kiểm\s*sát|văn\s*phòng))(?!\p{Ll}))"};
     // "Ủy ban nhân dân xã Láng Hạ, huyện ..." is nobody's home.
     Pattern office_before{
-        R"((?i)(?<!\p{L})(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|thi\s*hành\s*án|văn\s*phòng|trụ\s*sở)(?:\s+[^\s,;:.()]+)*,?\s*$)"};
+        R"((?i)(?<!\p{L})(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|(?:chi\s*)?cục|thi\s*hành\s*án|văn\s*phòng|trụ\s*sở)(?:\s+[^\s,;:.()]+)*,?\s*$)"};
     Pattern total{R"(^(?:tong(?:\s*(?:cong|so))?|cong(?:\s*(?:trang|luy\s*ke|chung))?)\b[^\w]*$)"};
     // Between the rows of a list: "Khối văn phòng".
     Pattern group_of_people{
