@@ -55,6 +55,8 @@ class Run {
         const auto begins = [&](std::string_view style) {
             return has_flag(*line.line, style) && !has_flag(*last().line, style);
         };
+        const bool ends_bold = has_flag(*last().line, flag::bold) && !has_flag(*line.line, flag::bold);
+        if (ends_bold && begins(flag::italic)) return true;  // what stands below a heading
         return (begins(flag::bold) || begins(flag::italic)) && ends_sentence() && line.begins_capital;
     }
     void take(const LineView& line) {

@@ -127,6 +127,14 @@ TEST(Paragraphs, BeginAnewAfterAShortLine) {
                                         "|Đại diện: Bà Lê Thị Thu Hà theo giấy ủy quyền"}));
 }
 
+TEST(Paragraphs, WhatStandsBelowAHeadingInItalicsIsNoPartOfIt) {
+    const auto paragraphs = build({
+        text_line("THUYẾT MINH BÁO CÁO TÀI CHÍNH HỢP NHẤT (tiếp theo)", 354, 800, 1900, {"bold"}),
+        text_line("cho năm tài chính kết thúc ngày 31 tháng 12 năm 2024", 354, 870, 1700, {"italic"}),
+    });
+    EXPECT_EQ(paragraphs.size(), 2u);
+}
+
 TEST(Paragraphs, GoOnInTheNextLine) {
     const std::string full =
         "Các đơn vị gửi báo cáo kết quả thực hiện kế hoạch chậm nhất là ngày 31 tháng 12 năm";

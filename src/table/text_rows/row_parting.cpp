@@ -17,7 +17,8 @@ struct Text {
     Box box;
     std::string text;
     bool figure = false;
-    bool whole = true;  // it stays within the column
+    bool whole = true;         // it stays within the column
+    bool is_repeated = false;  // it stands below another text elsewhere: "Số dư đầu năm"
 };
 
 bool is_capitals(std::string_view text) {
@@ -33,6 +34,7 @@ class RowParting {
           filled_(columns.count()),
           figures_(columns.count()) {
         for (const TokenRow& line : lines) add_line(line);
+        mark_repeated();
         for (std::size_t i = 1; i < lines.size(); ++i) {
             const float above = row_box(lines[i - 1]).center().y, below = row_box(lines[i]).center().y;
             ruled_.push_back(std::ranges::any_of(rules, [&](float y) { return y > above && y < below; }));
@@ -136,6 +138,17 @@ class RowParting {
         lines_.push_back(std::move(cells));
     }
 
+    void mark_repeated() {
+        for (std::size_t c = 0; c < columns_.count(); ++c)
+            for (std::size_t i = 1; i < lines_.size(); ++i)
+                for (std::size_t k = 1; k < i; ++k) {
+                    if (!lines_[i][c] || !lines_[k][c] || lines_[i][c]->text != lines_[k][c]->text) continue;
+                    const auto &above = lines_[i - 1][c], &other = lines_[k - 1][c];
+                    if (above && other && above->text != other->text)
+                        lines_[i][c]->is_repeated = lines_[k][c]->is_repeated = true;
+                }
+    }
+
     // How far apart the lines of one cell stand: the least distance that several have, but not much more
     // than the height of the letters.
     void measure_pitch() {
@@ -179,7 +192,10 @@ class RowParting {
             else
                 cost -= needed > room ? 2.5f : 1;
         }
-        if (wording::starts_with_lowercase(below.text)) cost -= 2;
+        if (wording::starts_with_lowercase(below.text))
+            cost -= 2;
+        else if (below.is_repeated)
+            cost += 8;
         if (wording::starts_new_item(below.text)) cost += 2;
         if (is_capitals(below.text) != is_capitals(above.text)) cost += 3;
         if (above.text.ends_with(',') || above.text.ends_with(';') || above.text.ends_with('-')) cost -= 2;

@@ -581,6 +581,29 @@ TEST(BorderlessTables, IncomeStatement) {
 
 // What stands above and below a statement stays outside; labels on several lines and titles
 // of sections stay inside.
+// "Giá trị hao mòn luỹ kế" is a heading: what stands below it has a row of its own further up.
+TEST(BorderlessTables, ARepeatedTextBeginsARow) {
+    PageText page;
+    float y = 400;
+    const auto row = [&](const char* text, const char* first = "", const char* second = "") {
+        page.left(240, y, text).right(920, y, first).right(2200, y, second);
+        y += 64;
+    };
+    row("", "Máy móc", "Tổng cộng");
+    row("Nguyên giá");
+    row("Số dư đầu năm", "312.877", "525.711");
+    row("Thanh lý", "(3.118)", "(3.860)");
+    page.rule(y - 32, 720, 2200);
+    row("Số dư cuối năm", "319.209", "532.561");
+    page.rule(y - 32, 720, 2200);
+    row("Giá trị hao mòn luỹ kế");
+    row("Số dư đầu năm", "(198.640)", "(287.749)");
+    row("Thanh lý", "3.020", "3.762");
+    const std::vector<Table> tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(row_texts(tables[0], tables[0].rows - 2), (Texts{"Số dư đầu năm", "(198.640)", "(287.749)"}));
+}
+
 TEST(BorderlessTables, CashFlowOnAWholePage) {
     PageText page;
     page.left(200, 150, "CÔNG TY CỔ PHẦN HOÀNG LONG").right(2290, 150, "Mẫu số B 03 - DN");
