@@ -51,6 +51,12 @@ constexpr std::string_view titles =
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
     " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu người chủ thủ xin sông tổ điện ";
+// What makes a thing or a place of the name behind it: "Kho Diên Phú", "Thẻ Kim Cương".
+constexpr std::string_view things =
+    " kho cty xưởng shop studio tiệm sảnh spa salon hãng hiệu thẻ gói màu vải thép gạch gỗ nhựa "
+    "ống dây máy xe tủ ghế giường kệ gốm bánh kẹo rượu nước thuốc phở bún lẩu kênh kè rạch chùa đền miếu "
+    "nhà sân ngân trạm bến hầm bãi karaoke khách bank mart plaza tower residence villa resort tuyến "
+    "ubnd ttyt ";
 constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
@@ -74,6 +80,18 @@ std::string_view part(std::string_view text, TextRange range) {
 
 bool is_apostrophe(char32_t c) {
     return c == U'\'' || c == U'’';
+}
+
+// "Agribank", "Vinhomes": vowels in two places.
+bool is_of_many_syllables(const std::string& usual) {
+    int places = 0;
+    bool was_vowel = false;
+    for (const char c : without_marks(usual)) {
+        const bool is_vowel = std::string_view("aeiouy").contains(c);
+        places += is_vowel && !was_vowel;
+        was_vowel = is_vowel;
+    }
+    return places > 1;
 }
 
 // Syllables have up to seven letters, those of minorities eight.
@@ -140,7 +158,7 @@ class NameSearch {
         weigh(begin, end);
         const TextRange range{words_[begin].place.start, words_[end - 1].place.end};
         const bool is_title = is_among(titles, words_[begin].usual) && words_[begin].as_family < 0;
-        const bool is_heading = is_among(" ubnd đơn ", words_[begin].usual);
+        const bool is_heading = words_[begin].usual == "đơn" || is_among(things, words_[begin].usual);
         double own = is_heading || is_place(begin, end) ? least_points : points(begin, end);
         if (begin > 0 && is_among(addresses, words_[begin - 1].usual) && end - begin <= usual_length)
             own = std::max(own,
@@ -195,8 +213,8 @@ class NameSearch {
             word.as_family = is_family ? family_name
                              : word.usual != "phường" && wording::is_family_name(word.usual, true)
                                  ? misread_family
-                             : is_known ? no_family_name
-                                        : unknown_family;
+                             : is_known || is_of_many_syllables(word.usual) ? no_family_name
+                                                                            : unknown_family;
             word.as_given = is_family || wording::is_given_name(word.usual, bare) ? given_name
                             : is_known                                            ? other_syllable
                                                                                   : unknown_syllable;
@@ -320,7 +338,7 @@ class NameSearch {
         std::vector<Choice> choices;
         for (std::size_t i = begin; i + 1 < end; ++i) {
             if (is_among(titles, words_[i].usual) && words_[i].as_family < 0) continue;  // "Viên" is both
-            if (is_among(no_beginnings, words_[i].usual)) continue;
+            if (is_among(no_beginnings, words_[i].usual) || is_among(things, words_[i].usual)) continue;
             for (std::size_t stop = i + 2; stop <= std::min(end, i + most_syllables); ++stop)
                 if (const double own = points(i, stop); own >= 0 && !is_place(i, stop))
                     choices.push_back({i, stop, own});
@@ -363,7 +381,10 @@ class NameSearch {
         const bool is_street = end - i == 2 && (i == 0 || !begins_field(i)) &&
                                points_before(i) < before::persons_label &&
                                patterns().ward_after.matches(std::string_view(text_).substr(name.end));
-        return is_street || patterns().famous.matches(std::string_view(text_).substr(name.start)) ||
+        const bool is_thing = i > 0 && words_[i].is_joined && words_[i - 1].has_capital &&
+                              is_among(things, words_[i - 1].usual) && !is_taken(words_[i - 1]);
+        return is_street || is_thing ||
+               patterns().famous.matches(std::string_view(text_).substr(name.start)) ||
                is_province(part(text_, name)) ||
                (points_before(i) < before::title && names_place(text_, name));  // "... ở hẻm. Bác Lê An"
     }
