@@ -75,7 +75,7 @@ bool is_given_name(std::string_view word, bool lacks_marks) {
         "nguyên nguyện nguyệt nhã nhài nhâm nhàn nhân nhạn nhẫn nhất nhật nhặt nhi nhiên nhu như nhuận "
         "nhung nhường nhựt niệm nở nụ nữ nương oanh phấn phát phẩy phi phong phú phúc phụng phước phương "
         "phượng quân quang quảng quát quế quí quốc quới quý quyên quyến quyền quyết quỳnh rạng sa sâm "
-        "sang sáng sen sĩ sim sinh soạn sơn song sủng sương sửu sỹ tá tài tâm tân tấn tần tánh tất tây "
+        "sang sáng sen sĩ sim sinh soạn sơn song sủng sương sửu sỹ tá tài tâm tân tấn tần tánh tất thất tây "
         "tề tèo tẹo thạc thạch thái thấm thắm thân thẩn thăng thắng thanh thành thạnh thao thạo thảo thế "
         "thêm thêu thi thị thiên thiện thiết thiệu thìn thịnh thơ thọ thoa thoại thơi thơm thông thu thư "
         "thụ thuần thuận thục thức thước thược thương thường thưởng thuý thuỳ thuỵ thuỷ thùy thúy thụy "

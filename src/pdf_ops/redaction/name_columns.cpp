@@ -16,7 +16,7 @@ namespace {
 
 // Points of a logistic regression over the cells of some 3,000 pages, rounded.
 constexpr double whole_cell = 2, two_syllables = 1.9, in_table = 0.4, label_of_person = 0.6,
-                 price_beside = -1.2, other_cells = 0.6, other_lines = 0.4, below_things = -5;
+                 price_beside = -1.2, other_cells = 0.6, other_lines = 0.4;
 constexpr double most_of_cell = 4, most_of_neighbor = 3, most_of_neighbors = 10, neighbor = 1.1;
 constexpr float longest_gap = 4.5f;  // between the tops of two lines, by their height
 
@@ -73,7 +73,8 @@ double weigh_neighbors(std::span<const Cell> cells, std::size_t own) {
             if (gap < 0.5f * height || !cell.points || cell.in_capitals != cells[own].in_capitals ||
                 !is_aligned(bounds, box))
                 continue;
-            sum += *cell.points;
+            const bool is_same = cell.line->item.text == cells[own].line->item.text;  // a ware, a prize
+            sum += is_same ? -most_of_neighbor : *cell.points;
             last = box.y0;
         }
     }
@@ -120,7 +121,7 @@ void weigh_columns(SearchedPage& page) {
             line.column += in_table + other_cells * neighbors;
         else if (neighbors > 0)  // else headings
             line.column += other_lines * neighbors;
-        if (line.is_of_things) line.column += below_things;
+        line.column += line.head;
         if (has_price) line.column += price_beside;
         if (has_label_of_person(cells, own)) line.column += label_of_person;
     }
@@ -143,7 +144,7 @@ TextRange find_leading_name(const SearchedLine& line, double support) {
 }
 
 std::vector<TextRange> find_names(const SearchedLine& line, double support) {
-    if (line.is_of_things && line.item.text.contains(',')) return {};  // streets on a way
+    if (line.head <= below_things && line.item.text.contains(',')) return {};  // streets on a way
     std::vector<TextRange> names = find_persons(line.item.text, support);
     const TextRange cell = first_field(line.item.text);
     const std::string_view text = text_of(line, cell);

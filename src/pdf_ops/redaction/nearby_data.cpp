@@ -49,11 +49,12 @@ class NearbySearch {
         const double support = stands_near(is_more_than_name) ? near_data : near_names;
         if (stands_near(is_of_person)) find_homes();
         if (is_within || is_near) find_numbers_of_person();
-        if (is_within) find_names_in_fields(support);
+        if (is_within) find_names_in_fields(support + std::min(passage_.lines.front().line->column, 0.0));
         if (is_within) find_given_names();
         if (is_near) find_whole_lines(stands_near(is_more_than_name) ? cell_near_data : 0);
         for (const auto& [line, start] : passage_.lines)
-            if (is_signature(*line) && is_persons_name(line->item.text, near_data))
+            if (is_signature(*line) &&
+                is_persons_name(line->item.text, near_data + std::min(line->column, 0.0)))
                 take(Category::FullName, {start, start + line->item.text.size()});
     }
 

@@ -44,10 +44,7 @@ class ListSearch {
         std::vector<Table> tables;
         for (std::size_t i = 0; i < pieces_.size(); ++i)
             if (Table table = read_table(i); !table.heads.empty()) tables.push_back(std::move(table));
-        for (const Table& table : tables)
-            for (std::size_t i = 0; i < table.heads.size(); ++i)
-                if (table.heads[i].matches(patterns().things_head))
-                    for (const std::size_t k : table.columns[i].pieces) pieces_[k].unit->is_of_things = true;
+        for (const Table& table : tables) weigh_heads(table);
         weigh_columns(page_);
         OpenList last = list ? take_rest(*list) : OpenList{};
         for (const Table& table : tables)
@@ -146,6 +143,25 @@ class ListSearch {
         Table table{i, row, read_heads(row), {}, known > 1};
         table.columns = find_columns(table.heads, &Head::box);
         return table;
+    }
+
+    // In a table of goods or streets people are rare, and in the column of these there are none.
+    void weigh_heads(const Table& table) {
+        const auto is_any = [&](const auto& is_kind) { return std::ranges::any_of(table.heads, is_kind); };
+        const auto is_of_things = [](const Head& head) { return head.matches(patterns().things_head); };
+        const bool has_people = is_any([](const Head& head) {
+            return std::ranges::any_of(head.lines,
+                                       [](std::string_view line) { return personal_head(line).has_value(); });
+        });
+        const bool has_goods = is_any(
+            [&](const Head& head) { return is_of_things(head) && !head.matches(patterns().other_head); });
+        for (std::size_t i = 0; i < table.heads.size(); ++i) {
+            const double points = is_of_things(table.heads[i]) ? (has_people ? below_things : below_goods)
+                                  : has_goods && !has_people   ? beside_goods
+                                                               : 0;
+            for (const std::size_t k : table.columns[i].pieces)
+                pieces_[k].unit->head = std::min(pieces_[k].unit->head, points);
+        }
     }
 
     // What is open of it at the end of the page; empty when it is none of people.
@@ -395,7 +411,8 @@ class ListSearch {
         const std::size_t digits = count_digits(folded);
         switch (category) {
             case Category::FullName:
-                return digits == 0 && text != "B" && could_be_name(text) && !patterns().total.matches(folded);
+                return digits == 0 && text != "B" && could_be_name(text) &&
+                       (to_lower(text) == "công" || !patterns().total.matches(folded));
             case Category::BirthDate:
                 return digits > 0 && digits <= 8;
             case Category::Address:

@@ -219,6 +219,7 @@ class NameSearch {
                             : is_known                                            ? other_syllable
                                                                                   : unknown_syllable;
             if (is_foreign) word.as_given = minority_name;
+            if (!is_family && is_of_many_syllables(word.usual)) word.as_given = other_syllable;
             if (bare) word.as_family += without_any_mark;
             if (bare && word.as_given == unknown_syllable) word.as_given += without_any_mark;  // "Nhu Diiu"
             if (!word.has_capital) word.as_family += small_letter, word.as_given += small_letter;
@@ -233,7 +234,7 @@ class NameSearch {
     }
 
     // "Văn" and "Thị" stand beside anything.
-    static bool is_middle_name(const Word& word) { return is_among(" văn thị a ", word.usual); }
+    static bool is_middle_name(const Word& word) { return is_among(" văn thị a thất ", word.usual); }
 
     [[nodiscard]] double points(std::size_t i, std::size_t end) const {
         const std::size_t count = end - i;
@@ -455,7 +456,7 @@ TextRange without_title(std::string_view text, TextRange name) {
 
 bool names_place(std::string_view text, TextRange name) {
     const std::string_view before = text.substr(0, name.start), after = text.substr(name.end);
-    if (patterns().place_before.matches(before) || patterns().date_after.matches(after)) return true;
+    if (patterns().place_before.matches(before) || patterns().place_after.matches(after)) return true;
     const auto house = patterns().house_before.find(before);
     const bool counts_rows = house && house->back().empty() && trim(after).empty();  // "1 Lê Văn An"
     return house && !counts_rows && patterns().town_after.matches(after);

@@ -76,7 +76,7 @@ class Search {
                         return name.start > passage.lines[i - 1].start;
                 return false;
             };
-            if (passage.lines.front().line->is_of_things) continue;
+            if (passage.lines.front().line->head <= below_things) continue;
             for (const TextRange name : find_persons(passage.item.text, support))
                 if (is_parted(name) || starts_line(name)) take(name);
         }
