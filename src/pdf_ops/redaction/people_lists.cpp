@@ -150,7 +150,8 @@ class ListSearch {
         const auto is_any = [&](const auto& is_kind) { return std::ranges::any_of(table.heads, is_kind); };
         const auto is_of_things = [](const Head& head) { return head.matches(patterns().things_head); };
         const bool has_people = is_any([](const Head& head) {
-            return std::ranges::any_of(head.lines,
+            return is_label_of_person(head.text) ||
+                   std::ranges::any_of(head.lines,
                                        [](std::string_view line) { return personal_head(line).has_value(); });
         });
         const bool has_goods = is_any(
