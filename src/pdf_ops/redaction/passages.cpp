@@ -73,8 +73,8 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     const auto is_in_capitals = [](std::string_view words) {
         return to_upper(words) == words && count_letters(words) > 1;
     };
-    const bool is_heading = upper.item.text.ends_with(',') ? false
-                            : is_in_capitals(text)         ? !ends_in_capitals(upper.item.text)
+    const bool is_heading = upper.item.text.ends_with(',') || count_digits(upper.item.text) > 5 ? false
+                            : is_in_capitals(text) ? !ends_in_capitals(upper.item.text)
                                                    : is_in_capitals(upper.item.text) && count_words(text) > 1;
     if (is_heading || begins_other_field(lower.item) || patterns().short_title.matches(text) ||
         upper.item.text.ends_with(':') || is_bare_label(upper.item))

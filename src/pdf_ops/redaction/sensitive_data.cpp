@@ -73,7 +73,8 @@ class Search {
             const auto is_parted = [&](TextRange name) {
                 for (std::size_t i = 1; i < passage.lines.size(); ++i)
                     if (const std::size_t next = passage.lines[i].start; name.start < next && next < name.end)
-                        return name.start > passage.lines[i - 1].start;
+                        return name.start > passage.lines[i - 1].start ||
+                               count_words(passage.item.text.substr(next, name.end - next)) == 1;
                 return false;
             };
             if (passage.lines.front().line->head <= below_things) continue;
