@@ -27,6 +27,14 @@ bool begins_with(const Pattern& pattern, std::string_view text) {
     return found && found->front().data() == text.data();
 }
 
+// Without those of numbers: "62,4 m²"
+std::ptrdiff_t count_commas(std::string_view text) {
+    std::ptrdiff_t count = 0;
+    for (std::size_t at = text.find(','); at < text.size(); at = text.find(',', at + 1))
+        count += at + 1 == text.size() || count_digits(text.substr(at + 1, 1)) == 0;
+    return count;
+}
+
 }  // namespace
 
 bool is_ordinary_sentence(std::string_view text) {
@@ -80,7 +88,7 @@ bool looks_like_address(std::string_view text) {
     constexpr std::size_t fewest_letters = 4;  // else "15,25"
     if (is_ordinary_sentence(text) || text.contains(':') || count_letters(text) < fewest_letters)
         return false;
-    return patterns().place.matches(text) || (text.contains(',') && is_made_of_names(text));
+    return patterns().place.matches(text) || (count_commas(text) > 0 && is_made_of_names(text));
 }
 
 namespace {
@@ -101,9 +109,10 @@ bool begins_small(std::string_view text) {
     return !text.empty() && is_lowercase(next_character(text, at));
 }
 
-// "quê Đà Nẵng, sinh viên Trường Cao đẳng Y": the address ends at the comma.
+// "quê Đà Nẵng, sinh viên Trường Cao đẳng Y", "xã Láng Hạ, có mặt": the address ends at the comma.
 bool is_complete(std::string_view address, std::string_view rest) {
-    return begins_small(rest) && !begins_with(patterns().place, trim(rest)) && ends_in_province(address);
+    return begins_small(rest) && !begins_with(patterns().place, trim(rest)) &&
+           (ends_in_province(address) || begins_with(patterns().end_of_address, rest));
 }
 
 // "(có mặt).": tells of the person, and nothing of the address follows.
@@ -112,14 +121,6 @@ bool is_remark(std::string_view brackets) {
     const std::string_view remark = brackets.substr(1, end - 1);
     return begins_small(remark) && !patterns().place.matches(remark) &&
            count_letters_and_digits(brackets.substr(end)) == 0;
-}
-
-// Without those of numbers: "62,4 m²"
-std::ptrdiff_t count_commas(std::string_view text) {
-    std::ptrdiff_t count = 0;
-    for (std::size_t at = text.find(','); at < text.size(); at = text.find(',', at + 1))
-        count += at + 1 == text.size() || count_digits(text.substr(at + 1, 1)) == 0;
-    return count;
 }
 
 }  // namespace

@@ -64,6 +64,9 @@ std::optional<Label> find_label(const DetectionItem& item, const Pattern& words,
     label.value = label.words.end + (tail ? tail->front().size() : 0);
     const std::size_t begin = label.value;
     for (std::size_t at = begin; at < text.size() && is_leader(next_character(text, at));) label.value = at;
+    // A misread colon: "Ngày sinh; 1/2/1990"
+    const std::size_t digit = text.find_first_not_of("; ", label.value);
+    if (digit < text.size() && is_ascii_digit(static_cast<unsigned char>(text[digit]))) label.value = digit;
     const std::string_view leader = part(text, {begin, label.value});
     if (leader.contains("..") || leader.contains("…")) label.has_colon = true;
     return label;
@@ -125,8 +128,8 @@ class LabelSearch {
         });
         for (std::size_t at = 0; const auto town = patterns().home_town.find(text(), at);) {
             TextRange place = find_part(town->back());
-            place.end = std::max(
-                place.end, find_address_end(text(), {place.start, find_field_end(passage_, place.start)}));
+            const std::size_t end = find_field_end(passage_, place.start);
+            place.end = std::min(end, std::max(place.end, find_address_end(text(), {place.start, end})));
             take(Category::Address, trimmed(text(), place));
             at = place.end;
         }
@@ -292,11 +295,18 @@ class LabelSearch {
             if (cells.empty()) cells = find_cells_around(*part.line, category);
         // "Địa chỉ trực" may be the beginning of anything.
         const bool is_longer = count_letters(part(text(), {label.words.end, label.value})) > 0;
-        const bool may_be_misread = !is_longer || label.has_colon;
+        const bool may_be_misread = !is_longer || label.has_colon || has_colon_beside();
         for (SearchedLine* cell : cells) {
             if ((cell != cells.front() || !may_be_misread) && !looks_right(*cell, category)) return;
             take_cell(*cell, category);
         }
+    }
+
+    [[nodiscard]] bool has_colon_beside() const {
+        const Box& own = passage_.lines.back().line->item.bounds;
+        return std::ranges::any_of(page_.lines, [&](const SearchedLine& line) {
+            return line.item.text == ":" && line.item.bounds.x0 > own.x0 && on_one_row(line.item.bounds, own);
+        });
     }
 
     // As if it stood behind the label.

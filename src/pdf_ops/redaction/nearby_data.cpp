@@ -50,7 +50,7 @@ class NearbySearch {
         if (stands_near(is_of_person)) find_homes();
         if (is_within || is_near) find_numbers_of_person();
         if (is_within) find_names_in_fields(support + std::min(passage_.lines.front().line->column, 0.0));
-        if (is_within) find_given_names();
+        if (is_within || is_near) find_given_names(is_within);
         if (is_near) find_whole_lines(stands_near(is_more_than_name) ? cell_near_data : 0);
         for (const auto& [line, start] : passage_.lines)
             if (is_signature(*line) &&
@@ -119,11 +119,15 @@ class NearbySearch {
     }
 
     // "0912 345 678 (chị Bình)"
-    void find_given_names() const {
+    void find_given_names(bool is_within) const {
         for (std::size_t at = 0; const auto name = patterns().given_name.find(text(), at);) {
             const auto start = static_cast<std::size_t>(name->back().data() - text().data());
             at = start + name->back().size();
-            if (wording::is_given_name(name->back())) take(Category::FullName, {start, at});
+            const std::string_view before =
+                text().substr(0, static_cast<std::size_t>(name->front().data() - text().data()));
+            const bool is_value = trim(before).ends_with(':');  // "Người liên hệ: Anh Dũng" above a phone
+            if ((is_within || is_value) && wording::is_given_name(name->back()))
+                take(Category::FullName, {start, at});
         }
     }
 

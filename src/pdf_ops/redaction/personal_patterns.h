@@ -92,7 +92,7 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|phòng|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn)\s+[A-Z]{0,3}\d|P\.?\s?\d{1,4}\b|[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s)))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|phòng|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|ktx|ký\s*túc\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn)\s+[A-Z]{0,3}\d|P\.?\s?\d{1,4}\b|[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
     // Those that need a sign, "ở" or "tại" before them: else it may be an office's.
     Pattern ward{
         R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
@@ -144,7 +144,7 @@ struct PersonalPatterns {
     Pattern date_in_words{R"((?i)bằng\s*chữ\s*[):]*\s*(?=ngày\s))"};
     // Before them: "học sinh năm 2024" is no birth.
     Pattern other_birth{
-        R"(\b(?:hoc|tuyen|ve|thi|phat|khai|khi|tai|dan|tiet|ky|ho|san)\s+sinh(?:\s*(?:ngay|nam|(?:luc|vao)\b(?:(?!sinh).){1,30}))?$)"};
+        R"(\b(?:hoc|luc|tuyen|ve|thi|phat|khai|khi|tai|dan|tiet|ky|ho|san)\s+sinh(?:\s*(?:ngay|nam|(?:luc|vao)\b(?:(?!sinh).){1,30}))?$)"};
     // For folded text: the provinces of today and those before them.
     Pattern province{
         R"(^(?:(?:tinh|thanh\s*pho|tp\.?)\s*)?(?:ha\s*(?:noi|giang|nam|tinh)|hue|thua\s*thien(?:\s*-?\s*hue)?|hai\s*(?:phong|duong)|da\s*nang|can\s*tho|(?:tp\.?\s*)?ho\s*chi\s*minh|(?:tp\.?\s*)?hcm|sai\s*gon|tuyen\s*quang|cao\s*bang|lai\s*chau|lao\s*cai|thai\s*(?:nguyen|binh)|dien\s*bien|lang\s*son|son\s*la|phu\s*(?:tho|yen)|bac\s*(?:ninh|giang|kan|can|lieu)|quang\s*(?:ninh|tri|ngai|binh|nam)|hung\s*yen|ninh\s*(?:binh|thuan)|thanh\s*hoa|nghe\s*an|gia\s*lai|da[ck]\s*(?:lak|lac|nong)|khanh\s*hoa|lam\s*dong|dong\s*(?:nai|thap)|tay\s*ninh|an\s*giang|vinh\s*(?:long|phuc)|ca\s*mau|yen\s*bai|hoa\s*binh|nam\s*dinh|kon\s*tum|binh\s*(?:dinh|duong|phuoc|thuan)|ba\s*ria(?:\s*-\s*vung\s*tau)?|vung\s*tau|long\s*an|tien\s*giang|ben\s*tre|tra\s*vinh|hau\s*giang|soc\s*trang|kien\s*giang)[\s.]*$)"};
@@ -164,10 +164,10 @@ struct PersonalPatterns {
         R"(\b(?:duong|pho|truong|cong\s*ty|don\s*vi|du\s*an|cua\s*hang|co\s*quan|doanh\s*nghiep|thuong\s*hieu|to\s*chuc|cong\s*trinh|(?<!khach )hang)\b)"};
     // For text with its marks: what ends an address within a sentence.
     Pattern end_of_address{
-        R"((?<=\p{L}\p{Ll})(?<!\bTp)\.(?=\s|$)|\s[–-]\s+(?=\p{Ll}|\d+\.|$)|\s+(?:để|được|làm|giữ|cho|theo|do|và|từ|kể|là|có|đã|đang|sẽ|thì|hưởng|gồm|với|vào)\b|\s+\d{1,2}[/.\-]\d{1,2}[/.\-]\d{4}\b|(?<=\p{Ll})\s+(?=\p{Lu}\p{Ll}+\s+(?!(?:để|được|làm|cho|theo|do|và|từ|là|có|đã|đang|sẽ|thì|với|nay|xin|đến)\b)\p{Ll}+(?:\s+\p{Ll}+){2}))"};
+        R"((?<=\p{L}\p{Ll})(?<!\bTp)\.(?=\s|$)|\s[–-]\s+(?=\p{Ll}|\d+\.|$)|\s+(?:để|được|làm|giữ|cho|theo|do|và|từ|kể|là|có|vắng|đã|đang|sẽ|thì|hưởng|gồm|với|vào)\b|\s+\d{1,2}[/.\-]\d{1,2}[/.\-]\d{4}\b|(?<=\p{Ll})\s+(?=\p{Lu}\p{Ll}+\s+(?!(?:để|được|làm|cho|theo|do|và|từ|là|có|đã|đang|sẽ|thì|với|nay|xin|đến)\b)\p{Ll}+(?:\s+\p{Ll}+){2}))"};
     // What ends one in a form.
     Pattern after_address{
-        R"(;\s+\p{Ll}|(?<=\p{Ll}\p{Ll})\.\s+(?!Xã|Phường|Quận|Huyện|Tỉnh|Thành|Thị|TP|Tp)\p{Lu}\p{Ll}+\s+\p{Ll})"};
+        R"(;\s+\p{Ll}|(?<=\p{L}\p{Ll})(?<!\bTp)\.\s+(?!Xã|Phường|Quận|Huyện|Tỉnh|Thành|Thị|TP|Tp)\p{Lu}\p{Ll}+\s+\p{Ll})"};
     Pattern no_value{R"((?i)^\W*(?:không(?:\s*có)?|chưa\s*có|như\s*trên)\W*$)"};
     Pattern number_at_end{R"(\s*(?:\[\d{1,2}(?:\.\d{1,2})?\]\.?|\(\d{1,2}\)|(?<!\p{L})[a-hđ]\))\s*$)"};
     // Where another field begins on the same line.
@@ -205,7 +205,7 @@ struct PersonalPatterns {
         R"(^(?:BV|TYT|TTYT|UBND|BHXH|(?i:trạm|bệnh\s*viện|trung\s*tâm|trường|công\s*(?:ty|an)|phòng\s+\p{L}|sở\s+\p{L}|chi\s*cục|tòa\s*án|ủy\s*ban|viện\s*kiểm\s*sát|văn\s*phòng))(?!\p{Ll}))"};
     // "Ủy ban nhân dân xã Láng Hạ, huyện ..." is nobody's home.
     Pattern office_before{
-        R"((?i)(?<!\p{L})(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|(?:chi\s*)?cục|thi\s*hành\s*án|văn\s*phòng|trụ\s*sở)(?:\s+[^\s,;:.()]+)*,?\s*$)"};
+        R"((?i)(?<!\p{L})(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|(?:chi\s*)?cục|thi\s*hành\s*án|văn\s*phòng|trụ\s*sở|phòng\s+(?:kinh|kỹ|kế|hành|tài|nhân|tổ\s*chức|đào|vật|dự))(?:\s+[^\s,;:.()]+)*,?\s*$)"};
     Pattern total{R"(^(?:tong(?:\s*(?:cong|so))?|cong(?:\s*(?:trang|luy\s*ke|chung))?)\b[^\w]*$)"};
     // Between the rows of a list: "Khối văn phòng".
     Pattern group_of_people{
