@@ -120,7 +120,7 @@ struct PersonalPatterns {
 
     // Labels, for folded text.
     Pattern full_name{
-        R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:full|family|given|first|last|middle|sur)\s*names?)\b)"};
+        R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:toi|em|chau)\s*ten(?:\s*la)?|toi\s*la(?=\s*:)|(?:full|family|given|first|last|middle|sur)\s*names?)\b)"};
     Pattern birth_date{
         R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:luc|vao)\b[^;]{1,30}?(?=ngay\s*\d|\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4})|(?=\s*[:.]?\s*\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*[/.\-]|$))|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern account_label{R"((?:tai\s*khoan|\bs?tk)\b)"};
