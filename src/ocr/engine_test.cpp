@@ -7,6 +7,7 @@
 
 #include "base/text_turn.h"
 #include "base/thread_pool.h"
+#include "ocr/rows/clean_page.h"
 #include "ocr/rows/page_rows.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/transform.h"
@@ -260,6 +261,14 @@ TEST(OneOcrEngine, ReadsNothingInBlackBoxesAndTheTextBehindThem) {
         page.write("issued in Hanoi", 710, y);
     }
     EXPECT_EQ(read(page.image), Texts(6, "Identity number issued in Hanoi"));
+}
+
+TEST(OneOcrEngine, ErasesBlackBarsAsLowAsSmallPrint) {
+    for (int height = 13; height < 24; ++height) {
+        GrayImage page = GrayImage::create(400, 300).value();
+        preprocess::mat_view(page)(cv::Rect(200, 88, 160, height)).setTo(0);
+        EXPECT_EQ(ocr::erase_solid_marks(page, 11, 255).size(), 1u) << height;
+    }
 }
 
 TEST(OneOcrEngine, CountsTheDotsOfADateToFillIn) {

@@ -88,7 +88,8 @@ bool stands_alone(const cv::Mat& dark, const cv::Rect& area) {
 
 // Whether an area of `grey` is dark throughout, without light text.
 bool is_blank(const cv::Mat& grey, const cv::Rect& area, int paper) {
-    const cv::Rect inside = area.area() > 100 ? area + cv::Point(2, 2) - cv::Size(4, 4) : area;
+    const cv::Point rim(std::min(2, (area.width - 1) / 2), std::min(2, (area.height - 1) / 2));
+    const cv::Rect inside = area.area() > 100 ? area + rim - cv::Size(2 * rim) : area;
     const cv::Mat own = grey(inside);
     const cv::Mat light = own > cv::mean(own)[0] + 0.2 * paper;
     return cv::countNonZero(light) * 400 < inside.area();
