@@ -14,7 +14,8 @@ inline constexpr float review_threshold = 0.9f;
 namespace flag {
 inline constexpr std::string_view bold = "bold";
 inline constexpr std::string_view italic = "italic";
-inline constexpr std::string_view sans = "sans";    // set in a type without serifs
+inline constexpr std::string_view sans = "sans";              // set in a type without serifs
+inline constexpr std::string_view typewriter = "typewriter";  // all letters are of one width
 inline constexpr std::string_view stamp = "stamp";  // read in a stamp: to be found, but no text of the page
 inline constexpr std::string_view low_confidence = "low_confidence";
 inline constexpr std::string_view confidence_unavailable = "confidence_unavailable";

@@ -62,6 +62,8 @@ std::optional<ListMarker> split_list_marker(std::string_view text) {
             return separate && parse_dotted_heading_number(number) ? split_at(text, length) : std::nullopt;
         }
         if (stops == 1 && !number.ends_with('.')) return std::nullopt;  // a decimal number
+    } else if (constexpr std::string_view after_d = "đ)"; text.starts_with(after_d)) {
+        return split_at(text, after_d.size());
     } else if (text.size() < 3 || text[1] != ')') {
         return std::nullopt;
     }
@@ -82,7 +84,8 @@ ListNumbering list_marker_level(std::string_view marker, std::uint64_t indent) {
     if (const auto numbers = parse_dotted_heading_number(marker))
         return {ListKind::Decimal, numbers->size() - 1};
     if (all_digits(core)) return {ListKind::Decimal, by_indent};
-    if (core.size() == 1 && core[0] >= 'a' && core[0] <= 'z') return {ListKind::LowerLetter, 1};
+    if (core == "đ" || (core.size() == 1 && core[0] >= 'a' && core[0] <= 'z'))
+        return {ListKind::LowerLetter, 1};
     if (core.find_first_not_of("CILVX") == std::string_view::npos) return {ListKind::UpperRoman, 0};
     for (const std::string_view dash : {"-", "+", "–", "—"})
         if (marker.starts_with(dash)) return {ListKind::Bullet, indent >= 600 ? 1u : 0u};

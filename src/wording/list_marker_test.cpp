@@ -27,7 +27,7 @@ TEST(ListMarker, IsCutOff) {
         {"12345. x", nullptr, nullptr},
         {"a) Mục tiêu", "a)", "Mục tiêu"},
         {"a. Mục tiêu", nullptr, nullptr},
-        {"đ) Mục", nullptr, nullptr},
+        {"đ) Mục", "đ)", "Mục"},
         {"3.", nullptr, nullptr},
         {"", nullptr, nullptr},
         {"15 tháng 3.", nullptr, nullptr},
@@ -54,7 +54,7 @@ TEST(ListMarker, HasKindAndLevel) {
         {"c)", 0, {ListKind::LowerLetter, 1}}, {"C)", 0, {ListKind::UpperRoman, 0}},
         {"ii", 0, {ListKind::Bullet, 0}},      {"–", 650, {ListKind::Bullet, 1}},
         {"•", 650, {ListKind::Bullet, 0}},     {"B)", 720, {ListKind::Bullet, 1}},
-        {")", 0, {ListKind::Bullet, 0}},
+        {")", 0, {ListKind::Bullet, 0}},       {"đ)", 0, {ListKind::LowerLetter, 1}},
     };
     for (const Case& c : cases) EXPECT_EQ(list_marker_level(c.marker, c.indent), c.expected) << c.marker;
 }

@@ -109,6 +109,9 @@ std::uint32_t horn_width(const Face& face, char32_t letter) {
 
 float text_width_in_ems(std::string_view text, TextStyle style, layout::Typeface typeface) {
     constexpr char32_t horn = U'\u031B';
+    constexpr float typewriter_letter = 0.6f;
+    if (typeface == layout::Typeface::Typewriter)
+        return typewriter_letter * static_cast<float>(count_characters(text));
     const Face& face = face_of(style, typeface);
     const std::string plain = to_nfd(text);
     std::uint32_t thousandths = 0;
@@ -136,6 +139,7 @@ layout::TextStyle line_style(const Line& line) {
 }
 
 layout::Typeface line_typeface(const Line& line) {
+    if (has_flag(line, flag::typewriter)) return layout::Typeface::Typewriter;
     return has_flag(line, flag::sans) ? layout::Typeface::Sans : layout::Typeface::Serif;
 }
 

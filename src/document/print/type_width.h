@@ -6,8 +6,8 @@
 #include "layout/paragraphs/text_runs.h"
 #include "store/records.h"
 
-// How wide Times New Roman sets a text, or Arial one without serifs, in ems: points at a size of one
-// point.
+// How wide Times New Roman sets a text, Arial one without serifs, and Courier New that of a typewriter, in
+// ems: points at a size of one point.
 namespace lumora::document {
 
 inline constexpr float blank_width_in_ems = 0.25f;

@@ -16,6 +16,7 @@
 #include "export/docx/picture.h"
 #include "export/docx/rule_below.h"
 #include "export/docx/signature_place.h"
+#include "export/docx/tables/cell_layout.h"
 #include "export/docx/tables/column_widths.h"
 #include "export/docx/tables/table.h"
 #include "export/docx/tables/table_continuation.h"
@@ -65,6 +66,12 @@ std::size_t find_second_column(std::span<const layout::PageBlock> blocks) {
             second = i;
         }
     return second;
+}
+
+// Whether the second of two tables stands beside the first.
+bool stands_beside(const layout::PageBlock& left, const layout::PageBlock& right) {
+    const auto *one = std::get_if<TableBlock>(&left), *other = std::get_if<TableBlock>(&right);
+    return one && other && polygon_box(one->table->polygon).x1 <= polygon_box(other->table->polygon).x0;
 }
 
 bool has_signed_closing(std::span<const layout::PageBlock> blocks) {
@@ -329,7 +336,7 @@ class BodyBuilder {
         columns_ = &block;
         const std::size_t second_page = block.are_pages ? find_second_column(block.blocks) : 0;
         for (std::size_t i = 0; i < block.blocks.size(); ++i) {
-            if (i > 0 && i == second_page) {
+            if (i > 0 && (i == second_page || stands_beside(block.blocks[i - 1], block.blocks[i]))) {
                 Paragraph end = spacer_paragraph(0);
                 end.runs.push_back({{}, ColumnBreak{}});
                 document_.body.emplace_back(std::move(end));
@@ -416,14 +423,15 @@ class BodyBuilder {
             if (printed == source.cells.end() || printed->row_idx >= table.rows.size()) continue;
             std::uint64_t column = 0;
             for (Cell& cell : table.rows[printed->row_idx].cells) {
-                if (column == printed->col_idx) add_picture(box, polygon_box(printed->polygon), cell);
+                if (column == printed->col_idx) add_picture(box, source, *printed, cell);
                 column += cell.span;
             }
         }
     }
 
-    void add_picture(const Box& box, const Box& printed, Cell& cell) {
+    void add_picture(const Box& box, const lumora::Table& table, const TableCell& source, Cell& cell) {
         constexpr std::uint32_t margins = 200;
+        const Box printed = polygon_box(source.polygon);
         auto paragraph = cut_picture({.bbox = box}, std::max(cell.width, 2 * margins) - margins);
         if (!paragraph) return;
         paragraph->spacing = Spacing{};
@@ -439,9 +447,15 @@ class BodyBuilder {
             });
         };
         if (std::ranges::all_of(cell.paragraphs, is_empty)) cell.paragraphs.clear();
-        const bool above =
-            box.center().y < printed.center().y && 2 * (box.y0 - printed.y0) < printed.y1 - box.y1;
-        cell.paragraphs.insert(above ? cell.paragraphs.begin() : cell.paragraphs.end(),
+        std::size_t before = 0;  // paragraphs
+        for (const CellLayout::Place& place : lay_out_cell(*entry().page, table, source).paragraph_places())
+            before += place.top < box.center().y;
+        before = std::min(before, cell.paragraphs.size());
+        if (before > 0 && before < cell.paragraphs.size()) {  // it takes room that they had between them
+            std::int32_t& gap = cell.paragraphs[before - 1].spacing->after;
+            gap = std::max(gap - to_integer<std::int32_t>(box.height() * twips_a_pixel(entry())), 0);
+        }
+        cell.paragraphs.insert(cell.paragraphs.begin() + static_cast<std::ptrdiff_t>(before),
                                std::move(*paragraph));
     }
 
@@ -602,9 +616,10 @@ class BodyBuilder {
 Result<Document> build_docx_document(std::vector<Page> pages, std::span<const PageGeometry> geometry,
                                      const PageImages& images, const ExportProgress& progress) {
     document::JoinedDocument joined = document::join_pages(std::move(pages), geometry, images.has_stored);
-    const bool sans = joined.typeface == layout::Typeface::Sans;
+    const layout::Typeface typeface = joined.typeface;
     Document document = TRY(BodyBuilder(std::move(joined.pages), images).build(progress));
-    if (sans) document.font = "Arial";
+    if (typeface == layout::Typeface::Sans) document.font = "Arial";
+    if (typeface == layout::Typeface::Typewriter) document.font = "Courier New";
     set_running_text(document, joined.running);
     set_footnotes(document, joined.footnotes);
     return document;

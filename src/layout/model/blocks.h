@@ -30,7 +30,7 @@ struct TextStyle {
     bool operator==(const TextStyle&) const = default;
 };
 
-enum class Typeface : std::uint8_t { Serif, Sans };
+enum class Typeface : std::uint8_t { Serif, Sans, Typewriter };
 
 enum class Alignment : std::uint8_t { Left, Center, Right, Justify };
 

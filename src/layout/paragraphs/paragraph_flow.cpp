@@ -38,7 +38,9 @@ class Run {
     }
     // A justified line of a narrow column can have gaps as wide as those between columns.
     [[nodiscard]] bool is_same_row(const LineView& line) const {
-        return flow_.in_column && line.box.x0 > last().box.x1 && share_a_row(last().box, line.box);
+        const float gap = line.box.x0 - last().box.x1;
+        return gap > 0 && (flow_.in_column || gap < flow_.measures.line_height) &&
+               share_a_row(last().box, line.box);
     }
     [[nodiscard]] float gap_above(const LineView& line) const { return line.box.y0 - last().box.y1; }
     [[nodiscard]] bool ends_sentence() const { return wording::ends_sentence(end_); }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "words/word_records.h"
 
 namespace lumora::table {
 namespace {
@@ -44,7 +45,7 @@ std::optional<Line> take_line_into_region(const Line& line, const PixelRect& rec
                         center.y >= y0 && center.y < static_cast<float>(rect.y + rect.height);
     if (!inside) return std::nullopt;
     Line moved = line;
-    for (Point& point : moved.polygon) point = {point.x - x0, point.y - y0};
+    map_line(moved, [&](Point p) { return Point{p.x - x0, p.y - y0}; });
     return moved;
 }
 

@@ -328,13 +328,30 @@ bool is_sparse(const Table& table) {
     return !headed && count >= 12 && filled < 5 && filled * 100 < count * 15;
 }
 
-// Much ink and no text: the rules are the edges of a picture.
-bool is_picture_without_text(const Table& table, const WiredRules& page) {
-    const PixelRect area = pixels_of(polygon_box(table.polygon), page.width, page.height);
+// Where there is no text either, rules are the edges of a picture.
+bool holds_much_ink(const Polygon& polygon, const WiredRules& page) {
+    const PixelRect area = pixels_of(polygon_box(polygon), page.width, page.height);
     std::ptrdiff_t ink = 0;
     for (int y = area.y; y < area.y + area.height; ++y)
         ink += std::ranges::count(page.ink.subspan(std::size_t(y) * page.width + area.x, area.width), 1);
-    return !has_text(table) && 5 * ink > std::ptrdiff_t{area.width} * area.height;
+    return 5 * ink > std::ptrdiff_t{area.width} * area.height;
+}
+
+// Takes the lines out of a grid that only cells without text lie at, some of them with a picture.
+bool drop_edges_of_pictures(std::vector<int>& lines, const Table& table, const WiredRules& page,
+                            std::uint64_t TableCell::*place, std::uint64_t TableCell::*span) {
+    const std::size_t before = lines.size();
+    if (!has_text(table)) return false;
+    for (std::size_t i = before - 2; i > 0; --i) {
+        bool text = false, picture = false;
+        for (const TableCell& cell : table.cells) {
+            if (cell.*place != i && cell.*place + cell.*span != i) continue;
+            text = text || count_letters_and_digits(cell.text) > 0;
+            picture = picture || holds_much_ink(cell.polygon, page);
+        }
+        if (picture && !text) lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i));
+    }
+    return lines.size() < before;
 }
 
 // What a frame around a form holds is read once, in the table inside. Rules that stand a little off those
@@ -379,11 +396,14 @@ WiredTableResult detect_wired_tables(const DrawnRules& drawn, std::uint64_t page
     for (const RuleGroup& group : group_crossing_rules(crossing.horizontal, crossing.vertical))
         std::ranges::move(part_off_text(group, lines), std::back_inserter(groups));
     for (RuleGroup& group : groups) {
-        if (const std::optional<WiredGrid> grid = find_grid(group, page, lines)) {
-            Table table = build_table(*grid, page, lines,
-                                      fmt::format("p{}-t{:02}", page_index, result.tables.size() + 1));
+        if (std::optional<WiredGrid> grid = find_grid(group, page, lines)) {
+            const std::string id = fmt::format("p{}-t{:02}", page_index, result.tables.size() + 1);
+            Table table = build_table(*grid, page, lines, id);
+            if (drop_edges_of_pictures(grid->rows, table, page, &TableCell::row_idx, &TableCell::row_span) |
+                drop_edges_of_pictures(grid->columns, table, page, &TableCell::col_idx, &TableCell::col_span))
+                table = build_table(*grid, page, lines, id);
             const bool sparse = !lines.empty() && (is_sparse(table) || (is_chart && !has_text(table)) ||
-                                                   is_picture_without_text(table, page));
+                                                   (!has_text(table) && holds_much_ink(table.polygon, page)));
             if (!sparse && is_accepted_candidate(table, page_index, regions)) {
                 result.tables.push_back(std::move(table));
                 continue;

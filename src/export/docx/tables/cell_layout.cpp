@@ -136,6 +136,23 @@ std::vector<CellLayout::Step> CellLayout::steps() const {
     return steps;
 }
 
+std::vector<CellLayout::Place> CellLayout::paragraph_places() const {
+    std::vector<Place> places;
+    for (std::size_t i = 0; i < rows_.size(); ++i) {
+        const float left = rows_[i].box.x0 - cell_.x0, right = cell_.x1 - rows_[i].box.x1;
+        std::optional<Align> align;
+        if (std::min(left, right) > 1.5f * height_ && std::fabs(left - right) <= 0.6f * height_)
+            align = Align::Center;
+        else if (right < height_ && left > cell_.width() / 2)
+            align = Align::Right;
+        if (i == 0 || begins_paragraph(i))
+            places.push_back({rows_[i].box.y0, align});
+        else if (places.back().align != align)
+            places.back().align.reset();
+    }
+    return places;
+}
+
 std::optional<float> CellLayout::free_height() const {
     if (rows_.empty()) return std::nullopt;
     return cell_.height() - (rows_.back().box.center().y - rows_.front().box.center().y);

@@ -40,6 +40,13 @@ class CellLayout {
     };
     [[nodiscard]] std::vector<Step> steps() const;
 
+    struct Place {
+        float top = 0;               // on the page, in pixels
+        std::optional<Align> align;  // of a short text that stands in the middle or at the right
+    };
+    // Of each of its paragraphs.
+    [[nodiscard]] std::vector<Place> paragraph_places() const;
+
     // What the cell has above the middle of its first line and below that of its last one. None
     // for an empty cell.
     [[nodiscard]] std::optional<float> free_height() const;

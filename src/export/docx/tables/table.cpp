@@ -383,6 +383,9 @@ class TableBuilder {
         content.pieces = place_pieces(layout, segments);
         content.line_spacing = static_cast<std::int32_t>(line_spacing(layout));
         content.gaps = paragraph_gaps(layout);
+        if (is_box() || (is_wide && segments.size() > 1))
+            for (const CellLayout::Place& place : layout.paragraph_places())
+                content.aligns.push_back(place.align);
         result.paragraphs = build_docx_text_paragraphs(segments, content);
         if (wording::is_blank_line(text)) result.paragraphs = {blank_to_fill(text, result)};
     }

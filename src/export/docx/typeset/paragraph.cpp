@@ -249,7 +249,7 @@ std::vector<Paragraph> build_docx_text_paragraphs(std::span<const std::string_vi
     for (std::size_t i = 0; i < segments.size(); ++i) {
         const std::string_view segment = segments[i];
         Paragraph& paragraph = paragraphs.emplace_back();
-        paragraph.align = cell.align;
+        paragraph.align = i < cell.aligns.size() ? cell.aligns[i].value_or(cell.align) : cell.align;
         const bool known = i + 1 < segments.size() && i < cell.gaps.size();
         paragraph.spacing = Spacing{0, known ? cell.gaps[i] : 0, cell.line_spacing, false};
         RunStyle style{.size = cell.font_size, .bold = cell.bold};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -40,6 +41,7 @@ struct CellText {
     std::int32_t line_spacing = 240;
     std::vector<std::vector<TextPiece>> pieces;  // of each paragraph, where some lie far apart
     std::vector<std::int32_t> gaps;              // between the paragraphs, in twips; others have none
+    std::vector<std::optional<Align>> aligns;    // of paragraphs that stand otherwise than the others
 };
 
 // The paragraphs of a table cell, one for each segment of its text.
