@@ -184,7 +184,7 @@ std::vector<PixelRect> erase_solid_marks(GrayImage& picture, int letter, int pap
         const int from_edge = std::min({middle.x, middle.y, small.cols - middle.x, small.rows - middle.y});
         const bool hole = 12 * from_edge < std::min(small.cols, small.rows) &&
                           5 * std::abs(box.width - box.height) <= side && filled > 68 && filled < 93 &&
-                          side * shrink >= 1.7 * letter && side * shrink <= 7 * letter;
+                          side * shrink >= 1.2 * letter && side * shrink <= 7 * letter;
         if (hole)
             cv::circle(grey, (box.tl() + box.br()) * shrink / 2, (side + 3) * shrink / 2, cv::Scalar(paper),
                        cv::FILLED);

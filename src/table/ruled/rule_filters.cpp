@@ -112,13 +112,28 @@ void drop_letters(std::vector<RuleSegment>& vertical, std::span<const Line> line
         for (const WordSpan& word : own) words.push_back(word.box());
         if (own.empty()) words.push_back(polygon_box(line.polygon));
     }
+    // "chiếc" below "chiếc", read as "ch" and "ếc": a rule that has them so close on both sides is an "i".
+    const auto stands_in_words = [&](const RuleSegment& v) {
+        const auto x = static_cast<float>(v.pos);
+        float left = 0, right = 0;
+        for (const Box& word : words) {
+            const float reach = word.height() / 4;
+            if (x - reach > word.x1 || word.x0 > x + reach) continue;
+            const float shared =
+                shared_length(static_cast<float>(v.start), static_cast<float>(v.end), word.y0, word.y1);
+            left += word.x0 < x - reach ? shared : 0;
+            right += word.x1 > x + reach ? shared : 0;
+        }
+        return 4 * std::min(left, right) > 3 * static_cast<float>(v.length());
+    };
     std::erase_if(vertical, [&](const RuleSegment& v) {
         const auto x = static_cast<float>(v.pos), top = static_cast<float>(v.start),
                    bottom = static_cast<float>(v.end);
-        return v.kind == RuleKind::Solid && std::ranges::any_of(words, [&](const Box& word) {
-                   return word.x0 - 4 < x && x < word.x1 + 4 && bottom - top < 1.3f * word.height() &&
-                          shared_length(top, bottom, word.y0, word.y1) > 0.75f * word.height();
-               });
+        return v.kind == RuleKind::Solid &&
+               (stands_in_words(v) || std::ranges::any_of(words, [&](const Box& word) {
+                    return word.x0 - 4 < x && x < word.x1 + 4 && bottom - top < 1.3f * word.height() &&
+                           shared_length(top, bottom, word.y0, word.y1) > 0.75f * word.height();
+                }));
     });
 }
 
