@@ -40,8 +40,13 @@ bool is_blank_row(const Row& row) {
 }
 
 // "Điện thoại: 0912 345 678      Fax: ..." from the left margin on, or "Số: 12      Nợ: 111" up to the right
-// one, but not the title of a book beside the number of the page.
+// one, but not the title of a book beside the number of the page. In a column only a gap tells that is wider
+// than those of a justified line.
 bool in_pieces(const Row& row, const SynthesisContext& area) {
+    const auto far_apart = [&](const LineView* a, const LineView* b) {
+        return b->box.x0 - a->box.x1 > 3 * area.line_height;
+    };
+    if (area.in_column) return std::ranges::adjacent_find(row.lines, far_apart) != row.lines.end();
     const auto on_each_other = [](const LineView* a, const LineView* b) { return b->box.x0 < a->box.x1; };
     const auto has_letters = [](const LineView* line) { return count_letters(line->text) > 0; };
     const bool at_right_margin =
@@ -60,8 +65,7 @@ void add_remark(const Row& row, const BodyContext& body) {
 // A row that belongs to nothing larger. Running text waits for the lines that go on with it.
 void add_row(const Row& row, LineList& pending, const BodyContext& body) {
     const bool is_remark = is_remark_with_blanks(row);
-    if (!row.is_exam && !is_remark && !is_row_to_fill_in(row) &&
-        (body.text_area.in_column || !in_pieces(row, body.text_area))) {
+    if (!row.is_exam && !is_remark && !is_row_to_fill_in(row) && !in_pieces(row, body.text_area)) {
         pending.insert(pending.end(), row.lines.begin(), row.lines.end());
         return;
     }

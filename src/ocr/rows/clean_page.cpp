@@ -178,13 +178,22 @@ std::vector<PixelRect> erase_solid_marks(GrayImage& picture, int letter, int pap
     cv::Mat grey = mat_view(picture), small = mat_view(quarter);
     const cv::Mat dark = small < 0.6 * paper;
     std::vector<PixelRect> erased;
-    for (const auto& [box, pixels, _] : preprocess::find_parts(opened(dark, 3)).all) {  // letters vanish
+    const std::vector<preprocess::MaskPart> parts =
+        preprocess::find_parts(opened(dark, 3)).all;  // no letters
+    for (const auto& [box, pixels, _] : parts) {
         const int side = std::max(box.width, box.height), filled = pixels * 100 / box.area();
         const cv::Point middle = (box.tl() + box.br()) / 2;
         const int from_edge = std::min({middle.x, middle.y, small.cols - middle.x, small.rows - middle.y});
+        // Those of endless paper are smaller, but there are many below each other.
+        const auto in_column = [&] {
+            return 4 < std::ranges::count_if(parts, [&](const preprocess::MaskPart& other) {
+                       return std::abs(other.box.x - box.x) + std::abs(other.box.width - box.width) < 4;
+                   });
+        };
         const bool hole = 12 * from_edge < std::min(small.cols, small.rows) &&
                           5 * std::abs(box.width - box.height) <= side && filled > 68 && filled < 93 &&
-                          side * shrink >= 1.2 * letter && side * shrink <= 7 * letter;
+                          side * shrink >= 1.2 * letter && side * shrink <= 7 * letter &&
+                          (side * shrink >= 1.7 * letter || in_column());
         if (hole)
             cv::circle(grey, (box.tl() + box.br()) * shrink / 2, (side + 3) * shrink / 2, cv::Scalar(paper),
                        cv::FILLED);

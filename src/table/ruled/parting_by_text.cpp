@@ -176,9 +176,11 @@ void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines) {
             });
         if (ends_here) bands.push_back(std::exchange(rows, {}));
     }
-    // A form has a label above what is filled in, in all of its cells.
-    if (bands.size() > 1 && std::ranges::all_of(bands, [](const auto& band) { return band.size() == 2; }))
-        return;
+    // A form has a label above what is filled in, in all of its cells. Rows of a table may be numbered.
+    const auto is_labelled = [](const std::vector<Row>& band) {
+        return band.size() == 2 && !band[0].figures.front() && !band[1].figures.front();
+    };
+    if (bands.size() > 1 && std::ranges::all_of(bands, is_labelled)) return;
     std::vector<int> added;
     for (const std::vector<Row>& band : bands)
         for (std::size_t r = 1; r < band.size() && are_rows(band); ++r)

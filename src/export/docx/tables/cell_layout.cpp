@@ -31,12 +31,13 @@ CellLayout::Row::Row(const Line& first, float cell_left)
       text(trim(first.text)),
       width(line_width_in_ems(first)),
       first_word(text_width_in_ems(first_part(first.text), line_style(first), line_typeface(first))),
-      pieces{{0, box.x0 - cell_left}} {}
+      pieces{{0, box.x0 - cell_left, box.x1 - cell_left}} {}
 
 void CellLayout::Row::add(const Line& line, float cell_left) {
     const Box own = polygon_box(line.polygon);
     if (own.x0 - box.x1 > 1.5f * own.height())
         pieces.push_back({without_spaces(text).size(), own.x0 - cell_left});
+    pieces.back().end = own.x1 - cell_left;
     box = united(box, own);
     text.append(1, ' ').append(trim(line.text));
     width += blank_width_in_ems + line_width_in_ems(line);
@@ -83,10 +84,10 @@ bool CellLayout::begins_paragraph(std::size_t row) const {
     const float letter = own.box.width() / static_cast<float>(count_characters(own.text));
     if (align() == Align::Center)
         return layout::had_room({before.box.width() + 2 * height_, cell_.width()}, own.text, letter);
-    float right = 0;
-    for (const Row& r : rows_) right = std::max(right, r.box.x1);
-    // Lines that all end far from the side of their cell, as in an address, are broken on purpose.
-    if (cell_.x1 - right > 0.4f * cell_.width()) right = cell_.x1;
+    // There is as much room at the right as at the left. Lines of an address end long before it.
+    float left = cell_.x1, right = 0;
+    for (const Row& r : rows_) left = std::min(left, r.box.x0), right = std::max(right, r.box.x1);
+    right = std::max(right, cell_.x1 - std::max(left - cell_.x0, 0.5f * height_));
     return layout::had_room({before.box.x1 + height_, right}, own.text, letter);
 }
 

@@ -62,12 +62,12 @@ class CellLayout {
     // line. Only for a cell with text.
     [[nodiscard]] float place(Align align) const;
 
-    // Where the pieces of a row begin, in pixels from the cell's left edge, and how many letters the
+    // Where the pieces of a row begin and end, in pixels from the cell's left edge, and how many letters the
     // row has before each. Only for cells in which texts stand side by side, as in the head of an
     // invoice; each of their rows is a paragraph.
     struct Piece {
         std::size_t letters_before = 0;
-        float x = 0;
+        float x = 0, end = 0;
     };
     [[nodiscard]] std::vector<std::vector<Piece>> spaced_rows() const;
 

@@ -318,7 +318,8 @@ class TableBuilder {
         const ColumnAlign& column = columns_[cell.col_idx];
         if (cell.row_idx < header_rows_) {
             const bool as_column = seen != Align::Center && column.holds(layout_of(cell));
-            return {as_column ? *column.usual() : Align::Center, bold_header_};
+            const bool left = layout_of(cell).told_by_short_lines() == Align::Left;
+            return {as_column ? *column.usual() : left ? Align::Left : Align::Center, bold_header_};
         }
         if (!is_wide && column.holds(layout_of(cell)))
             return {seen == Align::Justified ? *seen : *column.usual()};
@@ -380,7 +381,7 @@ class TableBuilder {
             if (end == rest.npos) break;
             rest.remove_prefix(end + 1);
         }
-        content.pieces = place_pieces(layout, segments);
+        content.pieces = place_pieces(layout, segments, result.width);
         content.line_spacing = static_cast<std::int32_t>(line_spacing(layout));
         content.gaps = paragraph_gaps(layout);
         if (is_box() || (is_wide && segments.size() > 1))
@@ -402,7 +403,9 @@ class TableBuilder {
     }
 
     std::vector<std::vector<TextPiece>> place_pieces(const CellLayout& layout,
-                                                     std::span<const std::string_view> texts) const {
+                                                     std::span<const std::string_view> texts,
+                                                     std::uint32_t cell_width) const {
+        constexpr float close = 400;  // twips to the side of the cell: the text may be wider than on paper
         const auto rows = layout.spaced_rows();
         std::vector<std::vector<TextPiece>> result;
         if (rows.size() != texts.size()) return result;
@@ -414,7 +417,12 @@ class TableBuilder {
                     left -= texts[i][at] != ' ';
                 if (at > 0 && (at >= texts[i].size() || texts[i][at] != ' ')) continue;
                 const float position = piece.x * twips_a_pixel_ - static_cast<float>(measures_.side_margin);
-                pieces.push_back({at > 0 ? at + 1 : 0, to_integer<std::int32_t>(std::max(position, 0.0f))});
+                const auto room = static_cast<float>(cell_width - 2 * measures_.side_margin);
+                const bool at_end = at > 0 && &piece == &rows[i].back() &&
+                                    static_cast<float>(cell_width) - piece.end * twips_a_pixel_ < close;
+                pieces.push_back({at > 0 ? at + 1 : 0,
+                                  to_integer<std::int32_t>(at_end ? room : std::max(position, 0.0f)),
+                                  at_end});
             }
         }
         return result;

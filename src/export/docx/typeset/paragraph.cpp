@@ -149,13 +149,14 @@ std::vector<const Line*> take_lines_of(std::string_view text, std::span<const Li
 // The first piece has an indent, the others have tabs instead of the blanks before them.
 void set_pieces(Paragraph& paragraph, std::string& text, std::span<const TextPiece> pieces) {
     constexpr std::int32_t least_indent = 120;
-    for (const auto& [offset, position] : pieces) {
+    for (const auto& [offset, position, at_end] : pieces) {
         if (offset == 0) {
             if (position < least_indent) continue;
             paragraph.indent = Indent{position, 0};
         } else {
             text[offset - 1] = '\t';
-            paragraph.tabs.push_back({.kind = TabStop::Kind::Left, .position = position});
+            paragraph.tabs.push_back(
+                {.kind = at_end ? TabStop::Kind::Right : TabStop::Kind::Left, .position = position});
         }
     }
 }

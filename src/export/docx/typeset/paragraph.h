@@ -31,6 +31,7 @@ void append_styled_text(Paragraph& paragraph, std::string_view text, const RunSt
 struct TextPiece {
     std::size_t offset = 0;  // in its text
     std::int32_t position = 0;
+    bool at_end = false;  // it ends there
 };
 
 struct CellText {
