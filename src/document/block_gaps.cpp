@@ -166,7 +166,11 @@ void apply(const Gap& gap) {
     if (auto* entry = std::get_if<ParagraphEntry>(gap.above)) entry->paragraph.space_after = twips;
     if (auto* table = std::get_if<TableBlock>(gap.above)) table->space_after = twips;
     if (auto* image = std::get_if<ImageBlock>(gap.above)) image->space_after = twips;
-    if (auto* columns = std::get_if<TwoColumnBlock>(gap.above)) columns->space_after = twips;
+    if (auto* columns = std::get_if<TwoColumnBlock>(gap.above)) {
+        columns->space_after = twips;
+        for (layout::BlockColumn& column : columns->columns)  // the rows of one table have none between them
+            if (columns->goes_on && !column.paragraphs.empty()) column.paragraphs.back().space_after = twips;
+    }
     if (auto* entry = std::get_if<ParagraphEntry>(gap.below)) entry->paragraph.space_before = 0;
 }
 

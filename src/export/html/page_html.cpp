@@ -37,10 +37,9 @@ std::string paragraph_html(const ParagraphBlock& paragraph) {
     std::string style = fmt::format(
         "font-family: 'Times New Roman', Times, serif; font-size: {:.1f}pt; text-align: {}; line-height: "
         "1.3; "
-        "margin-top: {:.1f}pt; margin-bottom: {:.1f}pt;",
+        "margin-top: {}pt; margin-bottom: 5pt;",
         std::clamp(static_cast<double>(paragraph.font_size) / 2, 10.0, 20.0),
-        alignments[static_cast<std::size_t>(paragraph.alignment)],
-        std::min(points(paragraph.space_before), 18.0), std::clamp(points(paragraph.space_after), 3.0, 14.0));
+        alignments[static_cast<std::size_t>(paragraph.alignment)], paragraph.heading_level ? 6 : 0);
     if (paragraph.left_indent > 0)
         style += fmt::format(" margin-left: {:.1f}pt;", points(paragraph.left_indent));
     if (paragraph.first_line_indent > 0 && !paragraph.heading_level)

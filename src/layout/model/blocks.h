@@ -69,7 +69,7 @@ struct ParagraphBlock {
     std::int64_t letter_spacing = 0;
     Box box;
     std::uint64_t line_count = 1;
-    std::uint32_t line_spacing = 264;
+    std::uint32_t line_spacing = 240;
     bool is_list_item = false;
     bool bold = false;
     bool italic = false;

@@ -44,7 +44,7 @@ bool is_blank_row(const Row& row) {
 // than those of a justified line.
 bool in_pieces(const Row& row, const SynthesisContext& area) {
     const auto far_apart = [&](const LineView* a, const LineView* b) {
-        return b->box.x0 - a->box.x1 > 3 * area.line_height;
+        return b->box.x0 - a->box.x1 > 3 * area.line_height && count_letters_and_digits(b->text) > 0;
     };
     if (area.in_column) return std::ranges::adjacent_find(row.lines, far_apart) != row.lines.end();
     const auto on_each_other = [](const LineView* a, const LineView* b) { return b->box.x0 < a->box.x1; };
@@ -58,7 +58,6 @@ bool in_pieces(const Row& row, const SynthesisContext& area) {
 void add_remark(const Row& row, const BodyContext& body) {
     ParagraphBlock paragraph = line_paragraph(row.lines);
     if (is_centered(paragraph.box.center().x, body.page.width)) paragraph.alignment = Alignment::Center;
-    paragraph.space_after = 100;
     body.add_paragraph(std::move(paragraph));
 }
 

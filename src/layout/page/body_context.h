@@ -23,9 +23,8 @@ struct BodyContext {
     }
 
     // What stands side by side in a row, parted by tabs.
-    void add_row(const Row& row, std::uint64_t space_after = 100, bool keep_with_next = false) const {
+    void add_row(const Row& row, bool keep_with_next = false) const {
         ParagraphBlock paragraph = row_paragraph(row.lines, text_area, row_indent(row.lines, text_area));
-        paragraph.space_after = space_after;
         paragraph.keep_with_next = keep_with_next;
         add_paragraph(std::move(paragraph));
     }

@@ -177,18 +177,9 @@ std::size_t take_centered_rows(std::span<const Row> rows, std::size_t first, Lin
         }
         paragraph.line_count = end - start;
         paragraph.alignment = Alignment::Center;
-        paragraph.space_before = start == first ? 120 : 0;
-        paragraph.space_after = end < rows.size() && rows[end].is_centered ? 0
-                                : names_document(rows[first])              ? 160
-                                                                           : 100;
         paragraph.keep_with_next = true;
         if (remark == 0 && lines.front()->all_capitals) paragraph.heading_level = 1;
-        if (names_document(rows[start])) {
-            paragraph.heading_level = 0;
-            paragraph.font_size = 28;
-            paragraph.space_before = 140;
-            paragraph.space_after = 90;
-        }
+        if (names_document(rows[start])) paragraph.heading_level = 0;
         body.add_paragraph(std::move(paragraph));
     }
     return end;

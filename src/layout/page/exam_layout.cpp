@@ -135,7 +135,7 @@ std::vector<Row> build_exam_rows(const LineList& lines, const BodyContext& body)
 void add_exam_row(const Row& row, const BodyContext& body) {
     const bool is_bare_question =
         std::ranges::any_of(row.lines, is_question) && std::ranges::none_of(row.lines, is_option);
-    body.add_row(row, 45, is_bare_question);
+    body.add_row(row, is_bare_question);
 }
 
 }  // namespace lumora::layout

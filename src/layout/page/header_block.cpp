@@ -30,30 +30,9 @@ ParagraphBlock header_paragraph(const LineView& line) {
     const LineView* const only = &line;
     ParagraphBlock paragraph = line_paragraph({&only, 1});
     paragraph.alignment = Alignment::Center;
-    paragraph.space_after = 30;
-    return paragraph;
-}
-
-ParagraphBlock left_paragraph(const LineView& line) {
-    const HeaderLineStyle style = header_line_style(line);
-    const bool strong =
-        style.bold || (line.all_capitals && !is_document_number_line(line) && !is_subject_line(line));
-    ParagraphBlock paragraph = header_paragraph(line);
-    const std::uint64_t largest = strong && line.characters >= 25 ? 20 : line.characters >= 29 ? 22 : 24;
-    paragraph.font_size = std::min(style.font_size, largest);
-    return paragraph;
-}
-
-ParagraphBlock right_paragraph(const LineView& line, std::uint64_t column_width) {
-    constexpr std::uint64_t width_for_motto = 5300;
-    const HeaderLineStyle style = header_line_style(line);
-    const bool too_long = style.italic
-                              ? line.characters >= 43
-                              : style.bold && line.characters >= 32 && column_width < width_for_motto;
-    ParagraphBlock paragraph = header_paragraph(line);
-    paragraph.font_size = std::min<std::uint64_t>(style.font_size, too_long ? 22 : 24);
     // A line that was cut in two carries the style of neither part.
     if (line.line->is_part) {
+        const HeaderLineStyle style = header_line_style(line);
         paragraph.bold |= style.bold;
         paragraph.italic |= style.italic;
     }
@@ -62,11 +41,10 @@ ParagraphBlock right_paragraph(const LineView& line, std::uint64_t column_width)
 
 // One paragraph for each visual line. Where someone writes by hand, as in "Số:     /QĐ-UBND",
 // a line falls into pieces.
-template <typename MakeParagraph>
-std::vector<ParagraphBlock> column_paragraphs(const LineList& lines, MakeParagraph make_paragraph) {
+std::vector<ParagraphBlock> column_paragraphs(const LineList& lines) {
     std::vector<ParagraphBlock> paragraphs;
     for (const Row& row : build_rows(lines)) {
-        ParagraphBlock& paragraph = paragraphs.emplace_back(make_paragraph(*row.lines.front()));
+        ParagraphBlock& paragraph = paragraphs.emplace_back(header_paragraph(*row.lines.front()));
         if (row.lines.size() == 1) continue;
         ParagraphBlock joined = line_paragraph(row.lines);
         paragraph.text = std::move(joined.text);
@@ -132,7 +110,7 @@ LineList take_numbers(LineList& right, float page_width) {
 BlockColumn number_column(const LineList& numbers, const LineList& motto, std::uint64_t right_width) {
     const Box left = box_of(motto), right = box_of(numbers);
     const float share = (right.x1 - (left.x1 + right.x0) / 2) / (right.x1 - left.x0);
-    return {column_paragraphs(in_column_order(numbers), left_paragraph),
+    return {column_paragraphs(in_column_order(numbers)),
             to_integer<std::uint64_t>(share * static_cast<float>(right_width))};
 }
 
@@ -140,8 +118,7 @@ BlockColumn number_column(const LineList& numbers, const LineList& motto, std::u
 
 HeaderLineStyle header_line_style(const TextFacts& text) {
     if (detect_national_header(text)) return {.bold = true};
-    const bool subject = is_subject_line(text);
-    return {names_office(text), subject || names_date(text), subject ? 20u : 24u};
+    return {names_office(text), is_subject_line(text) || names_date(text)};
 }
 
 std::vector<BlockColumn> make_columns(const std::vector<float>& ends, std::uint64_t width_twips) {
@@ -164,10 +141,9 @@ TwoColumnBlock build_header_block(LineList left, LineList right, float top, floa
     TwoColumnBlock block{make_columns({left_share(left, right, split_x / page_width)}, content_width_twips),
                          TwoColumnKind::Header, top};
     BlockColumn &left_column = block.columns[0], &right_column = block.columns[1];
-    left_column.paragraphs = column_paragraphs(left, left_paragraph);
+    left_column.paragraphs = column_paragraphs(left);
     join_subject(left_column.paragraphs, left);
-    right_column.paragraphs = column_paragraphs(
-        right, [&](const LineView& line) { return right_paragraph(line, right_column.width_twips); });
+    right_column.paragraphs = column_paragraphs(right);
     if (!numbers.empty()) {
         BlockColumn column = number_column(numbers, right, right_column.width_twips);
         right_column.width_twips -= column.width_twips;

@@ -8,7 +8,6 @@ namespace lumora::layout {
 struct HeaderLineStyle {
     bool bold = false;    // the national motto or an issuing body
     bool italic = false;  // a subject, or place and date
-    std::uint64_t font_size = 24;
     bool operator==(const HeaderLineStyle&) const = default;
 };
 

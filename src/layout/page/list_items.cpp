@@ -27,7 +27,6 @@ void align(PageBlock& block, const PageBlock& neighbour) {
     item->paragraph.left_indent = row->paragraph.left_indent;
     item->paragraph.first_line_indent = row->paragraph.first_line_indent;
     item->paragraph.hanging_indent = row->paragraph.hanging_indent;
-    item->paragraph.space_before = row->paragraph.space_before;
 }
 
 }  // namespace

@@ -12,21 +12,12 @@
 namespace lumora::layout {
 namespace {
 
-// The list of recipients is set small; office and name of the signer are centred, with
-// room for the signature.
+// Office and name of the signer are centred.
 std::vector<ParagraphBlock> signature_column(LineList lines, bool recipients) {
-    const std::vector<LineList> rows = column_rows(std::move(lines));
     std::vector<ParagraphBlock> paragraphs;
-    for (const LineList& row : rows) {
+    for (const LineList& row : column_rows(std::move(lines))) {
         ParagraphBlock paragraph = line_paragraph(row);
-        if (recipients) {
-            paragraph.space_after = opens_recipients(*row.front()) ? 30 : 15;
-            paragraph.font_size = 20;
-        } else {
-            paragraph.alignment = Alignment::Center;
-            paragraph.space_before = &row == &rows.back() && rows.size() > 1 ? 540 : 0;
-            paragraph.space_after = 30;
-        }
+        if (!recipients) paragraph.alignment = Alignment::Center;
         paragraphs.push_back(std::move(paragraph));
     }
     return paragraphs;
@@ -39,7 +30,6 @@ void keep_hidden_office(BlockColumn& column, float top, const BodyContext& body)
     if (name.y0 - top < 3 * body.text_area.line_height) return;
     ParagraphBlock office;
     office.alignment = Alignment::Center;
-    office.font_size = column.paragraphs.front().font_size;
     office.box = {name.x0, top, name.x1, top + name.height()};
     column.paragraphs.insert(column.paragraphs.begin(), std::move(office));
 }
@@ -194,14 +184,7 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
         make_columns({std::clamp(1 - 2 * half / width, 0.2f, 0.62f)}, area.content_width_twips),
         TwoColumnKind::Signature, box.y0};
     block.columns[1].paragraphs = signature_column(std::move(lines), false);
-    float above = box.y0;
-    for (const LineView* line : beside) {
-        ParagraphBlock paragraph = line_paragraph({&line, 1});
-        paragraph.space_before =
-            to_integer<std::uint64_t>(std::max(line->box.y0 - above, 0.0f) * area.twips_per_px);
-        above = line->box.y1;
-        block.columns[0].paragraphs.push_back(std::move(paragraph));
-    }
+    for (const LineView* line : beside) block.columns[0].paragraphs.push_back(line_paragraph({&line, 1}));
     even_out_styles(block.columns, body.page.regions);
     body.blocks.emplace_back(std::move(block));
     return end;

@@ -55,8 +55,6 @@ ParagraphBlock margin_line(const ParagraphFlow& flow, const PlacedLine& line) {
         paragraph.alignment = Alignment::Center;
     else if (center > 0.68f * flow.page_width || stands_at_the_right_edge(line.view->box, flow.page_width))
         paragraph.alignment = Alignment::Right;
-    paragraph.space_after = 40;
-    paragraph.line_spacing = 240;
     paragraph.in_margin = true;
     return paragraph;
 }
@@ -101,8 +99,6 @@ ParagraphBlock centered_heading(const ParagraphFlow& flow, const PlacedLine& lin
     ParagraphBlock paragraph = single_line(flow, line, role || in_brackets ? role : LayoutRole::Heading);
     const bool title = role == LayoutRole::Title || paragraph.font_size >= 28;
     if (!in_brackets && !opens_salutation(*line.view)) paragraph.heading_level = title ? 0 : 1;
-    paragraph.space_before = in_brackets ? 40 : title ? 180 : 120;
-    paragraph.space_after = 100;
     paragraph.keep_with_next = true;
     paragraph.alignment = Alignment::Center;
     return paragraph;
@@ -126,7 +122,6 @@ ParagraphBlock aside_line(const ParagraphFlow& flow, std::size_t i) {
     const auto taken = to_integer<std::uint64_t>(room);
     paragraph.left_indent = flow.content_width_twips - std::min(taken, flow.content_width_twips);
     paragraph.alignment = Alignment::Center;
-    paragraph.space_after = 30;
     // "(Ký, ghi rõ họ tên)" comes last.
     paragraph.keep_with_next = flow.line_after(i) && !line.view->text.starts_with('(');
     return paragraph;
@@ -135,8 +130,6 @@ ParagraphBlock aside_line(const ParagraphFlow& flow, std::size_t i) {
 ParagraphBlock date_line(const ParagraphFlow& flow, const PlacedLine& line) {
     ParagraphBlock paragraph = single_line(flow, line, line.place.role);
     paragraph.alignment = Alignment::Right;
-    paragraph.space_before = 60;
-    paragraph.space_after = 100;
     return paragraph;
 }
 
@@ -149,8 +142,6 @@ ParagraphBlock form_line(const ParagraphFlow& flow, const PlacedLine& line, cons
         paragraph.tabs = {{dots->begin, dots->end, flow.content_width_twips, Tab::Filling::Dots, true}};
     else
         paragraph.tabs = find_row_tabs({&line.view, 1}, context, paragraph.left_indent);
-    paragraph.space_before = 30;
-    paragraph.space_after = 60;
     return paragraph;
 }
 
@@ -183,8 +174,6 @@ ParagraphBlock section_heading(const ParagraphFlow& flow, const PlacedLine& line
             flow.measures.twips(line.view->box.x0 - flow.measures.left, max_heading_indent);
         paragraph.tabs = find_row_tabs({&line.view, 1}, context, paragraph.left_indent);
     }
-    paragraph.space_before = 120;
-    paragraph.space_after = 60;
     paragraph.keep_with_next = true;
     return paragraph;
 }

@@ -85,7 +85,6 @@ class Run {
         }
         paragraph.box.y0 = lines_.front()->box.y0;
         paragraph.line_count = lines_.size();
-        paragraph.line_spacing = flow_.measures.line_spacing(gaps_);
         paragraph.alignment = flow_.measures.alignment(lines_);
         return paragraph;
     }
@@ -309,7 +308,6 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
         set_body_indents(flow, first, paragraph);
     const float height = percentile_of(run.lines(), 0.5, &LineView::height);
     paragraph.font_size = flow.measures.font_size(height, first.place.role);
-    paragraph.space_after = 100;
     return paragraph;
 }
 
@@ -328,8 +326,6 @@ ParagraphBlock take_list_item(const ParagraphFlow& flow, const wording::ListMark
     set_marker_style(*first.view, marker.rest, first.place.role, item);
     item.font_size = flow.measures.font_size(first.view->height(), first.place.role);
     item.hanging_indent = flow.measures.twips(text_start(first, lines, item) - item.marker_x, 1080);
-    item.space_before = 40;
-    item.space_after = 80;
     return item;
 }
 

@@ -100,14 +100,6 @@ std::uint64_t ParagraphMeasures::twips(float distance, std::uint64_t most) const
     return std::min((to_integer<std::uint64_t>(exact) + 30) / 60 * 60, most);
 }
 
-std::uint32_t ParagraphMeasures::line_spacing(std::span<const float> gaps) const {
-    if (gaps.empty()) return 276;
-    float sum = 0;
-    for (const float gap : gaps) sum += gap / line_height;
-    const float mean = clamp_to(sum / static_cast<float>(gaps.size()), 0.1f, 0.55f);
-    return to_integer<std::uint32_t>(std::round(240 * (1 + 0.55f * mean))) / 12 * 12;
-}
-
 Alignment ParagraphMeasures::alignment(std::span<const LineView* const> lines) const {
     const auto fills = [&](const LineView* line) { return line->box.x1 >= justified_from; };
     return std::ranges::any_of(lines.first(lines.size() - 1), fills) ? Alignment::Justify : Alignment::Left;

@@ -54,9 +54,6 @@ struct ParagraphMeasures {
     // To the nearest 60 twips; 0 for a distance below 0.
     [[nodiscard]] std::uint64_t twips(float distance, std::uint64_t most) const;
 
-    // `gaps`: the blank space above each line after the first.
-    [[nodiscard]] std::uint32_t line_spacing(std::span<const float> gaps) const;
-
     // Justified when a line other than the last fills the width.
     [[nodiscard]] Alignment alignment(std::span<const LineView* const> lines) const;
 };

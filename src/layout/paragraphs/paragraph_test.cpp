@@ -44,14 +44,11 @@ TEST(Paragraphs, JoinLinesThatGoOn) {
     EXPECT_EQ(paragraphs[0].line_count, 2u);
     EXPECT_EQ(paragraphs[0].alignment, Alignment::Justify);
     EXPECT_EQ(paragraphs[0].first_line_indent, 720u);
-    EXPECT_EQ(paragraphs[0].line_spacing, 288u);
     EXPECT_EQ(paragraphs[0].box, (Box{300, 800, 2250, 920}));
     EXPECT_EQ(paragraphs[1].line_count, 2u);
     EXPECT_EQ(paragraphs[2].text, "Nơi nhận:");
-    EXPECT_EQ(paragraphs[2].line_spacing, 276u);
     EXPECT_EQ(paragraphs[4].alignment, Alignment::Center);
     EXPECT_EQ(paragraphs[5].alignment, Alignment::Center);
-    EXPECT_EQ(paragraphs[5].line_spacing, 240u);
 }
 
 TEST(Paragraphs, TellArticlesFromHeadings) {
@@ -267,7 +264,6 @@ TEST(Paragraphs, FollowRegionsAndColumns) {
     column.in_column = true;
     const auto ordered = build({text_line("12", 300, 3300, 350), text_line("b", 2000, 3000, 2050)}, column);
     EXPECT_EQ(texts(ordered), (Texts{"|b", "|12"}));
-    EXPECT_EQ(ordered[1].line_spacing, 276u);
 
     // Who wrote an article stands at the right, with the whole line to fit in.
     const auto article = build({text_line("đồng, lấy từ nguồn chi thường xuyên.", a4.left_x, 800, 1200),
