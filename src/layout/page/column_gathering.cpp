@@ -203,7 +203,6 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
         return row.lines.size() == 1 && row.box().width() > page.width / 3;
     };
     const bool only_describes = std::ranges::all_of(rows[first].lines, is_entry);
-    bool moved = false;
     for (; stretch.next < rows.size() && !rows[stretch.next].is_exam && !rows[stretch.next].is_centered;
          ++stretch.next) {
         const Row& row = rows[stretch.next];
@@ -228,15 +227,8 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
             return (more_than_two_sign || !any_straddles(row.lines, stretch.split_x)) &&
                    box.y0 < 0.94f * page.height && gap <= signature_room * line_height;
         };
-        bool belongs =
+        const bool belongs =
             (compatible && gap <= 2.2f * line_height) || (stretch.is_signature && fits_signature());
-        const float usual_split = 0.55f * page.width;
-        if (!belongs && stretch.is_signature && !moved && gap <= 2.2f * line_height &&
-            !any_straddles(row.lines, usual_split)) {
-            moved = true;
-            stretch.split_x = usual_split;
-            belongs = fits_signature();
-        }
         if (!belongs || (has_several && runs_across(row))) break;
         lines.insert(lines.end(), row.lines.begin(), row.lines.end());
         bottom = std::max(bottom, box.y1);
@@ -251,12 +243,8 @@ std::optional<TwoColumns> split_stretch(const Stretch& stretch, const BodyContex
     LineList lines = stretch.lines;
     if (!stretch.is_signature) {
         std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.x0; });
-        // Columns of running text stand closer together than those of a few lines.
         const float top = std::ranges::min(lines, {}, [](const LineView* l) { return l->box.y0; })->box.y0;
-        const bool long_text = std::ssize(lines) >= 16;
-        const float usual_gap = long_text
-                                    ? std::max(0.02f * body.page.width, body.text_area.line_height)
-                                    : std::max(0.055f * body.page.width, 2.4f * body.text_area.line_height);
+        const float usual_gap = std::max(0.055f * body.page.width, 2.4f * body.text_area.line_height);
         const float min_gap = least_column_gap(top, body, usual_gap);
         const auto gap = find_column_gap(lines, min_gap, body.page.width);
         if (!gap) return std::nullopt;
