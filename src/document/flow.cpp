@@ -126,6 +126,14 @@ float block_height(const layout::PageBlock& block) {
     return 0;
 }
 
+bool stand_side_by_side(const layout::PageBlock& a, const layout::PageBlock& b) {
+    const auto *one = std::get_if<layout::TableBlock>(&a), *other = std::get_if<layout::TableBlock>(&b);
+    if (!one || !other) return false;
+    const Box left = polygon_box(one->table->polygon), right = polygon_box(other->table->polygon);
+    return (left.x1 <= right.x0 || right.x1 <= left.x0) &&
+           2 * shared_length(left.y0, left.y1, right.y0, right.y1) > std::min(left.height(), right.height());
+}
+
 // What must stand together at the start of a page.
 float start_height(const std::vector<layout::PageBlock>& blocks) {
     float height = 0;
@@ -138,6 +146,31 @@ float start_height(const std::vector<layout::PageBlock>& blocks) {
 }
 
 }  // namespace
+
+void put_tables_side_by_side(std::vector<layout::PageBlock>& blocks, std::uint64_t text_width) {
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        const auto first = blocks.begin() + static_cast<std::ptrdiff_t>(i);
+        const auto is_next = [&](const layout::PageBlock& block) {
+            return std::all_of(first, blocks.begin() + (&block - blocks.data()),
+                               [&](const auto& table) { return stand_side_by_side(table, block); });
+        };
+        const auto end = std::find_if_not(first + 1, blocks.end(), is_next);
+        if (end - first < 2) continue;
+        layout::ColumnSection section{.column_count = static_cast<std::uint64_t>(end - first),
+                                      .top = layout::block_top(*first),
+                                      .are_pages = true};
+        std::stable_sort(first, end, [](const layout::PageBlock& a, const layout::PageBlock& b) {
+            return std::get<layout::TableBlock>(a).table->polygon[0].x <
+                   std::get<layout::TableBlock>(b).table->polygon[0].x;
+        });
+        const std::uint64_t gaps = (section.column_count - 1) * section.column_spacing;
+        for (auto block = first; block != end; ++block)
+            std::get<layout::TableBlock>(*block).width_twips = (text_width - gaps) / section.column_count;
+        section.blocks.assign(std::make_move_iterator(first), std::make_move_iterator(end));
+        *first = std::move(section);
+        blocks.erase(first + 1, end);
+    }
+}
 
 float content_bottom(const PageEntry& entry) {
     float bottom = entry.notes_end;

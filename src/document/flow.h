@@ -14,6 +14,9 @@ namespace lumora::document {
 // begins with a page break.
 void keep_early_page_ends(std::span<PageEntry> entries);
 
+// Tables that stand side by side on the page become columns next to each other.
+void put_tables_side_by_side(std::vector<layout::PageBlock>& blocks, std::uint64_t text_width);
+
 // Puts a paragraph together again that the end of a newspaper column cut in two.
 void join_paragraphs_across_columns(std::vector<layout::PageBlock>& blocks);
 

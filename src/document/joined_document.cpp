@@ -134,6 +134,7 @@ JoinedDocument join_pages(std::vector<Page> pages, std::span<const PageGeometry>
         options.has_page_image = has_picture && has_picture(i);
         synthesized.push_back(layout::synthesize_page_blocks(source[i], options));
         if (!options.has_page_image) drop_pictures(synthesized.back().blocks);
+        put_tables_side_by_side(synthesized.back().blocks, *options.content_width_twips);
         set_typeface(synthesized.back().blocks, document.typeface);
         print.emplace_back(source[i], geometry[i].width);
     }

@@ -450,6 +450,31 @@ TEST(DocxDocument, SetsATypeWithoutSerifsInItsOwnWidths) {
     EXPECT_EQ(std::get<Paragraph>(document.body.at(0)).runs.at(0).style.size, 24u);
 }
 
+TEST(DocxDocument, SetsTheLettersOfATypewriterInOneWidth) {
+    const auto font_of = [](auto width_of) {
+        std::vector<Line> lines;
+        for (int i = 0; i < 6; ++i) {
+            const float y = 500 + 200.0f * static_cast<float>(i);
+            Line line =
+                line_at("Mười hai tỉnh miền Trung lắp thêm nhiều trạm MMM III", {300, y, 300, y + 50});
+            float x = 300;
+            for (const std::string_view word : split_words(line.text)) {
+                const float end = x + 50 * width_of(word);
+                line.words.push_back(
+                    {.span = WordSpan{line.words.size(), 1, x, y, end, y + 50, std::string(word)}});
+                x = end + 50 * width_of(" ");
+            }
+            line.polygon = box_polygon({300, y, x, y + 50});
+            lines.push_back(std::move(line));
+        }
+        return build_docx_document({page_with(0, lines)}, {}, {}).value().font;
+    };
+    EXPECT_EQ(
+        font_of([](std::string_view text) { return 0.6f * static_cast<float>(count_characters(text)); }),
+        "Courier New");
+    EXPECT_NE(font_of([](std::string_view text) { return text_width_in_ems(text); }), "Courier New");
+}
+
 TEST(DocxDocument, BreaksLinesWhereThePaperDoes) {
     // Scanned a little smaller than it was printed.
     const char* text[] = {"Giao Sở Tư pháp chủ trì, phối hợp với Văn phòng Ủy ban nhân dân tỉnh rà soát",

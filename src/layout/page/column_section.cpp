@@ -192,43 +192,6 @@ TwoColumnBlock put_side_by_side(const NewspaperColumns& columns, const std::vect
     return block;
 }
 
-// Tables that stand side by side.
-std::vector<PageBlock> take_tables_beside(std::vector<PageBlock>& others, const SynthesisContext& area) {
-    std::ranges::stable_sort(others, {}, [](const PageBlock& block) { return box_of(block).x0; });
-    std::vector<PageBlock> tables;
-    const auto take = [&](std::vector<PageBlock>::iterator block) {
-        tables.push_back(std::move(*block));
-        return others.erase(block);
-    };
-    const auto goes_on = [](const PageBlock& table, const PageBlock& next) {
-        const Box left = box_of(table), right = box_of(next);
-        return std::holds_alternative<TableBlock>(next) && left.x1 <= right.x0 &&
-               2 * shared_length(left.y0, left.y1, right.y0, right.y1) >
-                   std::min(left.height(), right.height());
-    };
-    for (auto first = others.begin(); first != others.end(); ++first) {
-        const auto is_next = [&](const PageBlock& next) { return goes_on(*first, next); };
-        if (!std::holds_alternative<TableBlock>(*first) || std::none_of(first, others.end(), is_next))
-            continue;
-        for (auto next = take(first); next != others.end();)
-            next = goes_on(tables.back(), *next) ? take(next) : next + 1;
-        break;
-    }
-    if (tables.empty()) return tables;
-    ColumnSection section{.column_count = tables.size(),
-                          .column_spacing = column_spacing(box_of(tables[0]), box_of(tables[1]), area),
-                          .top = block_top(std::ranges::min(tables, {}, block_top)),
-                          .are_pages = true};
-    for (PageBlock& table : tables) {
-        const Box box = box_of(table);
-        fit_into_column(std::get<TableBlock>(table),
-                        column_context(area, box.x0, box.x1, column_width(area, section)));
-    }
-    section.blocks = std::exchange(tables, {});
-    tables.emplace_back(std::move(section));
-    return tables;
-}
-
 }  // namespace
 
 std::vector<PageBlock> take_columns(std::vector<LineView>& lines, std::vector<PageBlock>& others,
@@ -236,7 +199,7 @@ std::vector<PageBlock> take_columns(std::vector<LineView>& lines, std::vector<Pa
     std::vector<Box> boxes;
     for (const PageBlock& block : others) boxes.push_back(box_of(block));
     const auto columns = find_newspaper_columns(lines, boxes, page, text_area.line_height);
-    if (!columns) return take_tables_beside(others, text_area);
+    if (!columns) return {};
 
     const Box area = columns->box();
     const std::vector<float> gutters = columns->gutters();

@@ -34,7 +34,14 @@ TEST(ModelTables, ReadsTheTableOfARegion) {
         .score = 0.9f};
     LazySlanetModel model;
     std::vector<Table> found;
-    add_model_tables(model, page.image(), 0, page.lines(), {&region, 1}, found);
+    std::vector<Line> lines = page.lines();
+    for (Line& line : lines) {  // of two words each, so that their places count
+        const Box box = polygon_box(line.polygon);
+        line.text = "Cột này";
+        line.words = {{.span = WordSpan{0, 1, box.x0, box.y0, box.x0 + 45, box.y1, "Cột"}},
+                      {.span = WordSpan{1, 1, box.x0 + 55, box.y0, box.x1, box.y1, "này"}}};
+    }
+    add_model_tables(model, page.image(), 0, lines, {&region, 1}, found);
     ASSERT_EQ(found.size(), 1u);
     const Table& table = found[0];
     EXPECT_EQ(table.id, "p0-tbl-slanet-1");
@@ -42,7 +49,7 @@ TEST(ModelTables, ReadsTheTableOfARegion) {
     EXPECT_EQ(table.cols, 3u);
     EXPECT_NEAR(table.polygon[0].x, 300, 12);
     EXPECT_NEAR(table.polygon[2].y, 700, 12);
-    for (const TableCell& cell : table.cells) EXPECT_FALSE(cell.text.empty()) << cell.id;
+    for (const TableCell& cell : table.cells) EXPECT_EQ(cell.text, "Cột này") << cell.id;
 
     // Once it is known the region is taken.
     add_model_tables(model, page.image(), 0, page.lines(), {&region, 1}, found);

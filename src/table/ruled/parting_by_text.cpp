@@ -176,9 +176,9 @@ void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines) {
             });
         if (ends_here) bands.push_back(std::exchange(rows, {}));
     }
-    // A form has a label above what is filled in, in all of its cells. Rows of a table may be numbered.
+    // A form has a label above what is filled in, in all of its cells.
     const auto is_labelled = [](const std::vector<Row>& band) {
-        return band.size() == 2 && !band[0].figures.front() && !band[1].figures.front();
+        return band.size() == 2 && std::ranges::count(band[0].figures, true) == 0;
     };
     if (bands.size() > 1 && std::ranges::all_of(bands, is_labelled)) return;
     std::vector<int> added;

@@ -636,6 +636,39 @@ TEST(WiredTables, TextsPartTwoRowsThatLostTheRuleBetweenThem) {
     }
 }
 
+// "3. Cảng xếp" above "Rotterdam" in each cell, as on declarations.
+TEST(WiredTables, LabelsAboveWhatIsFilledInAreNoRows) {
+    PageDrawer page(1650, 2340);
+    for (const int y : {300, 400, 500}) page.horizontal(y, 150, 1500);
+    for (const int x : {150, 600, 1050, 1500}) page.vertical(x, 300, 500);
+    const char* texts[4][3] = {{"1. Vận đơn", "2. Cảng xếp", "3. Ngày đến"},
+                               {"BL4194465", "Rotterdam", "17/06/2025"},
+                               {"4. Tiền tệ", "5. Tỷ giá", "6. Số kiện"},
+                               {"USD", "23.426", "85"}};
+    for (int r = 0; r < 4; ++r)
+        for (int c = 0; c < 3; ++c) {
+            const float x = 170 + 450.f * static_cast<float>(c), y = 311 + 45.f * static_cast<float>(r);
+            page.text(texts[r][c], {x, y, x + 150, y + 28});
+        }
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().rows, 2u);
+}
+
+// Its sides and the waves in it look like rules.
+TEST(WiredTables, APictureInACellIsNoGrid) {
+    PageDrawer page(1650, 2340);
+    for (const int y : {300, 350, 550, 750}) page.horizontal(y, 150, 1500);
+    for (const int x : {150, 600, 1500}) page.vertical(x, 300, 750);
+    for (const int y : {360, 560}) page.fill(250, y, 500, y + 180, testing::black);
+    for (const int y : {400, 600}) page.fill(262, y, 488, y + 60, {255, 255, 255});
+    page.text("Ảnh", {350, 311, 400, 339}).text("Mặt hàng", {900, 311, 1050, 339});
+    page.text("Nồi áp suất", {700, 370, 900, 398}).text("Bình giữ nhiệt", {700, 570, 900, 598});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cells.size(), 6u);
+}
+
 // The copy lost a rule below one number only.
 TEST(WiredTables, NoCellHoldsTwoFiguresOneBelowTheOther) {
     PageDrawer page(1650, 2340);

@@ -350,9 +350,9 @@ std::optional<float> find_next_list(const Table& table) {
     std::vector<std::vector<bool>> number(table.cols, std::vector<bool>(table.rows));
     std::vector<int> words(table.cols);  // less than 0: mostly numbers
     for (const TableCell& cell : table.cells) {
-        const bool is_number = !is_blank(cell.text) && count_letters(cell.text) == 0;
-        number[cell.col_idx][cell.row_idx] = is_number;
-        words[cell.col_idx] += is_number ? -1 : !is_blank(cell.text);
+        if (is_blank(cell.text)) continue;
+        number[cell.col_idx][cell.row_idx] = count_letters(cell.text) == 0;
+        words[cell.col_idx] += number[cell.col_idx][cell.row_idx] ? -1 : 1;
     }
     for (std::size_t c = 1; c + 2 < table.cols; ++c) {
         if (words[c - 1] <= 0 || words[c] >= 0 || words[c + 1] <= 0 || words[c + 2] >= 0) continue;
