@@ -12,9 +12,11 @@ namespace {
 // A picture seen so that the rules of one direction run along x.
 struct View {
     std::uint8_t* pixels;
+    const std::uint8_t* whole;     // with all rules: where one is found twice, the second time text would go
     std::ptrdiff_t along, across;  // steps in memory
     int height;
     [[nodiscard]] std::uint8_t& at(int x, int y) const { return pixels[x * along + y * across]; }
+    [[nodiscard]] std::uint8_t before(int x, int y) const { return whole[x * along + y * across]; }
 };
 
 void erase(const RuleSegment& rule, const View& picture, int unit) {
@@ -25,11 +27,11 @@ void erase(const RuleSegment& rule, const View& picture, int unit) {
         const int to = std::min(from + block, rule.end);
         int paper = 0;
         for (int y = rule.pos - lean; y <= rule.pos + lean; ++y)
-            for (int x = from; x < to; ++x) paper = std::max<int>(paper, picture.at(x, y));
+            for (int x = from; x < to; ++x) paper = std::max<int>(paper, picture.before(x, y));
         // Letters beside the rule are few but black: no pixel counts for more than a pale dot.
         const auto darkness = [&](int y) {
             int sum = 0;
-            for (int x = from; x < to; ++x) sum += std::min(pale, paper - picture.at(x, y));
+            for (int x = from; x < to; ++x) sum += std::min(pale, paper - picture.before(x, y));
             return sum;
         };
         // The feet of a line of text are as dark as the rule, but so is what stands on them.
@@ -41,7 +43,7 @@ void erase(const RuleSegment& rule, const View& picture, int unit) {
         if (middle < 0) continue;
         for (int x = from; x < to; ++x) {
             const auto [darker, lighter] =
-                std::minmax({picture.at(x, middle - unit - 1), picture.at(x, middle + unit + 1)});
+                std::minmax({picture.before(x, middle - unit - 1), picture.before(x, middle + unit + 1)});
             if (darker + touching < lighter) continue;  // a letter that touches the rule
             for (int y = middle - unit; y <= middle + unit; ++y)
                 picture.at(x, y) = std::max(picture.at(x, y), lighter);
@@ -84,6 +86,7 @@ Grid erase_broken_grid(GrayImage& picture, const DrawnRules& rules) {
     const auto erase_all = [&](bool level, std::ptrdiff_t along, std::ptrdiff_t across, int height) {
         const std::vector<RuleSegment>& crossing = level ? vertical : horizontal;
         const InkView ink{rules.ink.data(), along, across};
+        const GrayImage whole = picture.clone();
         const auto is_of_grid = [&](const RuleSegment& rule) {
             return is_long(rule) && count_crossing_tracks(rule, crossing, level) >= fewest_crossings &&
                    (rule.kind == RuleKind::Solid || is_drawn_to_the_corners(rule, crossing, ink, unit));
@@ -98,7 +101,7 @@ Grid erase_broken_grid(GrayImage& picture, const DrawnRules& rules) {
             if (std::ranges::none_of(of_grid, holds)) continue;
             (level ? grid.horizontal : grid.vertical).push_back(rule);
             if (rule.kind == RuleKind::Solid && !is_in_pieces(rule, ink, unit, height)) continue;
-            erase(rule, {picture.data(), along, across, height}, unit);
+            erase(rule, {picture.data(), whole.data(), along, across, height}, unit);
             grid.was_erased = true;
         }
     };

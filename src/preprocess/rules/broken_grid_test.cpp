@@ -49,6 +49,20 @@ TEST(BrokenGrid, AShortPieceOfALongRuleIsErasedToo) {
     EXPECT_EQ(picture.row(300)[130], 255);
 }
 
+// On bent paper the parts of a rule may come as several beside each other.
+TEST(BrokenGrid, ARuleFoundTwiceTakesNoFeetOfLetters) {
+    GrayImage picture = draw_dots(4);
+    for (int x = 622; x < 690; x += 12) {
+        fill(picture, x, 285, x + 3, 298);
+        fill(picture, x, 296, x + 6, 298);
+    }
+    DrawnRules rules = find_drawn_rules(build_ink_mask(picture));
+    rules.horizontal.insert(rules.horizontal.end(), rules.horizontal.begin(), rules.horizontal.end());
+    erase_broken_grid(picture, rules);
+    EXPECT_EQ(picture.row(300)[205], 255);
+    EXPECT_EQ(picture.row(297)[638], 0);
+}
+
 TEST(BrokenGrid, DotsToWriteOnStay) {
     GrayImage picture = draw_dots(0);
     erase_broken_grid(picture, find_drawn_rules(build_ink_mask(picture)));
