@@ -179,7 +179,7 @@ std::optional<Sheet> find_sheet(const PageSketch& sketch) {
     cv::resize(mat_view(sketch.gray), gray, {}, shrink, shrink, cv::INTER_AREA);
     cv::GaussianBlur(gray, gray, {3, 3}, 0);
     cv::morphologyEx(gray, edges, cv::MORPH_GRADIENT, cv::getStructuringElement(cv::MORPH_RECT, {3, 3}));
-    for (const int sharp : {10, 16, 24, 36}) {
+    for (const int sharp : {36, 24, 16, 10}) {
         std::optional<Sheet> sheet;
         for (const auto& outline : find_papers(edges, sharp)) {
             sheet = fit_sheet(outline);
