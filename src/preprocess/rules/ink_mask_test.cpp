@@ -15,7 +15,7 @@ TEST(InkMask, WhitensColouredMarksAndKeepsInk) {
     };
     const Case cases[] = {
         {{0, 0, 0}, 0, 1},         {{200, 40, 40}, 255, 0},   {{110, 60, 60}, 255, 0},
-        {{100, 70, 75}, 79, 1},    {{170, 200, 230}, 255, 0}, {{30, 40, 150}, 49, 1},
+        {{100, 70, 75}, 79, 1},    {{170, 200, 230}, 194, 0}, {{30, 40, 150}, 49, 1},
         {{150, 140, 140}, 142, 1}, {{160, 140, 145}, 255, 0},
     };
     for (const Case& c : cases) {
@@ -34,6 +34,12 @@ TEST(InkMask, BlurredEdgeBelongsToTheRedMark) {
     const InkMaskImage mask = build_red_ink_mask(page.image());
     EXPECT_EQ(mask.grey[15 * 40 + 21], 255);
     EXPECT_EQ(mask.grey[15 * 40 + 22], 142);
+}
+
+TEST(InkMask, AThinBlueRuleIsInkHoweverBlurred) {
+    testing::PageDrawer page(100, 100);
+    page.fill(0, 50, 100, 52, {147, 179, 205});
+    EXPECT_EQ(build_red_ink_mask(page.image()).ink[50 * 100 + 50], 1);
 }
 
 TEST(InkMask, GreyCountsAsInkOnBrightPaperOnly) {
