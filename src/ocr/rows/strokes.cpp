@@ -48,7 +48,7 @@ bool is_title(const cv::Rect& box, const std::vector<Blob>& page, int letter) {
     return box.height < 9 * letter && std::ranges::any_of(page, [&](const Blob& b) {
                const int away = std::max(box.x - b.right, b.left - box.br().x);
                return std::abs(b.height() - box.height) * 5 < box.height &&
-                      std::abs(b.bottom - box.br().y) * 5 < box.height && away >= 0 && away < box.height;
+                      std::abs(b.bottom - box.br().y) * 5 < box.height && away >= 0 && 2 * away < box.height;
            });
 }
 
