@@ -450,6 +450,35 @@ TEST(OneOcrEngine, ReadsATitleWholeWhoseBeginningLiesUnderAPen) {
     EXPECT_EQ(std::ranges::count(texts, "Chief Accountant"), 1);
 }
 
+// Side by side they are no large letters of a title.
+TEST(OneOcrEngine, ReadsNamesUnderSignaturesSideBySide) {
+    Drawing page(1200, 900);
+    page.write("The contract ends in May", 60, 80);
+    const std::vector<cv::Point> pen = {{0, 120}, {70, 10}, {80, 140}, {160, 0}, {150, 150}, {190, 90}};
+    for (const int x : {140, 480}) {
+        page.write("Peter Long", x, 500);
+        cv::polylines(preprocess::mat_view(page.image)(cv::Rect(x + 10, 345, 300, 200)), pen, false, {}, 5,
+                      cv::LINE_AA);
+    }
+    EXPECT_EQ(read(page.image), (Texts{"The contract ends in May", "Peter Long", "Peter Long"}));
+}
+
+TEST(OneOcrEngine, ReadsLettersInCircles) {
+    Drawing page(1200, 900);
+    page.write("Choose one answer for each question", 60, 80);
+    cv::Mat pixels = preprocess::mat_view(page.image);
+    page.write("1", 60, 200);
+    for (int i = 0; i < 4; ++i) {
+        const cv::Point middle(140 + 70 * i, 190);
+        page.write(std::string(1, "ABDH"[i]).c_str(), middle.x - 10, 200);
+        cv::circle(pixels, middle, 26, {}, 2, cv::LINE_AA);
+    }
+    const Texts texts = read(page.image);
+    std::string answers;
+    for (std::size_t i = 1; i < texts.size(); ++i) answers += texts[i] + ' ';
+    EXPECT_EQ(answers, "1 A B D H ");
+}
+
 TEST(OneOcrEngine, MarksARemarkThatLacksItsBeginning) {
     Drawing page(1200, 900);
     page.write("The contract ends in May", 60, 80);
@@ -630,7 +659,9 @@ TEST(OneOcrEngine, ReadsCutOutsAndLightTextOnDark) {
         preprocess::mat_view(leaflet.image)(cv::Rect(x, 596, 4, 4)).setTo(cv::Scalar(30, 90, 130));
     cv::putText(box, "Light text in a large box", {60, 230}, cv::FONT_HERSHEY_COMPLEX, 1,
                 cv::Scalar::all(255), 2, cv::LINE_AA);
-    EXPECT_EQ(read(leaflet.image), (Texts{"Open folder", "Light text in a large box"}));
+    cv::circle(box, {800, 330}, 150, cv::Scalar(240, 180, 20), cv::FILLED);
+    cv::putText(box, "Open now", {700, 340}, cv::FONT_HERSHEY_COMPLEX, 1, {}, 2, cv::LINE_AA);
+    EXPECT_EQ(read(leaflet.image), (Texts{"Open folder", "Light text in a large box", "Open now"}));
 }
 
 TEST(OneOcrEngine, ReadsTextBelowABarCode) {

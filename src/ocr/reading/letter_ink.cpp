@@ -35,10 +35,12 @@ void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Ro
         return height;
     };
     constexpr std::size_t short_row = 20;
-    int tall = row.height;  // of few letters with marks it can be that of small ones
+    int tall = 0;
     for (const Letter& letter : letters)
-        if (letters.size() < short_row && letter.character >= U'A' && letter.character <= U'Z')
+        if (letters.size() < short_row && letter.character >= U'A' && letter.character <= U'Z' &&
+            !looks_like_small(letter.character))
             tall = std::max(tall, std::min(height_of(letter), row.height * 3 / 2));
+    if (tall == 0) tall = row.height;  // of few letters with marks it can be that of small ones
     // Marks that touch their letters make a row seem higher, but not one of a single letter.
     const double least_capital = (letters.size() == 1 ? 0.88 : 0.78) * tall;
     for (std::size_t n = 0; n < letters.size(); ++n) {

@@ -79,4 +79,13 @@ class BlobIndex {
     mutable std::vector<std::vector<int>> cells_;
 };
 
+// Whether text stands in a piece: it is drawn around it.
+[[nodiscard]] inline bool frames_text(const Blob& b, const BlobIndex& pieces, int letter) {
+    return b.height() > letter && b.area * 5 < 2 * b.width() * b.height() &&
+           pieces.any_near(b.left, b.top, b.right, b.bottom, [&](const Blob& inner) {
+               return 2 * inner.height() > letter && inner.left > b.left && inner.right < b.right &&
+                      inner.top > b.top && inner.bottom < b.bottom;
+           });
+}
+
 }  // namespace lumora::ocr

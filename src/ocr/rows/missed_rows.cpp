@@ -48,15 +48,6 @@ bool may_be_print(const Blob& b, int letter) {
            b.height() < 12 * b.width() && b.area * 10 > b.width() * b.height();
 }
 
-// Whether text stands in a piece: it is drawn around it.
-bool is_frame(const Blob& b, const BlobIndex& pieces, int letter) {
-    return b.height() > letter && b.area * 5 < 2 * b.width() * b.height() &&
-           pieces.any_near(b.left, b.top, b.right, b.bottom, [&](const Blob& inner) {
-               return 2 * inner.height() > letter && inner.left > b.left && inner.right < b.right &&
-                      inner.top > b.top && inner.bottom < b.bottom;
-           });
-}
-
 // Finds the page's ink, and the pieces of it that may be print but stand in none of the known places.
 void find_missed_pieces(const GrayImage& grey, std::span<const Polygon> known, float scale, Page& page) {
     page.ink = find_text_ink(grey);
@@ -67,7 +58,7 @@ void find_missed_pieces(const GrayImage& grey, std::span<const Polygon> known, f
     const BlobIndex index(pieces);
     page.blobs.clear();
     std::ranges::copy_if(pieces, std::back_inserter(page.blobs),
-                         [&](const Blob& b) { return !is_frame(b, index, page.letter); });
+                         [&](const Blob& b) { return !frames_text(b, index, page.letter); });
 }
 
 bool has_letters(const Page& page) {

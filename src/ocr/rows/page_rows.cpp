@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "base/percentile_of.h"
 #include "base/reading_steps.h"
+#include "ocr/rows/blob_index.h"
 #include "ocr/rows/clean_page.h"
 #include "ocr/rows/columns.h"
 #include "ocr/rows/large_print.h"
@@ -184,10 +185,14 @@ class RowFinder {
     // And pictures and bars.
     void drop_specks() {
         const int letter = page_.letter, faint = faintest_text(page_);
+        const std::vector<Blob> all = page_.blobs;
+        const BlobIndex pieces(all);
         std::erase_if(page_.blobs, [&](const Blob& b) {
+            const bool ring = 2 * b.height() > 3 * letter && b.height() < 4 * letter &&
+                              8 * std::abs(b.width() - b.height()) < b.height();
             const bool speck = std::max(b.width(), b.height()) < 0.07 * letter ||
                                b.width() * 12 < b.height() ||  // or the rest of a rule
-                               darkest_level(page_, b) > faint;
+                               darkest_level(page_, b) > faint || (ring && frames_text(b, pieces, letter));
             if (speck) erase(page_.grey, page_.ink, b, page_.paper);
             return speck || b.height() > 8 * letter ||
                    (b.width() > 3 * letter && b.area * 5 > b.width() * b.height() * 4);
