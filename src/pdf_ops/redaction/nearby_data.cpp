@@ -152,6 +152,15 @@ class NearbySearch {
         }
     }
 
+    // "Ngày vào Đảng | 3/2/2003"
+    [[nodiscard]] bool follows_other_date(const SearchedLine& date) const {
+        const Box& own = date.item.bounds;
+        return std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
+            return other.item.bounds.x1 <= own.x0 && on_one_row(other.item.bounds, own) &&
+                   patterns().other_date.matches(other.item.folded);
+        });
+    }
+
     // "Lê An" above "Kế toán" and "0912 345 678", a date in the margin of a curriculum vitae.
     void find_whole_lines(double support) const {
         for (const auto& [line, start] : passage_.lines) {
@@ -159,7 +168,8 @@ class NearbySearch {
             const TextRange name = find_leading_name(*line, support);
             if (name.start < name.end) take(Category::FullName, {start + name.start, start + name.end});
             if (line->taken.empty() && names_towns(part(whole))) take(Category::Address, whole);
-            if (is_date_of_birth(part(whole), latest_year)) take(Category::BirthDate, whole);
+            if (is_date_of_birth(part(whole), latest_year) && !follows_other_date(*line))
+                take(Category::BirthDate, whole);
         }
     }
 
