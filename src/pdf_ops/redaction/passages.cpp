@@ -56,6 +56,17 @@ bool ends_row(const SearchedPage& page, const SearchedLine& line, bool alone) {
     });
 }
 
+// "Dân tộc | Kinh" below "Nơi ở hiện nay | 12 Lý Thường Kiệt, phường Láng Hạ"
+bool is_short_value(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
+    constexpr std::size_t short_text = 2;  // words
+    const std::string& text = lower.item.text;
+    return count_words(text) <= short_text && !ends_in_province(upper.item.text + ' ' + text) &&
+           std::ranges::any_of(page.lines, [&](const SearchedLine& other) {
+               return other.item.bounds.x1 <= lower.item.bounds.x0 &&
+                      on_one_row(other.item.bounds, lower.item.bounds) && begins_other_field(other.item);
+           });
+}
+
 bool ends_in_capitals(std::string_view text) {
     const std::string_view last = text.substr(text.rfind(' ') + 1);
     return count_letters(last) > 1 && to_upper(last) == last;
@@ -81,6 +92,7 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
         return false;
     // What has other cells beside it begins a row of a table.
     if (ends_row(page, upper, false) && !ends_row(page, lower, false)) return false;
+    if (is_short_value(page, upper, lower)) return false;
     // The first word of the next line had no room left.
     const float needed = a.x1 + 0.6f * line + first_word_width(lower.item);
     return needed > right_margin(page, a, b);
@@ -115,7 +127,8 @@ std::size_t find_label_start(std::string_view text, std::size_t from, std::size_
             break;
     }
     const bool is_name = wording::is_given_name(text.substr(start, colon - start));  // "Lê Văn Sáng: 500.000"
-    return start > from && is_name ? colon : start;
+    const bool is_numbered = patterns().number_at_end.matches(text.substr(0, start));  // "[10.4] Tỉnh:"
+    return start > from && is_name && !is_numbered ? colon : start;
 }
 
 }  // namespace
