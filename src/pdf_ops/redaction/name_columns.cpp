@@ -63,6 +63,7 @@ double weigh_neighbors(std::span<const Cell> cells, std::size_t own) {
     const Box& bounds = cells[own].line->item.bounds;
     const float height = line_height(bounds);
     double sum = 0;
+    int count_same = 0;
     for (const std::ptrdiff_t way : {1, -1}) {
         float last = bounds.y0;
         for (auto i = static_cast<std::ptrdiff_t>(own) + way; i >= 0 && i < std::ssize(cells); i += way) {
@@ -74,11 +75,15 @@ double weigh_neighbors(std::span<const Cell> cells, std::size_t own) {
                 !is_aligned(bounds, box))
                 continue;
             const bool is_same = cell.line->item.text == cells[own].line->item.text;  // a ware, a prize
-            sum += is_same ? -most_of_neighbor : *cell.points;
+            count_same += is_same;
+            // Titles stand above a name in capitals, too: "THẺ NHÂN VIÊN".
+            sum += is_same            ? -most_of_neighbor
+                   : cell.in_capitals ? std::max(*cell.points, -1.0)
+                                      : *cell.points;
             last = box.y0;
         }
     }
-    return std::clamp(sum, -most_of_neighbors, most_of_neighbors);
+    return std::clamp(sum, -most_of_neighbors, most_of_neighbors) - most_of_neighbor * count_same;
 }
 
 bool has_label_of_person(std::span<const Cell> cells, const Box& own) {

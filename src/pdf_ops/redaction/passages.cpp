@@ -87,6 +87,7 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     const bool is_heading = upper.item.text.ends_with(',') || count_digits(upper.item.text) > 5 ? false
                             : is_in_capitals(text) ? !ends_in_capitals(upper.item.text)
                                                    : is_in_capitals(upper.item.text) && count_words(text) > 1;
+    if (!is_heading && patterns().address_at_end.matches(upper.item.text)) return true;
     if (is_heading || begins_other_field(lower.item) || patterns().short_title.matches(text) ||
         upper.item.text.ends_with(':') || is_bare_label(upper.item))
         return false;

@@ -24,6 +24,12 @@ bool meet(const Box& a, const Box& b) {
     return shared_length(a.x0, a.x1, b.x0, b.x1) > 0;
 }
 
+// The next line of the same cell.
+bool is_right_below(const Box& upper, const Box& lower) {
+    return lower.y0 - upper.y1 < 0.5f * line_height(lower) &&
+           std::abs(lower.x0 - upper.x0) < line_height(lower);
+}
+
 bool hold_names(const Categories& categories) {
     return std::ranges::find(categories, Category::FullName) != categories.end();
 }
@@ -172,8 +178,9 @@ class ListSearch {
         if (!table.is_known && std::ranges::none_of(categories, hold_names)) return {};
         OpenList list;
         for (std::size_t i = 0; i < table.heads.size(); ++i)
-            list.heads.push_back(
-                {table.heads[i].box, categories[i], table.heads[i].matches(patterns().number_head)});
+            list.heads.push_back({table.heads[i].box, categories[i],
+                                  table.heads[i].matches(patterns().number_head),
+                                  !table.heads[i].matches(patterns().any_name_head)});
         for (const std::size_t k : table.row) pieces_[k].is_read = pieces_[k].unit->is_head = true;
         take_columns(list, table.columns);
         return list;
@@ -381,7 +388,8 @@ class ListSearch {
     }
 
     void take_columns(OpenList& table, std::span<const TableColumn> columns) {
-        for (std::size_t i = 0; i < columns.size(); ++i)
+        for (std::size_t i = 0; i < columns.size(); ++i) {
+            const Piece* above = nullptr;
             for (const std::size_t k : columns[i].pieces) {
                 Piece& piece = pieces_[k];
                 if (table.heads[i].counts_rows)
@@ -391,14 +399,17 @@ class ListSearch {
                 const TextRange range = range_in(columns[i], piece);
                 const std::string_view text = text_in(columns[i], piece);
                 const Categories& categories = table.heads[i].categories;
-                const auto own = std::ranges::find_if(
-                    categories, [&](Category category) { return could_be(category, text); });
-                const bool is_between_rows =
-                    own != categories.end() && *own == Category::FullName &&
-                    patterns().group_of_people.matches(piece.folded);  // "Thôn Thạnh Lợi"
-                if (own != categories.end() && range.start < range.end && !is_between_rows)
-                    take(piece, range, *own);
+                const bool is_name =
+                    !patterns().group_of_people.matches(piece.folded) &&  // "Thôn Thạnh Lợi"
+                    (!table.heads[i].holds_whole_names || count_words(text) > 1 || text.contains('\'') ||
+                     (above && is_right_below(above->box, piece.box)));
+                above = &piece;
+                const auto own = std::ranges::find_if(categories, [&](Category category) {
+                    return could_be(category, text) && (is_name || category != Category::FullName);
+                });
+                if (own != categories.end() && range.start < range.end) take(piece, range, *own);
             }
+        }
     }
 
     // Pictures don't always tell small letters from capitals, but "Thu ngân" is a post.
@@ -421,7 +432,8 @@ class ListSearch {
             case Category::Email:
                 return true;
             default:
-                return digits > 0 && !patterns().amount.matches(folded) && !folded.ends_with('%');
+                return digits > 0 && !patterns().amount.matches(folded) && !folded.ends_with('%') &&
+                       !folded.starts_with('[');
         }
     }
 

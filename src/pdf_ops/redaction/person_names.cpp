@@ -149,7 +149,8 @@ class NameSearch {
     [[nodiscard]] std::optional<WeighedName> weigh_whole() {
         const std::size_t end = words_.size();
         std::size_t begin = 0;
-        while (begin + 2 < end && is_among(titles, words_[begin].usual)) ++begin;
+        while (begin + 2 < end && is_among(titles, words_[begin].usual) && !is_letter_to_office(begin))
+            ++begin;
         if (end - begin < 2 || end - begin > most_syllables || is_among(no_beginnings, words_[begin].usual))
             return {};
         for (std::size_t i = begin; i < end; ++i)
@@ -158,7 +159,7 @@ class NameSearch {
         weigh(begin, end);
         const TextRange range{words_[begin].place.start, words_[end - 1].place.end};
         const bool is_title = is_among(titles, words_[begin].usual) && words_[begin].as_family < 0;
-        const bool is_heading = words_[begin].usual == "đơn" || is_among(things, words_[begin].usual);
+        const bool is_heading = is_letter_to_office(begin) || is_among(things, words_[begin].usual);
         double own = is_heading || is_place(begin, end) ? least_points : points(begin, end);
         if (begin > 0 && is_among(addresses, words_[begin - 1].usual) && end - begin <= usual_length)
             own = std::max(own,
@@ -233,6 +234,9 @@ class NameSearch {
             if (words_[i + 1].usual == "thị" && !(words_[i + 1].bond < 0)) words_[i].as_family = family_name;
     }
 
+    // "ĐƠN PHẢN TỐ", unlike "Nguyên đơn Lê An"
+    [[nodiscard]] bool is_letter_to_office(std::size_t i) const { return i == 0 && words_[0].usual == "đơn"; }
+
     // "Văn" and "Thị" stand beside anything.
     static bool is_middle_name(const Word& word) { return is_among(" văn thị a thất ", word.usual); }
 
@@ -282,7 +286,8 @@ class NameSearch {
         if (is_blank(gap) || trim(gap) == ".") {  // "TS. Lê An"
             if (is_among(addresses, last.usual) || is_among(of_kin, last.usual) || introduces_itself(i))
                 return before::address + words_[i].bond;
-            if (is_among(titles, last.usual)) return before::title + words_[i].bond;
+            if (is_among(titles, last.usual) && !is_letter_to_office(i - 1))
+                return before::title + words_[i].bond;
             const bool joins_names = last.usual == "và" && i > 1 && is_taken(words_[i - 2]);
             if (joins_names || is_among(verbs, last.usual)) return before::verb + words_[i].bond;
             if (is_blank(gap) && !is_taken(last))

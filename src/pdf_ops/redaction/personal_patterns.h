@@ -111,6 +111,7 @@ struct PersonalPatterns {
     // Who is known by the full name elsewhere: "bà Bình trình bày"
     Pattern given_name{
         R"((?<!\p{L})(?:[ÔôOo]ng|[Bb]à|[Aa]nh|[Cc]hị|[Cc]ô|[Cc]hú|[Bb]ác|[Ee]m|[Cc]háu|[Tt]hầy|[Bb]é|[Bb]ạn|[Cc]ụ|[Dd]ì|[Cc]ậu)\s+(\p{Lu}\p{L}*)(?!\s+(?:\p{Lu}|phó\b|trưởng\b)|\p{L}))"};
+    Pattern address_at_end{R"((?<!\p{L})(?:[Ôô]ng|[Bb]à|[Aa]nh|[Cc]hị|[Cc]ô|[Cc]hú|[Bb]ác|[Tt]hầy|[Cc]ụ)$)"};
     // Behind a name it is a number of that person, also in groups, which amounts and years don't have.
     Pattern number_of_person{
         R"((?<![\p{L}\d.,/\-])(?<!\d\s)(?!1[89]00\s)(?:\d{9,16}|[A-Z]{2}\d{13}|(?!(?:(?:19|20)\d\d\s?)+(?!\d))\d{3,4}(?:[\s.\-]\d{4}){1,3}(?:[\s.\-]\d{1,5})?|\d{3}(?:\s\d{3}){2,4}(?:\s?\d{1,4})?)(?!\p{L}|[.,/\-\s]?\d))"};
@@ -150,7 +151,7 @@ struct PersonalPatterns {
         R"(^(?:(?:tinh|thanh\s*pho|tp\.?)\s*)?(?:ha\s*(?:noi|giang|nam|tinh)|hue|thua\s*thien(?:\s*-?\s*hue)?|hai\s*(?:phong|duong)|da\s*nang|can\s*tho|(?:tp\.?\s*)?ho\s*chi\s*minh|(?:tp\.?\s*)?hcm|sai\s*gon|tuyen\s*quang|cao\s*bang|lai\s*chau|lao\s*cai|thai\s*(?:nguyen|binh)|dien\s*bien|lang\s*son|son\s*la|phu\s*(?:tho|yen)|bac\s*(?:ninh|giang|kan|can|lieu)|quang\s*(?:ninh|tri|ngai|binh|nam)|hung\s*yen|ninh\s*(?:binh|thuan)|thanh\s*hoa|nghe\s*an|gia\s*lai|da[ck]\s*(?:lak|lac|nong)|khanh\s*hoa|lam\s*dong|dong\s*(?:nai|thap)|tay\s*ninh|an\s*giang|vinh\s*(?:long|phuc)|ca\s*mau|yen\s*bai|hoa\s*binh|nam\s*dinh|kon\s*tum|binh\s*(?:dinh|duong|phuoc|thuan)|ba\s*ria(?:\s*-\s*vung\s*tau)?|vung\s*tau|long\s*an|tien\s*giang|ben\s*tre|tra\s*vinh|hau\s*giang|soc\s*trang|kien\s*giang)[\s.]*$)"};
     // Whom streets and schools are called after, and what else begins like a family name.
     Pattern famous{
-        R"((?i)^(?:kim\s+tiền\s+thảo|diệp\s+hạ\s+châu|cẩm\s+tú\s+cầu|mai\s+chiếu\s+thủy|kim\s+ngân\s+hoa|hà\s+thủ\s+ô|đinh\s+lăng|lan\s+hồ\s+điệp|cao\s+(?:sao\s+vàng|lầu)|sao\s+thái\s+dương|mã\s+pí\s+lèng|kim\s+cương|bạch\s+kim|vàng\s+kem|trà\s+(?:thái\s+nguyên|đào|sữa)|đông\s+trùng\s+hạ\s+thảo|trần\s+hưng\s+đạo|lê\s+thánh\s+tôn|nguyễn\s+thị\s+minh\s+khai|tôn\s+đức\s+thắng|lý\s+thường\s+kiệt|đinh\s+tiên\s+hoàng|phan\s+(?:bội\s+châu|chu\s+trinh|đình\s+phùng)|hoàng\s+(?:hoa\s+thám|văn\s+thụ|quốc\s+việt)|nguyễn\s+(?:văn\s+cừ|tri\s+phương|công\s+trứ|đình\s+chiểu|thái\s+học)|võ\s+(?:thị\s+sáu|nguyên\s+giáp|văn\s+kiệt)|châu\s+văn\s+liêm|phạm\s+ngũ\s+lão|trần\s+(?:quang\s+khải|nhật\s+duật|quốc\s+toản|nhân\s+tông)|lê\s+(?:quý\s+đôn|hồng\s+phong|đại\s+hành)|chu\s+văn\s+an|cao\s+bá\s+quát|lý\s+thái\s+tổ|lương\s+thế\s+vinh|ngô\s+gia\s+tự|hồ\s+tùng\s+mậu|h[ồo]\s+ch[íi]\s+minh|thái\s+bình\s+dương|kinh\s+dương\s+vương|h[àa]\s+(?:[đd][ôo]ng|ti[êe]n)|phan\s+(?:thi[ếe]t|rang))(?!\s(?-i:\p{Lu}))\b)"};
+        R"((?i)^(?:(?:thái|hà|ba|phần)\s+lan|đài\s+loan|triều\s+tiên|hàn\s+quốc|hồng\s+kông|kim\s+tiền\s+thảo|diệp\s+hạ\s+châu|cẩm\s+tú\s+cầu|mai\s+chiếu\s+thủy|kim\s+ngân\s+hoa|hà\s+thủ\s+ô|đinh\s+lăng|lan\s+hồ\s+điệp|cao\s+(?:sao\s+vàng|lầu)|sao\s+thái\s+dương|mã\s+pí\s+lèng|kim\s+cương|bạch\s+kim|vàng\s+kem|trà\s+(?:thái\s+nguyên|đào|sữa)|đông\s+trùng\s+hạ\s+thảo|trần\s+hưng\s+đạo|lê\s+thánh\s+tôn|nguyễn\s+thị\s+minh\s+khai|tôn\s+đức\s+thắng|lý\s+thường\s+kiệt|đinh\s+tiên\s+hoàng|phan\s+(?:bội\s+châu|chu\s+trinh|đình\s+phùng)|hoàng\s+(?:hoa\s+thám|văn\s+thụ|quốc\s+việt)|nguyễn\s+(?:văn\s+cừ|tri\s+phương|công\s+trứ|đình\s+chiểu|thái\s+học)|võ\s+(?:thị\s+sáu|nguyên\s+giáp|văn\s+kiệt)|châu\s+văn\s+liêm|phạm\s+ngũ\s+lão|trần\s+(?:quang\s+khải|nhật\s+duật|quốc\s+toản|nhân\s+tông)|lê\s+(?:quý\s+đôn|hồng\s+phong|đại\s+hành)|chu\s+văn\s+an|cao\s+bá\s+quát|lý\s+thái\s+tổ|lương\s+thế\s+vinh|ngô\s+gia\s+tự|hồ\s+tùng\s+mậu|h[ồo]\s+ch[íi]\s+minh|thái\s+bình\s+dương|kinh\s+dương\s+vương|h[àa]\s+(?:[đd][ôo]ng|ti[êe]n)|phan\s+(?:thi[ếe]t|rang))(?!\s(?-i:\p{Lu}))\b)"};
     // What makes a place or a firm of the name that follows.
     Pattern place_before{
         R"((?<!\p{L})(?i:đường|lộ|phố(?:\s+cổ)?|ngõ|ngách|hẻm|kiệt|hai|trường|học|viện|ty|phường|xã|quận|huyện|nhánh|thôn|làng|ấp|tỉnh|trấn|chợ|(?<!yêu )(?<!nhu )cầu|cảng|ga|bến|hồ|núi|đỉnh|đèo|thác|động|suối|hang|vịnh|sông|đảo|biển|khu|công\s*viên|cúp|giải|quỹ|sân|sảnh|rạp|(?<!đối )tượng|(?<!khách )hàng|hãng|hiệu|máy|siêu\s*thị|quán|sạn|tập\s*đoàn|tòa|cư|đền|chùa|lăng|thờ|tnhh|cp|thpt|thcs|tp|chủ\s*tịch(?=\s*Hồ))\.?\s+(?:(?:\p{Lu}[\p{L}.&\-]*|cổ\s*phần|xây\s*dựng|thương\s*mại|dịch\s*vụ|sản\s*xuất|vận\s*tải|đầu\s*tư|và|&)\s+)*$)"};
@@ -188,6 +189,7 @@ struct PersonalPatterns {
 
     // Heads of table columns, for folded text: the personal ones, and others that show a row of heads.
     Pattern name_head{R"(^(?:ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*|(?:[a-z]+\s)?name)$)"};
+    Pattern any_name_head{R"(\bten\b|\bname\b)"};
     Pattern birth_head{
         R"(^(?:(?:ngay|thang|nam)\b[^:\d]*\bsinh|ngay,?\s*thang|sinh\s*nhat|d\.?o\.?b\.?|date\s*of\s*birth)$)"};
     Pattern address_head{
