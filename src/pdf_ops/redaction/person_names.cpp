@@ -91,7 +91,8 @@ bool is_of_many_syllables(const std::string& usual) {
         places += is_vowel && !was_vowel;
         was_vowel = is_vowel;
     }
-    return places > 1;
+    constexpr std::size_t longest_of_minorities = 6;  // "Touneh"
+    return places > 1 && usual.size() > longest_of_minorities;
 }
 
 // Syllables have up to seven letters, those of minorities eight.
