@@ -13,6 +13,7 @@
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "pdf_ops/redaction/table_column.h"
+#include "wording/family_names.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -302,6 +303,20 @@ class ListSearch {
             boxes, std::span(places_).first(static_cast<std::size_t>(signers - pieces_.begin())));
     }
 
+    // How many lines of the column belong to the name that begins here: "Thị Khánh" and "Mỹ" below "Nguyễn".
+    [[nodiscard]] std::size_t count_lines_of_name(const TableColumn& column, std::size_t first) const {
+        std::string cell(pieces_[column.pieces[first]].text());
+        for (std::size_t i = first + 1; i < column.pieces.size(); ++i) {
+            const Piece& line = pieces_[column.pieces[i]];
+            const bool is_other = wording::is_family_name(line.text().substr(0, line.text().find(' '))) &&
+                                  is_persons_name(cell);
+            if (is_other || !is_right_below(pieces_[column.pieces[i - 1]].box, line.box))
+                return is_persons_name(cell) ? i - first - 1 : 0;
+            cell.append(" ").append(line.text());
+        }
+        return is_persons_name(cell) ? column.pieces.size() - first - 1 : 0;
+    }
+
     // What each column holds, whatever its head says: "Khách mời", "Người nhận".
     [[nodiscard]] std::vector<Categories> tell_columns(std::span<const TableColumn> columns,
                                                        std::span<const Head> heads) const {
@@ -317,10 +332,13 @@ class ListSearch {
         };
         const auto holds_names = [&](const TableColumn& column) {
             std::size_t texts = 0, names = 0;
-            for (const std::size_t k : column.pieces) {
-                const TextRange name = find_leading_name(*pieces_[k].unit, 0);
-                texts += count_letters_and_digits(pieces_[k].folded) > 1;
-                names += name.start < name.end;
+            for (std::size_t i = 0; i < column.pieces.size(); ++i) {
+                const Piece& line = pieces_[column.pieces[i]];
+                const std::size_t more = count_lines_of_name(column, i);
+                const TextRange name = find_leading_name(*line.unit, 0);
+                texts += more > 0 || count_letters_and_digits(line.folded) > 1;
+                names += more > 0 || name.start < name.end;
+                i += more;
             }
             return names >= 2 && 10 * names >= 7 * texts;
         };
@@ -400,13 +418,14 @@ class ListSearch {
                 const std::string_view text = text_in(columns[i], piece);
                 const Categories& categories = table.heads[i].categories;
                 const bool is_name =
-                    !patterns().group_of_people.matches(piece.folded) &&  // "Thôn Thạnh Lợi"
+                    (count_words(text) == 1 ||
+                     !patterns().group_of_people.matches(piece.folded)) &&  // "Thôn Thạnh Lợi"
                     (!table.heads[i].holds_whole_names || count_words(text) > 1 || text.contains('\'') ||
-                     (above && is_right_below(above->box, piece.box)));
-                above = &piece;
+                     wording::is_family_name(text) || (above && is_right_below(above->box, piece.box)));
                 const auto own = std::ranges::find_if(categories, [&](Category category) {
                     return could_be(category, text) && (is_name || category != Category::FullName);
                 });
+                above = own != categories.end() && *own == Category::FullName ? &piece : nullptr;
                 if (own != categories.end() && range.start < range.end) take(piece, range, *own);
             }
         }
@@ -459,7 +478,8 @@ class ListSearch {
         const std::string_view text = piece.unit->item.text;
         std::vector<TextRange> values{range};
         if (category == Category::FullName) {
-            values = find_persons(text.substr(0, range.end));  // "Lê An và Trần Bình"
+            values = find_persons(text.substr(0, range.end));              // "Lê An và Trần Bình"
+            range.end = std::min(range.end, text.find('(', range.start));  // "Lê An (vợ)"
             if (values.size() < 2) values = {without_title(text, range)};
         }
         for (const TextRange value : values) {

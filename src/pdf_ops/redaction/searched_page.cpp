@@ -72,9 +72,15 @@ std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
             return word.find_first_not_of('_') == std::string_view::npos && words[i].bounds.width() > least &&
                    i > 0 && !text_of(line, words[i - 1]).ends_with(':');
         };
+        const auto is_value = [&](std::size_t i) {
+            constexpr std::size_t least_digits = 8;
+            const std::string_view word = text_of(line, words[i]);
+            return count_digits(word) >= least_digits &&
+                   (count_digits(word) == word.size() || patterns().date.matches(word));
+        };
         std::size_t begin = 0;
         for (std::size_t i = 1; i < words.size() && !line.has_lost_words; ++i)
-            if (gap(i) > least || is_rule(i - 1) || is_rule(i)) {
+            if (gap(i) > least || (is_value(i - 1) && is_value(i)) || is_rule(i - 1) || is_rule(i)) {
                 if (!is_rule(begin)) cells.push_back(part_of(line, words.subspan(begin, i - begin)));
                 begin = i;
             }

@@ -70,12 +70,19 @@ class Search {
                 for (const auto [from, to] : find_names(*line, support))
                     if (start == 0 || from > 0 || count_words(line->item.text.substr(from, to - from)) > 2)
                         take({start + from, start + to});
+            const auto ends_phrase = [&](std::size_t at) {
+                const std::string_view rest = trim(std::string_view(passage.item.text).substr(at));
+                std::size_t next = 0;
+                const char32_t sign = rest.empty() ? U'.' : next_character(rest, next);
+                return !is_alphabetic(sign) && !is_numeric(sign);
+            };
             // Cells below each other look like one name over two lines, but then the upper one is whole.
             const auto is_parted = [&](TextRange name) {
                 for (std::size_t i = 1; i < passage.lines.size(); ++i)
                     if (const std::size_t next = passage.lines[i].start; name.start < next && next < name.end)
                         return name.start > passage.lines[i - 1].start ||
-                               count_words(passage.item.text.substr(next, name.end - next)) == 1;
+                               (count_words(passage.item.text.substr(next, name.end - next)) == 1 &&
+                                ends_phrase(name.end));
                 return false;
             };
             if (passage.lines.front().line->head <= below_things) continue;
