@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/text.h"
 #include "wording/leader_line.h"
 
@@ -114,6 +115,19 @@ std::optional<float> printed_size(const ParagraphBlock& p, const PrintSizes& pri
     return std::max(surely_measured, std::min(*size, print.points(p.box.height()) / lines));
 }
 
+// Large lines by their height, for pages without any measured word.
+void guess_sizes(std::span<const SizedParagraph> paragraphs) {
+    constexpr float usual_size = 24, alike = 0.13f;
+    const auto height = [](const SizedParagraph& p) {
+        return p.paragraph->box.height() /
+               static_cast<float>(std::max<std::uint64_t>(p.paragraph->line_count, 1));
+    };
+    const float usual = std::max(percentile_of(paragraphs, 0.5, height), 1.0f);
+    for (const SizedParagraph& p : paragraphs)
+        if (const float ratio = std::min(height(p) / usual, 1.6f); ratio > 1 + alike)
+            p.paragraph->font_size = to_integer<std::uint64_t>(std::round(usual_size * ratio));
+}
+
 std::vector<SizedParagraph> measure_paragraphs(std::span<layout::SynthesizedPage> pages,
                                                std::span<const PrintSizes> print) {
     std::vector<SizedParagraph> paragraphs;
@@ -128,6 +142,7 @@ std::vector<SizedParagraph> measure_paragraphs(std::span<layout::SynthesizedPage
         });
     borrow_sizes(paragraphs);
     size_low_lines(paragraphs);
+    guess_sizes(paragraphs);
     return paragraphs;
 }
 

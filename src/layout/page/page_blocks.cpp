@@ -153,8 +153,19 @@ void add_signatures(const Page& page, std::vector<LayoutRegion>& regions) {
             regions.push_back({"", "figure", LayoutRole::Figure, line.polygon, line.score});
 }
 
-// The model finds some signatures twice: whole, and a loop of them.
+// The model finds some seals in pieces, and some signatures twice: whole, and a loop of them.
 void drop_parts_of_pictures(std::vector<LayoutRegion>& regions) {
+    for (auto seal = regions.begin(); seal != regions.end(); ++seal) {
+        const Box box = polygon_box(seal->polygon);
+        const auto whole = std::find_if(seal + 1, regions.end(), [&](const LayoutRegion& other) {
+            const Box own = polygon_box(other.polygon);
+            return seal->role == LayoutRole::Seal && other.role == LayoutRole::Seal &&
+                   (covers(own, box, 0.3f) || covers(box, own, 0.3f));
+        });
+        if (whole == regions.end()) continue;
+        whole->polygon = box_polygon(united(box, polygon_box(whole->polygon)));
+        seal->role = LayoutRole::Unknown;
+    }
     std::vector<LayoutRegion> whole;
     for (const LayoutRegion& region : regions) {
         const Box box = polygon_box(region.polygon);

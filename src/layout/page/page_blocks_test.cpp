@@ -455,6 +455,15 @@ TEST(PageBlocks, TheSignerOfACertificateStandsBelowTheDate) {
     }
 }
 
+TEST(PageBlocks, ASealFoundInPiecesIsOnePicture) {
+    Page source = page_of({text_line("Đã nhận đủ tiền theo hợp đồng.", 250, 1600, 1760)});
+    for (const Box& piece : {Box{1500, 2000, 1900, 2400}, {1600, 2010, 2000, 2390}, {1490, 2020, 1700, 2380}})
+        source.layout_regions.push_back({"", "seal", LayoutRole::Seal, box_polygon(piece), 0.3f});
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    ASSERT_EQ(page.blocks.size(), 2u);
+    EXPECT_EQ(block_at<ImageBlock>(page, 1).bbox, (Box{1490, 2000, 2000, 2400}));
+}
+
 TEST(PageBlocks, ASealHidesTheOfficeOfOneOfSeveralSigners) {
     const Page source = page_of({
         text_line("Số tiền đã tạm ứng: 3.997.400 đồng. Còn phải thanh toán: 708.750 đồng.", 250, 1600, 1760),

@@ -23,14 +23,6 @@ namespace {
 
 constexpr std::uint64_t max_heading_indent = 1440;
 
-// A paragraph of one line in the style that all kinds of them share.
-ParagraphBlock single_line(const ParagraphFlow& flow, const PlacedLine& line,
-                           std::optional<LayoutRole> size_role) {
-    ParagraphBlock paragraph = line_paragraph({&line.view, 1});
-    paragraph.font_size = flow.measures.font_size(line.view->height(), size_role);
-    return paragraph;
-}
-
 // A running header or footer, or a page number.
 bool is_margin_line(const PlacedLine& line, const PageFrame& page, bool in_column) {
     constexpr float head = 0.12f;  // of the page's height: what looks like one below is text
@@ -49,7 +41,7 @@ bool stands_at_the_right_edge(const Box& box, float page_width) {
 }
 
 ParagraphBlock margin_line(const ParagraphFlow& flow, const PlacedLine& line) {
-    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
+    ParagraphBlock paragraph = line_paragraph({&line.view, 1});
     const float center = line.view->center_x();
     if (is_centered(center, flow.page_width))
         paragraph.alignment = Alignment::Center;
@@ -96,8 +88,8 @@ bool is_centered_heading(const ParagraphFlow& flow, std::size_t i, const Synthes
 ParagraphBlock centered_heading(const ParagraphFlow& flow, const PlacedLine& line) {
     const std::optional<LayoutRole> role = line.place.role;
     const bool in_brackets = line.view->text.starts_with('(') && line.view->text.ends_with(')');
-    ParagraphBlock paragraph = single_line(flow, line, role || in_brackets ? role : LayoutRole::Heading);
-    const bool title = role == LayoutRole::Title || paragraph.font_size >= 28;
+    ParagraphBlock paragraph = line_paragraph({&line.view, 1});
+    const bool title = role == LayoutRole::Title || line.view->height() > 1.13f * flow.measures.body_height;
     if (!in_brackets && !opens_salutation(*line.view)) paragraph.heading_level = title ? 0 : 1;
     paragraph.keep_with_next = true;
     paragraph.alignment = Alignment::Center;
@@ -117,7 +109,7 @@ bool stands_aside(const ParagraphFlow& flow, std::size_t i) {
 // Centred on its own middle, so that lines of one signature stay in line.
 ParagraphBlock aside_line(const ParagraphFlow& flow, std::size_t i) {
     const PlacedLine& line = flow.lines[i];
-    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
+    ParagraphBlock paragraph = line_paragraph({&line.view, 1});
     const float room = 2 * (flow.right_x - line.view->center_x()) * flow.measures.twips_per_px;
     const auto taken = to_integer<std::uint64_t>(room);
     paragraph.left_indent = flow.content_width_twips - std::min(taken, flow.content_width_twips);
@@ -127,15 +119,15 @@ ParagraphBlock aside_line(const ParagraphFlow& flow, std::size_t i) {
     return paragraph;
 }
 
-ParagraphBlock date_line(const ParagraphFlow& flow, const PlacedLine& line) {
-    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
+ParagraphBlock date_line(const PlacedLine& line) {
+    ParagraphBlock paragraph = line_paragraph({&line.view, 1});
     paragraph.alignment = Alignment::Right;
     return paragraph;
 }
 
 // A line with dots to write on, or that lead to the number of a page.
 ParagraphBlock form_line(const ParagraphFlow& flow, const PlacedLine& line, const SynthesisContext& context) {
-    ParagraphBlock paragraph = single_line(flow, line, line.place.role);
+    ParagraphBlock paragraph = line_paragraph({&line.view, 1});
     if (const float distance = line.view->box.x0 - flow.measures.left; distance > flow.measures.indent_step())
         paragraph.left_indent = flow.measures.twips(distance, max_heading_indent);
     if (const auto dots = wording::find_entry_leader(line.view->text))
@@ -165,7 +157,7 @@ bool is_item_of_form(const ParagraphFlow& flow, std::size_t i) {
 
 ParagraphBlock section_heading(const ParagraphFlow& flow, const PlacedLine& line,
                                const SynthesisContext& context) {
-    ParagraphBlock paragraph = single_line(flow, line, line.place.role.value_or(LayoutRole::Heading));
+    ParagraphBlock paragraph = line_paragraph({&line.view, 1});
     paragraph.heading_level = line.place.role == LayoutRole::Title ? 0 : 1;
     if (stands_in_the_middle(flow, line.view->box)) {
         paragraph.alignment = Alignment::Center;
@@ -187,7 +179,7 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
     if (wording::find_entry_leader(view.text)) return ++i, form_line(flow, line, context);
     if (stands_aside(flow, i)) return aside_line(flow, i++);
     if (is_centered_heading(flow, i, context)) return ++i, centered_heading(flow, line);
-    if (!context.in_column && is_date_line(view, page.width)) return ++i, date_line(flow, line);
+    if (!context.in_column && is_date_line(view, page.width)) return ++i, date_line(line);
     const bool is_heading_to_fill_in = view.all_capitals && is_section_heading(view, line.place.role);
     if (!wording::find_blanks(view.text).empty() && !is_heading_to_fill_in && !sentence_goes_on(flow, i))
         return ++i, form_line(flow, line, context);

@@ -306,8 +306,6 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
         paragraph.alignment = Alignment::Center;
     else
         set_body_indents(flow, first, paragraph);
-    const float height = percentile_of(run.lines(), 0.5, &LineView::height);
-    paragraph.font_size = flow.measures.font_size(height, first.place.role);
     return paragraph;
 }
 
@@ -324,7 +322,6 @@ ParagraphBlock take_list_item(const ParagraphFlow& flow, const wording::ListMark
     item.list_marker = std::string(marker.marker);
     item.list_kind = wording::list_marker_level(marker.marker, 0).kind;
     set_marker_style(*first.view, marker.rest, first.place.role, item);
-    item.font_size = flow.measures.font_size(first.view->height(), first.place.role);
     item.hanging_indent = flow.measures.twips(text_start(first, lines, item) - item.marker_x, 1080);
     return item;
 }

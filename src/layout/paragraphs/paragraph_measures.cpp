@@ -14,12 +14,6 @@ std::vector<float> sorted(std::vector<float> values) {
     return values;
 }
 
-std::uint64_t size_for_height(float height, float body_height) {
-    const float ratio = clamp_to(height / body_height, 0.72f, 1.75f);
-    if (ratio >= 0.88f && ratio <= 1.13f) return 24;
-    return 2 * static_cast<std::uint64_t>(clamp_to(std::round(12 * ratio), 9.0f, 19.0f));
-}
-
 // Where the text begins: the edge furthest left that several lines share. Most may be indented.
 float common_left(const std::vector<float>& lefts, float tolerance) {
     const std::size_t several = std::max<std::size_t>(lefts.size() / 10, 3);
@@ -84,14 +78,6 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
     const float usual_right = context.in_column ? context.right_x : 0.8f * page.width;
     right = std::max(right, lines.size() < 8 ? context.right_x : std::min(context.right_x, usual_right));
     justified_from = std::max(rights.back(), usual_right) - 0.18f * width;
-}
-
-std::uint64_t ParagraphMeasures::font_size(float height, std::optional<LayoutRole> role) const {
-    const std::uint64_t size = size_for_height(height, body_height);
-    if (role == LayoutRole::Header || role == LayoutRole::Footer) return std::min<std::uint64_t>(size, 20);
-    if (role == LayoutRole::Heading) return std::max<std::uint64_t>(size, 24);
-    if (role == LayoutRole::Title) return std::max<std::uint64_t>(size, 28);
-    return size;
 }
 
 std::uint64_t ParagraphMeasures::twips(float distance, std::uint64_t most) const {

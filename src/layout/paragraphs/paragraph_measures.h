@@ -37,7 +37,7 @@ struct ParagraphMeasures {
                       const SynthesisContext& context);
 
     float line_height = 12;    // median of these lines, at least 12
-    float body_height = 10;    // of the page's body text: size 24
+    float body_height = 10;    // of the page's body text
     float width = 0;           // of the page, or of the column
     float left = 0;            // where lines without indent begin
     float right = 0;           // where full lines end
@@ -47,9 +47,6 @@ struct ParagraphMeasures {
 
     [[nodiscard]] float indent_step() const { return 0.8f * line_height; }  // the least that counts as one
     [[nodiscard]] float indent_limit() const { return 0.25f * width; }
-
-    // Half-points; headings are never small, headers and footers never large.
-    [[nodiscard]] std::uint64_t font_size(float height, std::optional<LayoutRole> role) const;
 
     // To the nearest 60 twips; 0 for a distance below 0.
     [[nodiscard]] std::uint64_t twips(float distance, std::uint64_t most) const;

@@ -257,7 +257,6 @@ TEST(Paragraphs, FollowRegionsAndColumns) {
     const auto apart = build(lines, a4, regions);
     ASSERT_EQ(apart.size(), 2u);
     EXPECT_EQ(apart[1].heading_level, 0u);
-    EXPECT_EQ(apart[1].font_size, 28u);
 
     // In a column a line further right but higher comes first, and numbers are no page numbers.
     SynthesisContext column = a4;

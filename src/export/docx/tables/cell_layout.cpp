@@ -146,6 +146,8 @@ std::vector<CellLayout::Place> CellLayout::paragraph_places() const {
             align = Align::Center;
         else if (right < height_ && left > cell_.width() / 2)
             align = Align::Right;
+        else if (left < 3 * height_ && right > cell_.width() / 4)
+            align = Align::Left;
         if (i == 0 || begins_paragraph(i))
             places.push_back({rows_[i].box.y0, align});
         else if (places.back().align != align)

@@ -42,7 +42,7 @@ class CellLayout {
 
     struct Place {
         float top = 0;               // on the page, in pixels
-        std::optional<Align> align;  // of a short text that stands in the middle or at the right
+        std::optional<Align> align;  // of a short text
     };
     // Of each of its paragraphs.
     [[nodiscard]] std::vector<Place> paragraph_places() const;
