@@ -71,10 +71,10 @@ double weigh_neighbors(std::span<const Cell> cells, std::size_t own) {
             const Box& box = cell.line->item.bounds;
             const float gap = std::abs(box.y0 - last);
             if (gap > longest_gap * height) break;
-            if (gap < 0.5f * height || !cell.points || cell.in_capitals != cells[own].in_capitals ||
-                !is_aligned(bounds, box))
-                continue;
             const bool is_same = cell.line->item.text == cells[own].line->item.text;  // a ware, a prize
+            if (gap < 0.5f * height || (!cell.points && !is_same) ||
+                cell.in_capitals != cells[own].in_capitals || !is_aligned(bounds, box))
+                continue;
             count_same += is_same;
             // Titles stand above a name in capitals, too: "THẺ NHÂN VIÊN".
             sum += is_same            ? -most_of_neighbor

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -303,18 +304,18 @@ class ListSearch {
             boxes, std::span(places_).first(static_cast<std::size_t>(signers - pieces_.begin())));
     }
 
-    // How many lines of the column belong to the name that begins here: "Thị Khánh" and "Mỹ" below "Nguyễn".
-    [[nodiscard]] std::size_t count_lines_of_name(const TableColumn& column, std::size_t first) const {
-        std::string cell(pieces_[column.pieces[first]].text());
-        for (std::size_t i = first + 1; i < column.pieces.size(); ++i) {
-            const Piece& line = pieces_[column.pieces[i]];
+    // How many lines more belong to the name in the first: "Thị Khánh" and "Mỹ" below "Nguyễn".
+    [[nodiscard]] std::size_t count_lines_of_name(std::span<const std::size_t> lines) const {
+        std::string cell(pieces_[lines.front()].text());
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            const Piece& line = pieces_[lines[i]];
             const bool is_other = wording::is_family_name(line.text().substr(0, line.text().find(' '))) &&
                                   is_persons_name(cell);
-            if (is_other || !is_right_below(pieces_[column.pieces[i - 1]].box, line.box))
-                return is_persons_name(cell) ? i - first - 1 : 0;
+            if (is_other || !is_right_below(pieces_[lines[i - 1]].box, line.box))
+                return is_persons_name(cell) ? i - 1 : 0;
             cell.append(" ").append(line.text());
         }
-        return is_persons_name(cell) ? column.pieces.size() - first - 1 : 0;
+        return is_persons_name(cell) ? lines.size() - 1 : 0;
     }
 
     // What each column holds, whatever its head says: "Khách mời", "Người nhận".
@@ -331,10 +332,13 @@ class ListSearch {
             return of_kind >= 2 && 10 * of_kind >= 7 * texts;
         };
         const auto holds_names = [&](const TableColumn& column) {
+            std::vector<std::size_t> lines;  // without those that only reach into it
+            std::ranges::copy_if(column.pieces, std::back_inserter(lines),
+                                 [&](std::size_t k) { return !text_in(column, pieces_[k]).empty(); });
             std::size_t texts = 0, names = 0;
-            for (std::size_t i = 0; i < column.pieces.size(); ++i) {
-                const Piece& line = pieces_[column.pieces[i]];
-                const std::size_t more = count_lines_of_name(column, i);
+            for (std::size_t i = 0; i < lines.size(); ++i) {
+                const Piece& line = pieces_[lines[i]];
+                const std::size_t more = count_lines_of_name(std::span(lines).subspan(i));
                 const TextRange name = find_leading_name(*line.unit, 0);
                 texts += more > 0 || count_letters_and_digits(line.folded) > 1;
                 names += more > 0 || name.start < name.end;
@@ -416,6 +420,7 @@ class ListSearch {
                     continue;  // right below the table
                 const TextRange range = range_in(columns[i], piece);
                 const std::string_view text = text_in(columns[i], piece);
+                if (text.empty()) continue;  // it only reaches into the column
                 const Categories& categories = table.heads[i].categories;
                 const bool is_name =
                     (count_words(text) == 1 ||

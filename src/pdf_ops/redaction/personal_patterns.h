@@ -191,7 +191,7 @@ struct PersonalPatterns {
     Pattern name_head{R"(^(?:ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*|(?:[a-z]+\s)?name)$)"};
     Pattern any_name_head{R"(\bten\b|\bname\b)"};
     Pattern birth_head{
-        R"(^(?:(?:ngay|thang|nam)\b[^:\d]*\bsinh|sinh(?:\s*nhat)?|d\.?o\.?b\.?|date\s*of\s*birth)$)"};
+        R"(^[^\w]*(?:(?:ngay|thang|nam)\b[^:\d]*\bsi?nh|sinh(?:\s*nhat)?|d\.?o\.?b\.?|date\s*of\s*birth)$)"};
     Pattern address_head{
         R"(^(?:dia\s*chi(?!\s*truc)|(?:thuong|tam|cu)\s*tru|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que(?:\s*quan|$)|nguyen\s*quan|ho\s*khau)\b[^:\d]*$)"};
     Pattern id_head{
