@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <iterator>
 #include <string_view>
 #include <utility>
 
@@ -116,8 +115,7 @@ class Search {
         page_.take(lower, Category::Email, {0, lower.item.text.size()});
     }
 
-    // Those that run over two lines of a sentence, and those whose label stands on the line above. Numbers
-    // below each other are many.
+    // Those that run over two lines of a sentence. Numbers below each other are many.
     void find_broken_values(const Passage& passage) {
         const auto crosses_lines = [&](TextRange range) {
             for (std::size_t i = 1; i < passage.lines.size(); ++i)
@@ -125,21 +123,14 @@ class Search {
                     return count_letters(passage.lines[i - 1].line->item.text) >= 5;
             return false;
         };
-        const auto begins_in_sentence = [&](TextRange range) {
-            const auto next = std::ranges::upper_bound(passage.lines, range.start, {}, &Passage::Part::start);
-            return count_letters(std::prev(next)->line->item.text) >= 5;
-        };
         for (std::size_t i = 1; i < passage.lines.size(); ++i)
             find_broken_email(*passage.lines[i - 1].line, *passage.lines[i].line);
-        for (const NumberRule* rule : patterns().in_order) {
-            const bool is_labelled =
-                std::ranges::find(patterns().with_label, rule) != std::end(patterns().with_label);
+        for (const NumberRule* rule : patterns().in_order)
             for (const TextRange range : find_numbers(passage.item.text, *rule))
-                if (crosses_lines(range) || (is_labelled && begins_in_sentence(range))) {
+                if (crosses_lines(range)) {
                     passage.take(page_, rule->category, range);
                     page_.remember(rule->category, passage.item.text, range);
                 }
-        }
     }
 
     SearchedPage page_;
