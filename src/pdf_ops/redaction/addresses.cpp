@@ -177,8 +177,9 @@ TextRange find_home(std::string_view text, TextRange range) {
         }
         const std::string_view home = part(text, {start, end});
         const auto commas = count_commas(home);
-        if (commas > 1 || (commas == 1 && patterns().place.matches(home)) ||
-            patterns().house_and_ward.matches(home))
+        if (!patterns().counted_things.matches(home) &&
+            (commas > 1 || (commas == 1 && patterns().place.matches(home)) ||
+             patterns().house_and_ward.matches(home)))
             return {start, end};
         at = start + 1;
         while (at < range.end && !is_blank(text.substr(at - 1, 1))) ++at;  // the next word

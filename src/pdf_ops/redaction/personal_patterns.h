@@ -92,12 +92,13 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
     // Those that need a sign, "ở" or "tại" before them: else it may be an office's.
     Pattern ward{
         R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
     Pattern home_town{
         R"((?:\b[Qq]uê|\b[Nn]gụ|\b[Tt]rú)\s+((?:(?:T[PpXT]|KP|[PQHX])\.\s?|\p{Lu}\p{L}*,?\s?){1,9}))"};
+    Pattern counted_things{R"(^\d{1,2}\s[^,]*,\s*\d{1,2}\s+\p{Lu})"};  // "2 Váy Luxury, 1 Áo Dài"
     // "Tổ dân phố 7 phường Láng Hạ"
     Pattern house_and_ward{
         R"(^(?!(?i:phòng|tòa)\s)(?:\S+\s+){1,5}(?:phường|xã|thị\s*trấn|đặc\s*khu)\s+\p{Lu})"};
