@@ -9,26 +9,6 @@
 namespace lumora::table {
 namespace {
 
-bool runs_through_text(const RuleSegment& rule, std::span<const Box> boxes, float page_width) {
-    const auto length = static_cast<float>(rule.length());
-    const auto y = static_cast<float>(rule.pos);
-    constexpr float bottom = 0.24f;                                 // underlines lie low
-    const float top = length < 0.25f * page_width ? 0.08f : 0.22f;  // digits reach high
-    int count = 0;
-    float overlap = 0;
-    for (const Box& box : boxes) {
-        const float height = box.height();
-        const float shared =
-            shared_length(static_cast<float>(rule.start), static_cast<float>(rule.end), box.x0, box.x1);
-        if (height < 10 || shared < 0.8f * height) continue;
-        if (y < box.y0 + top * height || y > box.y1 - bottom * height) continue;
-        ++count;
-        overlap += shared;
-    }
-    if (count == 0) return false;
-    return count >= 2 || (length < 0.14f * page_width && overlap >= 0.35f * length);  // longer is no letter
-}
-
 // Whether there is ink at each pixel along the rule, give or take one across it.
 std::vector<bool> ink_along(const WiredRules& page, const RuleSegment& rule, bool horizontal) {
     const std::ptrdiff_t along = horizontal ? 1 : page.width, across = horizontal ? page.width : 1;
@@ -134,13 +114,6 @@ void drop_letters(std::vector<RuleSegment>& vertical, std::span<const Line> line
                     return word.x0 - 4 < x && x < word.x1 + 4 && bottom - top < 1.3f * word.height() &&
                            shared_length(top, bottom, word.y0, word.y1) > 0.75f * word.height();
                 }));
-    });
-}
-
-void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal, std::span<const Box> boxes,
-                                   int page_width) {
-    std::erase_if(horizontal, [&](const RuleSegment& rule) {
-        return rule.kind == RuleKind::Solid && runs_through_text(rule, boxes, static_cast<float>(page_width));
     });
 }
 

@@ -15,10 +15,6 @@ namespace lumora::table {
 // The same, parted where a blank is wider than between words.
 [[nodiscard]] std::vector<Box> collect_piece_boxes(std::span<const Line> lines);
 
-// Removes solid horizontals that run through the inside of text.
-void drop_horizontals_through_text(std::vector<RuleSegment>& horizontal, std::span<const Box> boxes,
-                                   int page_width);
-
 // Removes the bars of letters such as l, which reach from rule to rule in a low row.
 void drop_letters(std::vector<RuleSegment>& vertical, std::span<const Line> lines);
 

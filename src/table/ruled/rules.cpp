@@ -44,7 +44,6 @@ WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> li
     const std::vector<Box> boxes = collect_text_boxes(lines);
     drop_rows_of_letters(rules, boxes);
     drop_letters(rules.vertical, lines);
-    drop_horizontals_through_text(rules.horizontal, boxes, rules.width);
     rules.vertical = preprocess::merge_rule_pieces(std::move(rules.vertical), 6, false);
     keep_rules_picture(rules);
     return rules;
