@@ -22,6 +22,7 @@ constexpr double least_points = -20, begins_with_title = -2;
 constexpr double family_name = 1.7, misread_family = -0.8, unknown_family = -0.9, no_family_name = -2.3;
 constexpr double given_name = 0.9, unknown_syllable = 0.4, other_syllable = -1.7;
 constexpr double two_syllables = -3.7, four_syllables = -1.8, long_without_sign = -6;
+constexpr double foreign_word = -5;  // "Agribank"
 constexpr double minority_name = 3;  // "H'Ban"
 constexpr double without_any_mark = -1.2;
 constexpr double small_letter = -1;   // where a capital belongs
@@ -56,7 +57,7 @@ constexpr std::string_view things =
     " kho cty xưởng shop studio tiệm sảnh spa salon hãng hiệu thẻ gói màu vải thép gạch gỗ nhựa "
     "ống dây máy xe tủ ghế giường kệ gốm bánh kẹo rượu nước thuốc phở bún lẩu kênh kè rạch chùa đền miếu "
     "nhà sân ngân trạm bến hầm bãi karaoke khách bank mart plaza tower residence villa resort tuyến "
-    "ubnd ttyt đội phòng ban khoa ";
+    "ubnd ttyt đội phòng ban khoa fc ";
 constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
@@ -215,13 +216,13 @@ class NameSearch {
             word.as_family = is_family ? family_name
                              : word.usual != "phường" && wording::is_family_name(word.usual, true)
                                  ? misread_family
-                             : is_known || is_of_many_syllables(word.usual) ? no_family_name
-                                                                            : unknown_family;
+                             : is_known ? no_family_name
+                                        : unknown_family;
             word.as_given = is_family || wording::is_given_name(word.usual, bare) ? given_name
                             : is_known                                            ? other_syllable
                                                                                   : unknown_syllable;
             if (is_foreign) word.as_given = minority_name;
-            if (!is_family && is_of_many_syllables(word.usual)) word.as_given = other_syllable;
+            if (!is_family && is_of_many_syllables(word.usual)) word.as_family = word.as_given = foreign_word;
             if (bare) word.as_family += without_any_mark;
             if (bare && word.as_given == unknown_syllable) word.as_given += without_any_mark;  // "Nhu Diiu"
             if (!word.has_capital) word.as_family += small_letter, word.as_given += small_letter;
@@ -388,7 +389,8 @@ class NameSearch {
         const bool is_street = end - i == 2 && (i == 0 || !begins_field(i)) &&
                                points_before(i) < before::persons_label &&
                                patterns().ward_after.matches(std::string_view(text_).substr(name.end));
-        const bool is_thing = i > 0 && words_[i].is_joined && words_[i - 1].has_capital &&
+        const bool is_thing = i > 0 && words_[i].is_joined &&
+                              (words_[i - 1].has_capital || words_[i - 1].in_capitals) &&
                               is_among(things, words_[i - 1].usual) && !is_taken(words_[i - 1]);
         return is_street || is_thing ||
                patterns().famous.matches(std::string_view(text_).substr(name.start)) ||
