@@ -175,7 +175,9 @@ class ListSearch {
 
     // What is open of it at the end of the page; empty when it is none of people.
     OpenList take_people(const Table& table) {
-        if (pieces_[table.first].is_read) return {};
+        const auto is_value = [&](std::size_t k) { return pieces_[k].unit->is_value; };
+        if (pieces_[table.first].is_read || (!table.is_known && std::ranges::any_of(table.row, is_value)))
+            return {};  // the heads of a table above
         const std::vector<Categories> categories = tell_columns(table.columns, table.heads);
         if (!table.is_known && std::ranges::none_of(categories, hold_names)) return {};
         OpenList list;
@@ -389,9 +391,10 @@ class ListSearch {
     // The rest of a table that began on the page before: its heads go above the row that has the next number.
     OpenList take_rest(const OpenList& before) {
         const auto numbers = std::ranges::find(before.heads, true, &OpenList::Head::counts_rows);
-        if (numbers == before.heads.end()) return {};
         const auto first = std::ranges::find_if(pieces_, [&](const Piece& piece) {
-            return read_row_number(piece) == before.last_number + 1 && meet(piece.box, numbers->bounds);
+            return numbers == before.heads.end()
+                       ? holds_people(before, piece)
+                       : read_row_number(piece) == before.last_number + 1 && meet(piece.box, numbers->bounds);
         });
         if (first == pieces_.end()) return {};
         OpenList table = before;
@@ -402,6 +405,20 @@ class ListSearch {
         }
         take_columns(table, find_columns(table.heads, &OpenList::Head::bounds));
         return table;
+    }
+
+    // Whether several columns have on this row, at the top of the page, what they hold.
+    [[nodiscard]] bool holds_people(const OpenList& list, const Piece& row) const {
+        constexpr float top = 0.15f;
+        const auto holds_value = [&](const OpenList::Head& head) {
+            return std::ranges::any_of(pieces_, [&](const Piece& piece) {
+                return on_one_row(piece.box, row.box) && meet(piece.box, head.bounds) &&
+                       std::ranges::any_of(head.categories, [&](Category category) {
+                           return could_be(category, piece.text());
+                       });
+            });
+        };
+        return row.box.y0 < top && std::ranges::count_if(list.heads, holds_value) > 2;
     }
 
     static std::uint64_t read_row_number(const Piece& piece) {

@@ -384,6 +384,16 @@ TEST(SensitiveData, FollowsAListOntoTheNextPage) {
                                                   line("3", 0.1f, 0.12f),  line("30/4", 0.5f, 0.12f)};
     EXPECT_EQ(names_on(second), 3u);
     EXPECT_EQ(names_on(second), 0u) << "it does not go on with 4";
+
+    EXPECT_EQ(
+        names_on({line("Khách"), line("Sinh", 0.4f), line("Thường trú", 0.6f), line("Lê Văn An", 0.1f, 0.14f),
+                  line("1/2/1990", 0.4f, 0.14f), line("Huế", 0.6f, 0.14f), line("Võ Thị Hà", 0.1f, 0.18f),
+                  line("3/4/1991", 0.4f, 0.18f), line("Sơn La", 0.6f, 0.18f)}),
+        6u);
+    EXPECT_EQ(names_on({line("Trần Bình", 0.1f, 0.05f), line("5/6/1992", 0.4f, 0.05f),
+                        line("Cà Mau", 0.6f, 0.05f), line("1/1/2026", 0.4f, 0.5f)}),
+              3u)
+        << "no column counts its rows";
 }
 
 TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
