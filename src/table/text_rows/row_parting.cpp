@@ -139,12 +139,15 @@ class RowParting {
     }
 
     void mark_repeated() {
+        const auto begins_row = [&](std::size_t line) {  // not the second line of one cell, "Màu xanh"
+            return std::ranges::count_if(lines_[line], [](const auto& text) { return text.has_value(); }) > 1;
+        };
         for (std::size_t c = 0; c < columns_.count(); ++c)
             for (std::size_t i = 1; i < lines_.size(); ++i)
                 for (std::size_t k = 1; k < i; ++k) {
                     if (!lines_[i][c] || !lines_[k][c] || lines_[i][c]->text != lines_[k][c]->text) continue;
                     const auto &above = lines_[i - 1][c], &other = lines_[k - 1][c];
-                    if (above && other && above->text != other->text)
+                    if (above && other && above->text != other->text && begins_row(i) && begins_row(k))
                         lines_[i][c]->is_repeated = lines_[k][c]->is_repeated = true;
                 }
     }

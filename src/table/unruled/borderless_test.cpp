@@ -610,6 +610,21 @@ TEST(BorderlessTables, ARepeatedTextBeginsARow) {
     EXPECT_EQ(row_texts(tables[0], tables[0].rows - 2), (Texts{"Số dư đầu năm", "(198.640)", "(287.749)"}));
 }
 
+TEST(BorderlessTables, ARepeatedSecondLineStaysInItsCell) {
+    PageText page;
+    page.left(240, 400, "Mã").left(500, 400, "Mặt hàng").right(2200, 400, "Giá bán");
+    float y = 500;
+    for (const char* name : {"Bình giữ nhiệt 750 ml", "Chảo gang phi 26", "Nồi áp suất 6 lít", "Đèn bàn"}) {
+        page.left(240, y, "L476").left(500, y, name).right(2200, y, "211.000");
+        page.left(500, y + 55, "Màu xanh").rule(y - 60, 200, 2240);
+        y += 200;
+    }
+    page.rule(y - 60, 200, 2240);
+    const std::vector<Table> tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(row_texts(tables[0], tables[0].rows - 1), (Texts{"L476", "Đèn bàn Màu xanh", "211.000"}));
+}
+
 TEST(BorderlessTables, CashFlowOnAWholePage) {
     PageText page;
     page.left(200, 150, "CÔNG TY CỔ PHẦN HOÀNG LONG").right(2290, 150, "Mẫu số B 03 - DN");
