@@ -52,29 +52,9 @@ class NearbySearch {
         if (is_within) find_names_in_fields(support + std::min(passage_.lines.front().line->column, 0.0));
         if (is_within || is_near) find_given_names(is_within);
         if (is_near) find_whole_lines(stands_near(is_more_than_name) ? cell_near_data : 0);
-        for (const auto& [line, start] : passage_.lines)
-            if (is_signature(*line) &&
-                is_persons_name(line->item.text, near_data + std::min(line->column, 0.0)))
-                take(Category::FullName, {start, start + line->item.text.size()});
     }
 
   private:
-    // "Người làm đơn", room for a pen, and the name.
-    [[nodiscard]] bool is_signature(const SearchedLine& name) const {
-        const Box& own = name.item.bounds;
-        const float line = line_height(own);
-        const SearchedLine* above = nullptr;
-        for (const SearchedLine& other : page_.lines) {
-            const Box& box = other.item.bounds;
-            if (box.y1 < own.center().y && shared_length(box.x0, box.x1, own.x0, own.x1) > 0 &&
-                (!above || box.y1 > above->item.bounds.y1))
-                above = &other;
-        }
-        const float gap = above ? own.y0 - above->item.bounds.y1 : 0;
-        return gap > 1.5f * line && gap < 9 * line && above->item.bounds.width() < 0.45f &&
-               count_digits(above->item.text) == 0;
-    }
-
     void find_homes() const {
         // "– Phú Cát, Thạch Thất, Hà Nội –"
         for (const TextRange piece : split(separators(patterns().wide_separator)))
