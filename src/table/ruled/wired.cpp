@@ -53,13 +53,22 @@ std::vector<RuleSegment> find_grid_rules(const std::vector<RuleSegment>& rules,
 // Groups from top to bottom, by their first horizontal.
 std::vector<RuleGroup> group_crossing_rules(const std::vector<RuleSegment>& horizontal,
                                             const std::vector<RuleSegment>& vertical) {
+    // A frame close around a table: its rules end at others just before they would reach it.
+    const auto ends_before = [&](const RuleSegment& h, const RuleSegment& side) {
+        constexpr int line_width = 8, reach = 24;
+        return std::ranges::any_of(vertical, [&](const RuleSegment& v) {
+            const int gap = side.pos > h.end ? side.pos - v.pos : side.pos < h.start ? v.pos - side.pos : 0;
+            return gap > line_width && gap <= reach && rules_cross(h, v);
+        });
+    };
     const std::size_t count = horizontal.size();
     std::vector<std::size_t> nodes(count + vertical.size());
     std::iota(nodes.begin(), nodes.end(), 0);
     std::vector<int> labels;
     const int found = cv::partition(nodes, labels, [&](std::size_t a, std::size_t b) {
         const auto [h, v] = std::minmax(a, b);
-        return h < count && v >= count && rules_cross(horizontal[h], vertical[v - count]);
+        return h < count && v >= count && rules_cross(horizontal[h], vertical[v - count]) &&
+               !ends_before(horizontal[h], vertical[v - count]);
     });
     std::vector<RuleGroup> groups(found);
     for (std::size_t i = 0; i < count; ++i) groups[labels[i]].horizontal.push_back(horizontal[i]);
@@ -175,10 +184,6 @@ std::vector<int> find_column_lines(std::vector<RuleSegment> vertical,
                                    const std::vector<RuleSegment>& row_rules, const Extent& frame,
                                    int band_height) {
     constexpr int slack = 12;
-    const auto long_solid =
-        std::ranges::count_if(vertical, [](const RuleSegment& v) { return v.length() >= 120; });
-    const bool bounded = frame.right > frame.left + 40;
-    const bool strict = long_solid >= 3 && band_height >= 160;
     const int min_coverage = std::max(band_height * 12 / 100, 65);
     // Figures below each other can look like a rule in pieces.
     std::erase_if(vertical, [&](const RuleSegment& v) {
@@ -186,10 +191,8 @@ std::vector<int> find_column_lines(std::vector<RuleSegment> vertical,
     });
     std::vector<int> lines;
     for (const RuleCluster& cluster : cluster_rule_positions(vertical)) {
-        if (bounded && (cluster.position < frame.left - slack || cluster.position > frame.right + slack))
-            continue;
-        if (strict && cluster.coverage < min_coverage && !has_cell_edge(cluster, vertical, row_rules))
-            continue;
+        if (cluster.position < frame.left - slack || cluster.position > frame.right + slack) continue;
+        if (cluster.coverage < min_coverage && !has_cell_edge(cluster, vertical, row_rules)) continue;
         lines.push_back(cluster.position);
     }
     return lines;
@@ -235,17 +238,13 @@ bool is_page_furniture(const Box& box, std::size_t rows, std::size_t cols, int w
     return page_frame || corner_box;
 }
 
-bool holds_text(const Box& box, std::span<const Line> lines) {
-    return std::ranges::any_of(lines, [&](const Line& line) {
-        return box.contains(polygon_center(line.polygon)) && count_letters_and_digits(line.text) >= 2;
-    });
-}
-
 // A single column is a table only as a frame around text.
 bool is_framed_text(const WiredGrid& grid, const RuleGroup& rules, std::span<const Line> lines) {
     const Box box = grid_box(grid);
     return box.height() >= 55 && box.width() >= 200 && rules.horizontal.size() >= 2 &&
-           rules.vertical.size() >= 2 && holds_text(box, lines);
+           rules.vertical.size() >= 2 && std::ranges::any_of(lines, [&](const Line& line) {
+               return box.contains(polygon_center(line.polygon)) && count_letters_and_digits(line.text) >= 2;
+           });
 }
 
 // A table that goes on over the page may have no rule there, and a bad copy may have lost it: the rules of

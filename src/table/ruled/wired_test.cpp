@@ -503,6 +503,22 @@ TEST(WiredTables, TextInTheFrameOfATableIsNoRow) {
     EXPECT_EQ(tables[2].frame, TableFrame::Box);
 }
 
+// A bank's slip: its frame stands so close around the table that they nearly touch.
+TEST(WiredTables, AFrameCloseAroundATableDoesNotSwallowIt) {
+    PageDrawer page(1650, 1170);
+    for (const int y : {100, 910}) page.horizontal(y, 100, 1145);
+    for (const int x : {100, 1145}) page.vertical(x, 100, 910);
+    for (const int y : {420, 456, 492, 530}) page.horizontal(y, 115, 1134);
+    for (const int x : {115, 520, 724, 1132}) page.vertical(x, 420, 530);
+    for (const float y : {425.0f, 461.0f, 497.0f})
+        for (const float x : {160.0f, 560.0f, 800.0f}) page.text("200.000", {x, y, x + 110, y + 24});
+    page.text("Chủ tài khoản: Nông Thị Xoan", {120, 300, 500, 330});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].rows, 3u);
+    EXPECT_EQ(tables[0].cols, 3u);
+}
+
 // A copy of a copy: every other rule between the rows, the one beside the numbers and the end of the last are
 // gone.
 TEST(WiredTables, TextsPartWhatABadCopyLostTheRulesOf) {
