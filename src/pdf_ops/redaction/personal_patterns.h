@@ -189,7 +189,8 @@ struct PersonalPatterns {
         R"((?i)\b(?:x[ãa](?!\s*hội)|phường|thị\s*(?:trấn|xã|tứ)|quận|huyện|tỉnh|th[àa]nh\s*phố|phố|thôn|xóm|ấp|buôn|làng|khóm|sóc|phum|tổ(?!\s*chức)|đội|khu|cụm|đường|ngõ|ngách|hẻm|kiệt|lô|nhà(?!\s*(?:nước|đầu|thầu))|căn\s*hộ|tầng|tòa(?!\s*án)|chung\s*cư|cư\s*xá|tập\s*thể|ký\s*túc|quốc\s*lộ|đại\s*lộ|chợ|(?<!yêu )(?<!nhu )cầu|trường(?!\s*hợp)|quê|cạnh|đối\s*diện|việt\s*nam|phuong|huyen|duong|tp)\b)"};
 
     // Heads of table columns, for folded text: the personal ones, and others that show a row of heads.
-    Pattern name_head{R"(^(?:ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*|(?:[a-z]+\s)?name)$)"};
+    Pattern name_head{
+        R"(^(?:ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*|ten\s*(?:tre|be|me|cha|bo|con|hoc\s*sinh|benh\s*nhan|nhan\s*vien|chu\s*ho|hoi\s*vien)|(?:[a-z]+\s)?name)$)"};
     Pattern any_name_head{R"(\bten\b|\bname\b)"};
     Pattern birth_head{
         R"(^[^\w]*(?:(?:ngay|thang|nam)\b[^:\d]*\bsi?nh|sinh(?:\s*nhat)?|d\.?o\.?b\.?|date\s*of\s*birth)$)"};
