@@ -196,8 +196,10 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
         indent > m.indent_step() && gap > 0.28f * m.line_height)
         return false;
 
-    const bool other_region = first.place.region && place.region && first.place.region != place.region;
-    if (!other_region) return true;
+    // Each line of a heading can have a region of its own.
+    const bool same_region = first.place.region == place.region ||
+                             (line.begins_lower && first.place.region_role == place.region_role);
+    if (same_region || !first.place.region || !place.region) return true;
     const bool heading = place.region_role == LayoutRole::Title || place.region_role == LayoutRole::Heading;
     return !heading && !(ends && gap > 0.3f * m.line_height);
 }

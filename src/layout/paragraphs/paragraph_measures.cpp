@@ -75,9 +75,14 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
     // A stamp or a note in the margin reaches further than the text.
     const std::vector<float> rights = sorted(std::move(right_edges));
     right = rights[rights.size() - 1 - rights.size() / 8];
-    const float usual_right = context.in_column ? context.right_x : 0.8f * page.width;
+    // Text set narrower than its page is justified at an edge of its own.
+    const auto full = std::ranges::count_if(
+        rights, [&](float line) { return std::fabs(line - right) <= 0.5f * line_height; });
+    const float usual_right = context.in_column                        ? context.right_x
+                              : full >= 8 && 3 * full >= ssize(rights) ? right
+                                                                       : 0.8f * page.width;
     right = std::max(right, lines.size() < 8 ? context.right_x : std::min(context.right_x, usual_right));
-    justified_from = std::max(rights.back(), usual_right) - 0.18f * width;
+    justified_from = std::min(right, std::max(rights.back(), usual_right)) - 0.18f * width;
 }
 
 std::uint64_t ParagraphMeasures::twips(float distance, std::uint64_t most) const {

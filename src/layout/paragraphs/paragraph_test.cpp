@@ -51,6 +51,19 @@ TEST(Paragraphs, JoinLinesThatGoOn) {
     EXPECT_EQ(paragraphs[5].alignment, Alignment::Center);
 }
 
+// A gazette fills half of its page. Full lines end at the edge that they share.
+TEST(Paragraphs, NumbersGoOnWithNarrowText) {
+    std::vector<Line> lines;
+    for (float y = 800; y < 1360; y += 140) {
+        lines.push_back(text_line("2. Giá cà phê nhân xô tại Buôn Hồ sáng 14/3 là", 360, y, 1220));
+        lines.push_back(text_line("96.500 đồng một ký, tăng nhẹ so với tuần trước,", 300, y + 70, 1222));
+    }
+    lines.push_back(text_line("Công báo số 622, ngày 19/05/2020", 900, 300, 1600));
+    const auto paragraphs = build(lines);
+    ASSERT_EQ(paragraphs.size(), 5u);
+    EXPECT_EQ(paragraphs[1].line_count, 2u);
+}
+
 TEST(Paragraphs, TellArticlesFromHeadings) {
     const auto paragraphs = build({
         text_line("Điều 1. Công bố kèm theo Quyết định này Danh mục thủ tục hành chính", 420, 800, 2250),
@@ -250,7 +263,7 @@ TEST(Paragraphs, FollowRegionsAndColumns) {
         text_line("một dòng tiêu đề nhỏ", 300, 800, 900),
         text_line("và dòng kế tiếp", 300, 870, 900),
     };
-    const std::vector<LayoutRegion> regions = {
+    std::vector<LayoutRegion> regions = {
         {"", "text", LayoutRole::Paragraph, box_polygon({290, 790, 910, 860}), 0.9f},
         {"", "doc_title", LayoutRole::Title, box_polygon({290, 865, 910, 930}), 0.9f},
     };
@@ -258,6 +271,9 @@ TEST(Paragraphs, FollowRegionsAndColumns) {
     const auto apart = build(lines, a4, regions);
     ASSERT_EQ(apart.size(), 2u);
     EXPECT_EQ(apart[1].heading_level, 0u);
+    // A heading of two lines can be found as two.
+    for (LayoutRegion& region : regions) region.role = LayoutRole::Heading;
+    EXPECT_EQ(build(lines, a4, regions).size(), 1u);
 
     // In a column a line further right but higher comes first, and numbers are no page numbers.
     SynthesisContext column = a4;
