@@ -4,14 +4,17 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "table/record/regions.h"
 
 namespace lumora::layout {
 namespace {
 
-std::vector<float> sorted(std::vector<float> values) {
-    std::ranges::stable_sort(values, TotalOrder{});
-    return values;
+std::vector<float> sorted_edges(std::span<const LineView* const> lines, float Box::*edge) {
+    std::vector<float> edges;
+    for (const LineView* line : lines) edges.push_back(line->box.*edge);
+    std::ranges::sort(edges, TotalOrder{});
+    return edges;
 }
 
 // Where the text begins: the edge furthest left that several lines share. Most may be indented.
@@ -61,19 +64,13 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
       width(context.in_column ? std::max(context.right_x - context.left_x, 100.0f) : page.width),
       twips_per_px(context.twips_per_px),
       extra_gap(context.extra_gap) {
-    std::vector<float> heights, lefts, right_edges;
-    for (const LineView* line : lines) {
-        heights.push_back(line->height());
-        lefts.push_back(line->box.x0);
-        right_edges.push_back(line->box.x1);
-    }
-    line_height = std::max(sorted(std::move(heights))[lines.size() / 2], 12.0f);
+    line_height = std::max(percentile_of(lines, 0.5, &LineView::height), 12.0f);
     const float least_left = context.in_column ? context.left_x : 0.05f * page.width;
-    left = std::max(common_left(sorted(std::move(lefts)), 0.5f * line_height), least_left);
+    left = std::max(common_left(sorted_edges(lines, &Box::x0), 0.5f * line_height), least_left);
     // A few lines between tables may all be indented.
     if (lines.size() < 8) left = std::min(left, std::max(context.left_x, least_left));
     // A stamp or a note in the margin reaches further than the text.
-    const std::vector<float> rights = sorted(std::move(right_edges));
+    const std::vector<float> rights = sorted_edges(lines, &Box::x1);
     right = rights[rights.size() - 1 - rights.size() / 8];
     // Text set narrower than its page is justified at an edge of its own.
     const auto full = std::ranges::count_if(
