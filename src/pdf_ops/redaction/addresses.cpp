@@ -65,6 +65,9 @@ bool is_province(std::string_view text) {
 }
 
 bool names_towns(std::string_view text) {
+    const std::string folded = without_marks(text);  // "Tỉnh, TP: Vĩnh Long" is one province
+    if (begins_with(patterns().part_of_address, folded) && is_province(text.substr(text.find(':') + 1)))
+        return false;
     std::string_view first, last = text;
     while (const auto sign = patterns().separator.find(last)) {
         if (first.empty()) first = text.substr(0, place_of(text, sign->front()));

@@ -51,7 +51,7 @@ constexpr std::string_view titles =
     "antôn đaminh vinhsơn maria anna têrêsa thím mợ đ c nhân sinh cáo hại đơn dân xế thợ ";
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
-    " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu người chủ thủ xin sông tổ điện ";
+    " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu người chủ thủ xin sông tổ điện ngày ";
 // What makes a thing or a place of the name behind it: "Kho Diên Phú", "Thẻ Kim Cương".
 constexpr std::string_view things =
     " kho cty xưởng shop studio tiệm sảnh spa salon hãng hiệu thẻ gói màu vải thép gạch gỗ nhựa "
@@ -179,11 +179,22 @@ class NameSearch {
             }
             i = std::max(i, begin + 1);
         }
+        find_passengers();
         std::ranges::sort(found_, {}, &TextRange::start);
         return std::move(found_);
     }
 
   private:
+    void find_passengers() {
+        for (std::size_t at = 0; const auto passenger = patterns().passenger.find(text_, at);) {
+            const std::string_view name = passenger->back();
+            const auto start = static_cast<std::size_t>(name.data() - text_.data());
+            at = start + name.size();
+            std::erase_if(found_, [&](TextRange part) { return part.start < at && start < part.end; });
+            found_.push_back({start, at});
+        }
+    }
+
     // Pictures don't always tell small letters from capitals: "võ Bá Hải", "Đỗ Quốc ưng".
     [[nodiscard]] bool can_belong(std::size_t i) const {
         const Word& word = words_[i];
@@ -348,7 +359,9 @@ class NameSearch {
             if (is_among(titles, words_[i].usual) && words_[i].as_family < 0) continue;  // "Viên" is both
             if (is_among(no_beginnings, words_[i].usual) || is_among(things, words_[i].usual)) continue;
             for (std::size_t stop = i + 2; stop <= std::min(end, i + most_syllables); ++stop)
-                if (const double own = points(i, stop); own >= 0 && !is_place(i, stop))
+                if (announces_birth(stop - 1))
+                    break;
+                else if (const double own = points(i, stop); own >= 0 && !is_place(i, stop))
                     choices.push_back({i, stop, own});
         }
         if (choices.empty()) return take_addressed(begin, end);
@@ -370,6 +383,7 @@ class NameSearch {
         if (begin == 0 || end - begin < 2 || end - begin > usual_length) return;
         const Word& address = words_[begin - 1];
         if (words_[begin].is_joined && is_among(addresses, address.usual) &&
+            words_[begin].usual != "ngày" &&           // "Ông/Bà" above "Ngày sinh"
             !is_among(titles, words_[begin].usual) &&  // "Vợ" above "Con" and "Cháu"
             !names_place(text_, {address.place.start, address.place.start}))
             found_.push_back({words_[begin].place.start, words_[end - 1].place.end});
@@ -379,6 +393,12 @@ class NameSearch {
     [[nodiscard]] bool begins_label(std::size_t i) const {
         return i + 1 < words_.size() && words_[i + 1].is_joined && !words_[i + 1].has_capital &&
                words_[i + 1].bond < 0;
+    }
+
+    // "Lê Văn An Sinh ngày: 1/2/1990"
+    [[nodiscard]] bool announces_birth(std::size_t i) const {
+        return words_[i].usual == "sinh" && i + 1 < words_.size() && words_[i + 1].is_joined &&
+               is_among(" ngày năm ", words_[i + 1].usual) && text_[words_[i + 1].place.end] == ':';
     }
 
     static bool can_be_name(const Word& word) { return word.as_family > 0 || word.as_given > 0; }
@@ -395,7 +415,9 @@ class NameSearch {
         return is_street || is_thing ||
                patterns().famous.matches(std::string_view(text_).substr(name.start)) ||
                is_province(part(text_, name)) ||
-               (points_before(i) < before::title && names_place(text_, name));  // "... ở hẻm. Bác Lê An"
+               // Not in "... ở hẻm. Bác Lê An", but in "Công ty Vận tải Hành khách Lê An"
+               ((points_before(i) < before::title || words_[i - 1].usual == "khách") &&
+                names_place(text_, name));
     }
 
     std::string text_;

@@ -92,7 +92,7 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
     // Those that need a sign, "ở" or "tại" before them: else it may be an office's.
     Pattern ward{
         R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
@@ -112,6 +112,8 @@ struct PersonalPatterns {
     // Who is known by the full name elsewhere: "bà Bình trình bày"
     Pattern given_name{
         R"((?<!\p{L})(?:[ÔôOo]ng|[Bb]à|[Aa]nh|[Cc]hị|[Cc]ô|[Cc]hú|[Bb]ác|[Ee]m|[Cc]háu|[Tt]hầy|[Bb]é|[Bb]ạn|[Cc]ụ|[Dd]ì|[Cc]ậu)\s+(\p{Lu}\p{L}*)(?!\s+(?:\p{Lu}|phó\b|trưởng\b)|\p{L}))"};
+    Pattern passenger{
+        R"((?<![\p{L}\d/])(\p{Lu}{2,}/\p{Lu}{2,}(?:\s\p{Lu}+){0,3})\s+(?:MRS?|MS|MISS|MSTR)(?!\p{L}))"};  // "LE/VAN AN MR"
     Pattern address_at_end{R"((?<!\p{L})(?:[Ôô]ng|[Bb]à|[Aa]nh|[Cc]hị|[Cc]ô|[Cc]hú|[Bb]ác|[Tt]hầy|[Cc]ụ)$)"};
     // Behind a name it is a number of that person, also in groups, which amounts and years don't have.
     Pattern number_of_person{
@@ -155,7 +157,7 @@ struct PersonalPatterns {
         R"((?i)^(?:(?:thái|hà|ba|phần)\s+lan|đài\s+loan|triều\s+tiên|hàn\s+quốc|hồng\s+kông|kim\s+tiền\s+thảo|diệp\s+hạ\s+châu|cẩm\s+tú\s+cầu|mai\s+chiếu\s+thủy|kim\s+ngân\s+hoa|hà\s+thủ\s+ô|đinh\s+lăng|lan\s+hồ\s+điệp|cao\s+(?:sao\s+vàng|lầu)|sao\s+thái\s+dương|mã\s+pí\s+lèng|kim\s+cương|bạch\s+kim|vàng\s+kem|trà\s+(?:thái\s+nguyên|đào|sữa)|đông\s+trùng\s+hạ\s+thảo|trần\s+hưng\s+đạo|lê\s+thánh\s+tôn|nguyễn\s+thị\s+minh\s+khai|tôn\s+đức\s+thắng|lý\s+thường\s+kiệt|đinh\s+tiên\s+hoàng|phan\s+(?:bội\s+châu|chu\s+trinh|đình\s+phùng)|hoàng\s+(?:hoa\s+thám|văn\s+thụ|quốc\s+việt)|nguyễn\s+(?:văn\s+cừ|tri\s+phương|công\s+trứ|đình\s+chiểu|thái\s+học)|võ\s+(?:thị\s+sáu|nguyên\s+giáp|văn\s+kiệt)|châu\s+văn\s+liêm|phạm\s+ngũ\s+lão|trần\s+(?:quang\s+khải|nhật\s+duật|quốc\s+toản|nhân\s+tông)|lê\s+(?:quý\s+đôn|hồng\s+phong|đại\s+hành)|chu\s+văn\s+an|cao\s+bá\s+quát|lý\s+thái\s+tổ|lương\s+thế\s+vinh|ngô\s+gia\s+tự|hồ\s+tùng\s+mậu|h[ồo]\s+ch[íi]\s+minh|thái\s+bình\s+dương|kinh\s+dương\s+vương|h[àa]\s+(?:[đd][ôo]ng|ti[êe]n)|phan\s+(?:thi[ếe]t|rang))(?!\s(?-i:\p{Lu}))\b)"};
     // What makes a place or a firm of the name that follows.
     Pattern place_before{
-        R"((?<!\p{L})(?i:đa\s+khoa|chính\s+trị|đường|lộ|phố(?:\s+cổ)?|ngõ|ngách|hẻm|kiệt|hai|trường|học|viện|ty|phường|xã|quận|huyện|nhánh|thôn|làng|ấp|tỉnh|trấn|chợ|(?<!yêu )(?<!nhu )cầu|cảng|ga|bến|hồ|núi|đỉnh|đèo|thác|động|suối|hang|vịnh|sông|đảo|biển|khu|công\s*viên|cúp|giải|quỹ|sân|sảnh|rạp|(?<!đối )tượng|(?<!khách )hàng|hãng|hiệu|máy|siêu\s*thị|quán|sạn|tập\s*đoàn|tòa|cư|đền|chùa|lăng|thờ|tnhh|cp|thpt|thcs|tp|chủ\s*tịch(?=\s*Hồ))\.?\s+(?:(?:\p{Lu}[\p{L}.&\-]*|cổ\s*phần|xây\s*dựng|thương\s*mại|dịch\s*vụ|sản\s*xuất|vận\s*tải|đầu\s*tư|và|&)\s+)*$)"};
+        R"((?<!\p{L})(?i:đa\s+khoa|học\s+y\s+khoa|chính\s+trị|đường|lộ|phố(?:\s+cổ)?|ngõ|ngách|hẻm|kiệt|hai|trường|học|viện|ty|phường|xã|quận|huyện|nhánh|thôn|làng|ấp|tỉnh|trấn|chợ|(?<!yêu )(?<!nhu )cầu|cảng|ga|bến|hồ|núi|đỉnh|đèo|thác|động|suối|hang|vịnh|sông|đảo|biển|khu|công\s*viên|cúp|giải|quỹ|sân(?:\s+bay)?|sảnh|rạp|(?<!đối )tượng|(?<!khách )hàng|hãng|hiệu|máy|siêu\s*thị|quán|sạn|tập\s*đoàn|tòa|cư|đền|chùa|lăng|thờ|tnhh|cp|thpt|thcs|tp|chủ\s*tịch(?=\s*Hồ))\.?\s+(?:(?:\p{Lu}[\p{L}.&\-]*|cổ\s*phần|xây\s*dựng|thương\s*mại|dịch\s*vụ|sản\s*xuất|vận\s*tải|đầu\s*tư|và|&|Vận\s+tải|Hành\s+khách|Giải\s+pháp)\s+)*$)"};
     Pattern house_before{R"((\S\s+)?(?<!\d)\d{1,4}(?:/\d+)*\p{L}?\s+$)"};  // and then what follows a street
     Pattern town_after{R"(^\s*(?:$|,\s*(?:\p{Lu}|phường|xã|quận|thị|thành)))"};
     // Of a letter and where it was written, "Le Hong Phong High School".
@@ -174,7 +176,7 @@ struct PersonalPatterns {
     Pattern number_at_end{R"(\s*(?:\[\d{1,2}(?:\.\d{1,2})?\]\.?|\(\d{1,2}\)|(?<!\p{L})[a-hđ]\))\s*$)"};
     // Where another field begins on the same line.
     Pattern next_field{
-        R"(\b(?:gioi\s*tinh|nam\s*/\s*nu|quoc\s*tich|dan\s*toc|ton\s*giao|chuc\s*(?:vu|danh)|nghe\s*nghiep|quan\s*he|tuoi\b|sinh\s*(?:ngay|nam)|(?:ngay|nam|noi)\s*sinh|ngay,?\s*thang|(?:ngay|noi)\s*cap|cap\s*(?:ngay|tai)|(?:so\s*)?(?:cccd|cmnd|cmt|can\s*cuoc|dinh\s*danh|dien\s*thoai|tai\s*khoan|bhxh|bhyt|ho\s*chieu)|so\s*the|s?dt\b|tel\b|mobile|fax\b|e-?mail|ma\s*(?:so|khach|nhan\s*vien|nv)|mst\b|stk\b|ho\s*(?:va\s*)?ten|dia\s*chi|(?:thuong|tam|cu)\s*tru|que\s*quan|ho\s*khau|dai\s*dien|giam\s*doc|chu\s*tich|pho\s+(?:giam|chu|truong)|truong\s+(?:phong|ban|thon|khoa|bo\s*mon|doan)|ke\s*toan)\b)"};
+        R"(\b(?:gioi\s*tinh|nam\s*/\s*nu|quoc\s*tich|dan\s*toc|ton\s*giao|chuc\s*(?:vu|danh)|nghe\s*nghiep|quan\s*he|tuoi\b|sinh\s*(?:ngay|nam)|(?:ngay|nam|noi)\s*sinh|ngay,?\s*thang|(?:ngay|noi)\s*cap|cap\s*(?:ngay|tai)|(?:so\s*)?(?:cccd|cmnd|cmt|can\s*cuoc|dinh\s*danh|dien\s*thoai|tai\s*khoan|bhxh|bhyt|ho\s*chieu)|so\s*the|s?dt\b(?!\s*\d{3}[a-z]?\s*(?:,|$))|tel\b|mobile|fax\b|e-?mail|ma\s*(?:so|khach|nhan\s*vien|nv)|mst\b|stk\b|ho\s*(?:va\s*)?ten|dia\s*chi|(?:thuong|tam|cu)\s*tru|que\s*quan|ho\s*khau|dai\s*dien|giam\s*doc|chu\s*tich|pho\s+(?:giam|chu|truong)|truong\s+(?:phong|ban|thon|khoa|bo\s*mon|doan)|ke\s*toan)\b)"};
     // Lines that are no value of the label above them.
     Pattern stop{
         R"(^[^\w]*(?:\d{1,2}[^\w]+)?(?:co\s*gia\s*tri|nhu\s*tren|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b(?!\s+(?:nha\b|\d{1,4}\b(?![\s.]*\d)|(?:thi|van)\b))|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\s*quan|noi\s*(?:dkhk|thuong|tam|cu)|(?:cho|noi)\s*o\s*hien|ho\s*khau\s*thuong|hktt|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh|dien\s*thoai|dia\s*chi|e-?mail|dieu\s+\d|ben\s+[ab]\b))"};
