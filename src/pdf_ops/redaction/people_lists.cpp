@@ -374,12 +374,20 @@ class ListSearch {
             return looks_like_address(text) && !patterns().office.matches(text);
         };
         const auto is_birth = [](std::string_view text) { return is_date_of_birth(text, "2020"); };
+        const auto is_year = [](std::string_view text) {
+            return text.size() == 4 && count_digits(text) == 4 && text > "1925" && text < "2025";
+        };
+        const auto is_of_sex = [](const Head& head) {  // below "Năm sinh"
+            const std::string text = to_lower(head.text);
+            return text == "nam" || text == "nữ";
+        };
         for (std::size_t i = 0; i < heads.size(); ++i) {
             const Head& head = heads[i];
             if (!categories[i].empty() || head.matches(patterns().number_head)) continue;
             if (is_mostly(columns[i], is_number))
                 categories[i] = {Category::BankAccount};
-            else if (!head.matches(patterns().other_date) && is_mostly(columns[i], is_birth))
+            else if (!head.matches(patterns().other_date) &&
+                     (is_mostly(columns[i], is_birth) || (is_of_sex(head) && is_mostly(columns[i], is_year))))
                 categories[i] = {Category::BirthDate};
             else if (!head.matches(patterns().other_head) && !head.matches(patterns().no_person) &&
                      is_mostly(columns[i], is_home))

@@ -358,6 +358,13 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
          {line("Số CCCD"), line("001 085 012 345", 0.4f), line("Số tiền", 0.1f, 0.2f),
           line("201 085 012 345", 0.4f, 0.2f)},
          {"CCCD / CMND: 001 085 012 345"}},
+        {"years below the sexes, whose common head stands too high",
+         {line("Họ và tên", 0.15f, 0.11f), line("Nam", 0.45f, 0.11f), line("Nữ", 0.6f, 0.11f),
+          line("Lê Văn An", 0.15f, 0.15f), line("1985", 0.45f, 0.15f), line("Lê Thị Bình", 0.15f, 0.19f),
+          line("1990", 0.6f, 0.19f), line("Bùi Văn Tư", 0.15f, 0.23f), line("1978", 0.45f, 0.23f),
+          line("Đỗ Thị Hoa", 0.15f, 0.27f), line("1969", 0.6f, 0.27f)},
+         {"Họ và tên: Lê Văn An", "Họ và tên: Lê Thị Bình", "Họ và tên: Bùi Văn Tư", "Họ và tên: Đỗ Thị Hoa",
+          "Ngày sinh: 1985", "Ngày sinh: 1978", "Ngày sinh: 1990", "Ngày sinh: 1969"}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
