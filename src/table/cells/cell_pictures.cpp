@@ -163,7 +163,7 @@ bool shows_only_text(const RgbImage& page, const Box& region, std::span<const Li
     if (area.empty()) return false;
     cv::Mat print;
     for (const Line& line : lines) {
-        if (!is_surely_text(line) || !region.contains(polygon_center(line.polygon))) continue;
+        if (!is_surely_text(line) || shared_area(region, polygon_box(line.polygon)) <= 0) continue;
         if (print.empty()) print = find_print(pixels(area));
         const PixelRect text = pixels_of(polygon_box(line.polygon), page.width(), page.height());
         const cv::Rect own = preprocess::box_of(text) - area.tl();

@@ -131,6 +131,7 @@ TEST(CellPictures, AreNoHeadingsOnAColouredGround) {
         {.polygon = box_polygon({395, 140, 625, 190}), .text = "HÓA ĐƠN", .score = 0.95f}};
     const Box region{96, 96, 904, 224};
     EXPECT_TRUE(shows_only_text(page, region, heading));
+    EXPECT_TRUE(shows_only_text(page, {380, 130, 480, 200}, heading)) << "only the head of its line";
     EXPECT_FALSE(shows_only_text(page, region, {}));
     const std::vector<Line> at_rim = {
         {.polygon = box_polygon({395, 92, 625, 102}), .text = "HÓA ĐƠN", .score = 0.95f}};

@@ -30,13 +30,14 @@ void keep_rules_picture(const WiredRules& rules) {
 
 }  // namespace
 
-bool has_ink(const WiredRules& page, const PixelRect& area) {
+std::ptrdiff_t count_ink(const WiredRules& page, const PixelRect& area) {
     const int left = std::max(area.x, 0), right = std::min(area.x + area.width, page.width);
+    std::ptrdiff_t ink = 0;
     for (int y = std::max(area.y, 0); y < std::min(area.y + area.height, page.height) && left < right; ++y) {
         const auto row = page.ink.begin() + std::ptrdiff_t{y} * page.width;
-        if (std::find(row + left, row + right, 1) != row + right) return true;
+        ink += std::count(row + left, row + right, 1);
     }
-    return false;
+    return ink;
 }
 
 WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> lines) {

@@ -330,10 +330,7 @@ bool is_sparse(const Table& table) {
 // Where there is no text either, rules are the edges of a picture.
 bool holds_much_ink(const Polygon& polygon, const WiredRules& page) {
     const PixelRect area = pixels_of(polygon_box(polygon), page.width, page.height);
-    std::ptrdiff_t ink = 0;
-    for (int y = area.y; y < area.y + area.height; ++y)
-        ink += std::ranges::count(page.ink.subspan(std::size_t(y) * page.width + area.x, area.width), 1);
-    return 5 * ink > std::ptrdiff_t{area.width} * area.height;
+    return 5 * count_ink(page, area) > std::ptrdiff_t{area.width} * area.height;
 }
 
 // Takes the lines out of a grid that only cells without text lie at, some of them with a picture.

@@ -188,7 +188,10 @@ class CellBuilder {
 
     // Whether rules that were found cover most of an edge, also where a tilted one leaves its line.
     [[nodiscard]] bool has_rule(const Edge& edge) const {
-        constexpr int tilt = 14, least_share = 70;         // percent
+        constexpr int tilt = 14, least_share = 70;  // percent
+        if (!edge.level &&
+            2 * count_ink(page_, {edge.at - 20, edge.start, 40, edge.length()}) > 40 * edge.length())
+            return false;                                  // in a dark band the rules seem to go on
         const bool in_text = touches_text(edge, -inside);  // whose letters look like dots
         int covered = 0;
         for (const RuleSegment& rule : edge.level ? page_.horizontal : page_.vertical)

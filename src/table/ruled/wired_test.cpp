@@ -93,6 +93,17 @@ TEST(WiredTables, PartsTheNamesOfADarkHead) {
     EXPECT_EQ(tables.front().cells.size(), 12u);
 }
 
+TEST(WiredTables, ATitleOnADarkBandIsOneCell) {
+    PageDrawer page(2480, 3508);
+    page.fill(300, 600, 2180, 680, {40, 40, 40});
+    for (const int y : {600, 680, 780, 880}) page.horizontal(y, 300, 2180);
+    for (const int x : {300, 700, 1200, 1700, 2180}) page.vertical(x, 600, 880);
+    page.text("Chỉ số đồng hồ", {330, 620, 640, 660});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cells.size(), 9u);
+}
+
 TEST(WiredTables, KeepsColumnsBelowAFilledHeadWhereRowsAreEven) {
     PageDrawer page(2480, 3508);
     page.fill(300, 600, 2180, 780, {40, 40, 40});
