@@ -1,7 +1,9 @@
 #include "table/ruled/rules.h"
 
 #include <algorithm>
+#include <opencv2/core.hpp>
 
+#include "preprocess/masks.h"
 #include "preprocess/rules/rule_runs.h"
 #include "store/step_pictures.h"
 #include "table/ruled/rule_filters.h"
@@ -30,14 +32,9 @@ void keep_rules_picture(const WiredRules& rules) {
 
 }  // namespace
 
-std::ptrdiff_t count_ink(const WiredRules& page, const PixelRect& area) {
-    const int left = std::max(area.x, 0), right = std::min(area.x + area.width, page.width);
-    std::ptrdiff_t ink = 0;
-    for (int y = std::max(area.y, 0); y < std::min(area.y + area.height, page.height) && left < right; ++y) {
-        const auto row = page.ink.begin() + std::ptrdiff_t{y} * page.width;
-        ink += std::count(row + left, row + right, 1);
-    }
-    return ink;
+int count_ink(const WiredRules& page, const PixelRect& area) {
+    const cv::Mat ink(page.height, page.width, CV_8U, const_cast<std::uint8_t*>(page.ink.data()));
+    return cv::countNonZero(ink(preprocess::box_of(area) & cv::Rect({}, ink.size())));
 }
 
 WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> lines) {

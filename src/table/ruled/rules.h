@@ -26,10 +26,7 @@ struct WiredRules {
 };
 
 // The pixels of ink in a part of the page, or of what lies around it.
-[[nodiscard]] std::ptrdiff_t count_ink(const WiredRules& page, const PixelRect& area);
-[[nodiscard]] inline bool has_ink(const WiredRules& page, const PixelRect& area) {
-    return count_ink(page, area) > 0;
-}
+[[nodiscard]] int count_ink(const WiredRules& page, const PixelRect& area);
 
 // The text of `lines` tells strokes of letters from rules. `drawn` must outlive the result.
 [[nodiscard]] WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> lines);

@@ -157,8 +157,8 @@ class CellBuilder {
     [[nodiscard]] bool has_dots(const Edge& edge) const {
         constexpr int rim = 5, block = 8;
         const auto is_dotted = [&](int x, int y) {
-            return has_ink(page_, {x - 1, y, 3, block}) && !has_ink(page_, {x - 3, y, 1, block}) &&
-                   !has_ink(page_, {x + 3, y, 1, block});
+            return count_ink(page_, {x - 1, y, 3, block}) && !count_ink(page_, {x - 3, y, 1, block}) &&
+                   !count_ink(page_, {x + 3, y, 1, block});
         };
         for (int x = edge.at - reach; x <= edge.at + reach; ++x) {
             int y = edge.start + rim;
@@ -182,8 +182,8 @@ class CellBuilder {
 
     [[nodiscard]] bool has_ink_near(const Edge& edge) const {
         const int from = edge.at - reach, width = 2 * reach + 1;
-        return has_ink(page_, edge.level ? PixelRect{edge.start, from, edge.length(), width}
-                                         : PixelRect{from, edge.start, width, edge.length()});
+        return 0 < count_ink(page_, edge.level ? PixelRect{edge.start, from, edge.length(), width}
+                                               : PixelRect{from, edge.start, width, edge.length()});
     }
 
     // Whether rules that were found cover most of an edge, also where a tilted one leaves its line.
