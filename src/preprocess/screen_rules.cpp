@@ -1,7 +1,6 @@
 #include "preprocess/screen_rules.h"
 
 #include <algorithm>
-#include <iterator>
 #include <opencv2/imgproc.hpp>
 #include <optional>
 #include <ranges>

@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <opencv2/imgproc.hpp>
-#include <string>
 
 #include "base/text.h"
 #include "ocr/reading/sense.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <iterator>
 #include <opencv2/core.hpp>
 
 #include "preprocess/rules/rule_runs.h"

@@ -1,7 +1,6 @@
 #include "table/ruled/rule_filters.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "base/text.h"
 #include "words/word_records.h"

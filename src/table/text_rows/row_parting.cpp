@@ -139,9 +139,8 @@ class RowParting {
     }
 
     void mark_repeated() {
-        const auto begins_row = [&](std::size_t line) {  // not the second line of one cell, "Màu xanh"
-            return std::ranges::count_if(lines_[line], [](const auto& text) { return text.has_value(); }) > 1;
-        };
+        // Not the second line of one cell, "Màu xanh".
+        const auto begins_row = [&](std::size_t line) { return tokens_[line].size() > 1; };
         for (std::size_t c = 0; c < columns_.count(); ++c)
             for (std::size_t i = 1; i < lines_.size(); ++i)
                 for (std::size_t k = 1; k < i; ++k) {
