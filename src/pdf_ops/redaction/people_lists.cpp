@@ -267,12 +267,12 @@ class ListSearch {
         };
         // One in the middle above two columns may reach neither.
         const auto is_group = [&](std::size_t i) {
+            if (i == 0 || i + 1 >= row.size()) return false;
             const Box& own = places_[row[i]];
             const auto is_lower = [&](std::size_t k) {
                 return places_[k].center().y - own.center().y > 0.8f * line_height(own) && !has_above(k);
             };
-            return i > 0 && i + 1 < row.size() && count_below(row[i]) == 0 && is_lower(row[i - 1]) &&
-                   is_lower(row[i + 1]);
+            return count_below(row[i]) == 0 && is_lower(row[i - 1]) && is_lower(row[i + 1]);
         };
         std::vector<Head> heads;
         for (std::size_t i = 0; i < row.size(); ++i) {

@@ -189,6 +189,7 @@ std::optional<Align> CellLayout::align() const {
 }
 
 std::optional<Align> CellLayout::told_by_short_lines() const {
+    if (rows_.empty()) return std::nullopt;
     const float slight = 0.2f * height_;
     const Box widest =
         std::ranges::max_element(rows_, {}, [](const Row& row) { return row.box.width(); })->box;
