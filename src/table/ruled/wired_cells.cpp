@@ -142,14 +142,13 @@ class CellBuilder {
             }
             return inked;
         };
-        constexpr int away = 2 * reach + 1;
-        const int grain = std::min(count_inked(-away), count_inked(away));  // of tinted paper
-        const int inked = count_inked(0) - grain;
+        int inked = count_inked(0);
         // Letters reach beyond their text, so that a few places tell only together.
-        const bool is_crossed = !edge.level && text_runs_across(edge);  // by "q", whose tail is ink
-        const int least = 5 * free <= blocks ? std::max(free, 1)
-                          : is_crossed       ? (free + 1) / 2
-                                             : (free + 4) / 5;
+        int least = 5 * free > blocks ? (free + 4) / 5 : std::max(free, 1);
+        if (inked >= least && !edge.level && text_runs_across(edge))  // by "q", whose tail is ink
+            least = std::max(least, (free + 1) / 2);
+        constexpr int away = 2 * reach + 1;
+        if (inked >= least) inked -= std::min(count_inked(-away), count_inked(away));  // of tinted paper
         return inked >= least || has_rule(edge) || (!edge.level && has_dots(edge));
     }
 
