@@ -192,8 +192,9 @@ std::vector<Passage> join_wrapped_lines(SearchedPage& page) {
     std::vector<SearchedLine*> next(page.lines.size(), nullptr);
     std::vector<bool> begins(page.lines.size(), true);
     for (std::size_t i = 0; i < page.lines.size(); ++i) {
+        if (page.lines[i].cell) continue;  // it is whole
         SearchedLine* below = find_line_below(page, i);
-        if (!below) continue;
+        if (!below || below->cell) continue;
         const auto at = static_cast<std::size_t>(below - page.lines.data());
         if (!goes_on(page, page.lines[i], *below)) continue;
         next[i] = below;

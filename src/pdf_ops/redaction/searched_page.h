@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -13,17 +14,32 @@
 // The lines of a page while personal data is sought in them.
 namespace lumora::pdf_ops {
 
+// Where a cell of a table stands.
+struct CellPlace {
+    std::size_t table = 0;
+    std::size_t row = 0, row_end = 0;
+    std::size_t column = 0, column_end = 0;
+    Box bounds;
+};
+
+// A line, or the text of a cell, which may run over several.
 struct SearchedLine {
+    struct Part {
+        DetectionItem line;
+        std::size_t start;  // in the text
+    };
     DetectionItem item;
-    std::vector<TextRange> taken;  // of the text
-    bool is_value = false;         // of a label
-    bool is_head = false;          // holds heads of table columns
-    double head = 0;               // how much the heads of its table speak for names
-    double column = 0;             // how much its column speaks for names, see name_columns.h
+    std::vector<Part> parts;        // empty: it is one line
+    std::optional<CellPlace> cell;  // none: it stands in no table
+    std::vector<TextRange> taken;   // of the text
+    bool is_value = false;          // of a label
+    bool is_head = false;           // holds heads of table columns
+    double head = 0;                // how much the heads of its table speak for names
+    double column = 0;              // how much its column speaks for names, see name_columns.h
 };
 
 struct SearchedPage {
-    SearchedPage(std::uint64_t page, std::vector<DetectionItem> items);
+    SearchedPage(std::uint64_t page, const DetectionText& text);
 
     std::uint64_t number;
     std::vector<SearchedLine> lines;  // from the top, each row from the left
@@ -42,13 +58,13 @@ struct SearchedPage {
     // address is not.
     void take_open_parts(SearchedLine& line, SensitiveCategory category, TextRange value);
 
-    void add(const SearchedLine& line, SensitiveCategory category, TextRange range, const Box& rect);
-
   private:
-    [[nodiscard]] Box without_neighbors(const SearchedLine& line, Box rect) const;
+    void add(const DetectionItem& line, SensitiveCategory category, TextRange range);
+    [[nodiscard]] Box without_neighbors(const Box& line, Box rect) const;
 };
 
 [[nodiscard]] float line_height(const Box& line);
+[[nodiscard]] float line_height(const SearchedLine& line);
 [[nodiscard]] bool on_one_row(const Box& a, const Box& b);
 
 // A whole date of somebody who may be alive and is no child: "1/2/1990".

@@ -23,7 +23,7 @@ using Category = SensitiveCategory;
 
 class Search {
   public:
-    Search(std::uint64_t page, std::vector<DetectionItem> items) : page_(page, std::move(items)) {}
+    Search(std::uint64_t page, const DetectionText& text) : page_(page, text) {}
 
     // The ranges of a single line that are personal.
     std::vector<TextRange> run_on_title(const KnownData& known) {
@@ -136,36 +136,23 @@ class Search {
     SearchedPage page_;
 };
 
-std::vector<DetectionItem> build_items(std::span<const OcrDetectionLine> lines) {
-    std::vector<DetectionItem> items;
-    for (const auto& line : lines) items.push_back(build_detection_item(line.text, line.bounds, line.words));
-    return items;
-}
-
 }  // namespace
 
-std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page, std::vector<DetectionItem> items,
+std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page, const DetectionText& text,
                                                       OpenList* list, KnownData* known) {
-    return Search(page, std::move(items)).run(list, known);
+    return Search(page, text).run(list, known);
 }
 
-std::vector<SensitiveRegion> detect_sensitive_regions_in_ocr_lines(std::uint64_t page,
-                                                                   std::span<const OcrDetectionLine> lines,
-                                                                   OpenList* list, KnownData* known) {
-    return detect_sensitive_regions(page, build_items(lines), list, known);
-}
-
-std::vector<SensitiveRegion> find_known_data(std::uint64_t number, std::span<const OcrDetectionLine> lines,
+std::vector<SensitiveRegion> find_known_data(std::uint64_t number, const DetectionText& text,
                                              const KnownData& known) {
-    SearchedPage page(number, build_items(lines));
+    SearchedPage page(number, text);
     for (const Passage& passage : join_wrapped_lines(page)) known.find_again(page, passage);
     return std::move(page.found);
 }
 
 std::string cover_title(std::string_view title, const KnownData& known) {
-    std::vector<DetectionItem> items{build_detection_item(title, {0, 0, 1, 0.02f})};
-    std::string covered = items.front().text;
-    auto ranges = Search(0, std::move(items)).run_on_title(known);
+    std::string covered = to_nfc(title);
+    auto ranges = Search(0, {{{covered, {0, 0, 1, 0.02f}, {}}}, {}}).run_on_title(known);
     std::ranges::sort(ranges, std::greater{}, &TextRange::start);
     for (const auto& [start, end] : ranges) covered.replace(start, end - start, "…");
     return covered;

@@ -29,6 +29,20 @@ struct OcrDetectionLine {
     std::vector<PdfTextSpan> words;  // in reading order
 };
 
+// A cell of a table among them.
+struct DetectionCell {
+    Box bounds;
+    std::size_t row = 0, column = 0;
+    std::size_t row_span = 1, column_span = 1;
+};
+using DetectionTable = std::vector<DetectionCell>;
+
+// What a page or its picture says.
+struct DetectionText {
+    std::vector<OcrDetectionLine> lines;
+    std::vector<DetectionTable> tables;
+};
+
 // A table of people that may go on at the top of the next page, where its heads are not printed again.
 struct OpenList {
     struct Head {
@@ -45,17 +59,12 @@ struct OpenList {
 // dates and addresses that a label announces. `page` is handed through. The same lines must not come
 // twice. `list`: of the page before, then of this one. `known`: learns what was found.
 [[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page,
-                                                                    std::vector<DetectionItem> items,
+                                                                    const DetectionText& text,
                                                                     OpenList* list = nullptr,
                                                                     KnownData* known = nullptr);
 
-[[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions_in_ocr_lines(
-    std::uint64_t page, std::span<const OcrDetectionLine> lines, OpenList* list = nullptr,
-    KnownData* known = nullptr);
-
 // What is known from anywhere in the document and stands here again.
-[[nodiscard]] std::vector<SensitiveRegion> find_known_data(std::uint64_t page,
-                                                           std::span<const OcrDetectionLine> lines,
+[[nodiscard]] std::vector<SensitiveRegion> find_known_data(std::uint64_t page, const DetectionText& text,
                                                            const KnownData& known);
 
 // The title of a bookmark with "…" for personal data.

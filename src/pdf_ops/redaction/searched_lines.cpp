@@ -1,0 +1,311 @@
+#include "pdf_ops/redaction/searched_lines.h"
+
+#include <algorithm>
+#include <compare>
+#include <iterator>
+#include <span>
+#include <string_view>
+#include <utility>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "pdf_ops/redaction/personal_patterns.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+DetectionItem part_of(const DetectionItem& line, std::span<const DetectionPart> words) {
+    const std::size_t start = words.front().start, end = words.back().end;
+    DetectionItem cell = build_detection_item(std::string_view(line.text).substr(start, end - start), {});
+    cell.bounds = words.front().bounds;
+    for (DetectionPart word : words) {
+        cell.bounds = united(cell.bounds, word.bounds);
+        word.start -= start;
+        word.end -= start;
+        cell.parts.push_back(word);
+    }
+    return cell;
+}
+
+std::string_view text_of(const DetectionItem& line, const DetectionPart& word) {
+    return std::string_view(line.text).substr(word.start, word.end - word.start);
+}
+
+// What stands side by side with room for a column between it.
+std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
+    std::vector<DetectionItem> cells;
+    for (DetectionItem& line : lines) {
+        const std::span<const DetectionPart> words = line.parts;
+        const auto gap = [&](std::size_t i) { return words[i].bounds.x0 - words[i - 1].bounds.x1; };
+        float least = 0.95f * line_height(line.bounds);
+        if (words.size() > 3) {  // spread over the width of a column, all gaps are wide
+            float narrowest = 1;
+            for (std::size_t i = 1; i < words.size(); ++i) narrowest = std::min(narrowest, gap(i));
+            least = std::max(least, 1.5f * narrowest);
+        }
+        // A rule between two cells is read as "____", like room for a value.
+        const auto is_rule = [&](std::size_t i) {
+            const std::string_view word = text_of(line, words[i]);
+            return word.find_first_not_of('_') == std::string_view::npos && words[i].bounds.width() > least &&
+                   i > 0 && !text_of(line, words[i - 1]).ends_with(':');
+        };
+        const auto is_value = [&](std::size_t i) {
+            constexpr std::size_t least_digits = 8;
+            const std::string_view word = text_of(line, words[i]);
+            return count_digits(word) >= least_digits &&
+                   (count_digits(word) == word.size() || patterns().date.matches(word));
+        };
+        std::size_t begin = 0;
+        for (std::size_t i = 1; i < words.size() && !line.has_lost_words; ++i)
+            if (gap(i) > least || (is_value(i - 1) && is_value(i)) || is_rule(i - 1) || is_rule(i)) {
+                if (!is_rule(begin)) cells.push_back(part_of(line, words.subspan(begin, i - begin)));
+                begin = i;
+            }
+        if (begin == 0)
+            cells.push_back(std::move(line));
+        else if (!is_rule(begin))
+            cells.push_back(part_of(line, words.subspan(begin)));
+    }
+    return cells;
+}
+
+// The text of a cell from its lines.
+SearchedLine join_lines(std::vector<DetectionItem> lines, const CellPlace& cell) {
+    SearchedLine joined;
+    joined.cell = cell;
+    if (lines.size() == 1) {
+        joined.item = std::move(lines.front());
+        return joined;
+    }
+    std::string text;
+    for (DetectionItem& line : lines) {
+        // "an.nguyen@example.edu.v" above "n"
+        const std::string_view last = std::string_view(text).substr(text.rfind(' ') + 1);
+        const bool is_open =
+            last.ends_with('-') || (last.contains('@') && patterns().rest_of_email.matches(line.text));
+        if (!text.empty() && !is_open) text += ' ';
+        joined.parts.push_back({std::move(line), text.size()});
+        text += joined.parts.back().line.text;
+    }
+    joined.item = build_detection_item(text, joined.parts.front().line.bounds);
+    for (const auto& [line, start] : joined.parts) {
+        joined.item.bounds = united(joined.item.bounds, line.bounds);
+        joined.item.has_lost_words = joined.item.has_lost_words || line.has_lost_words;
+        for (const DetectionPart& word : line.parts)
+            joined.item.parts.push_back({word.bounds, start + word.start, start + word.end});
+    }
+    return joined;
+}
+
+float first_word_width_of(const DetectionItem& line) {
+    if (!line.parts.empty()) return line.parts.front().bounds.width();
+    return estimate_place(line.text, line.bounds, 0, std::min(line.text.find(' '), line.text.size())).width();
+}
+
+void sort_into_rows(std::vector<DetectionItem>& lines) {
+    std::ranges::stable_sort(lines, TotalOrder{},
+                             [](const DetectionItem& line) { return line.bounds.center().y; });
+    for (auto row = lines.begin(); row != lines.end();) {
+        const auto end = std::find_if_not(row, lines.end(), [&](const DetectionItem& line) {
+            return on_one_row(row->bounds, line.bounds);
+        });
+        std::ranges::stable_sort(row, end, TotalOrder{},
+                                 [](const DetectionItem& line) { return line.bounds.x0; });
+        row = end;
+    }
+}
+
+// Whether the first word of the line had no room left on the row above it.
+bool wraps(const Box& cell, const Box& row, const DetectionItem& line, float widest_gap) {
+    const float height = line_height(line.bounds);
+    return row.width() + first_word_width_of(line) + 1.2f * height >= cell.width() &&
+           line.bounds.y0 - row.y1 <= widest_gap * height;
+}
+
+// The texts in a cell: a line goes on with the next one when that one's first word had no room left. Nothing
+// when it holds more than a value, such as a form of its own.
+std::vector<SearchedLine> read_cell(std::vector<DetectionItem>& lines, const CellPlace& cell,
+                                    std::span<const float> row_tops) {
+    constexpr std::size_t most_texts = 3;
+    std::vector<std::vector<DetectionItem>> texts, typed;
+    Box row;
+    for (const DetectionItem& line : lines) {
+        if (line.parts.empty()) {  // somebody typed what the whole cell says
+            typed.push_back({line});
+            continue;
+        }
+        const Box& box = line.bounds;
+        const float height = line_height(box);
+        const bool is_beside = !texts.empty() && on_one_row(row, box);
+        if (is_beside && box.x0 - row.x1 > 2 * height) return {};
+        const float widest_gap = cell.row_end - cell.row > 1 ? 0.4f : 1;  // rows may have been taken for one
+        if (!is_beside && (texts.empty() || !wraps(cell.bounds, row, line, widest_gap))) texts.emplace_back();
+        texts.back().push_back(line);
+        row = is_beside ? united(row, box) : box;
+    }
+    if (texts.size() > most_texts) return {};
+    std::ranges::move(typed, std::back_inserter(texts));
+    std::vector<SearchedLine> joined;
+    for (auto& text : texts) {
+        CellPlace place = cell;
+        if (texts.size() > 1 && cell.row_end - cell.row > 1) {
+            const float middle = text.front().bounds.center().y;
+            while (place.row + 1 < cell.row_end && row_tops[place.row + 1] < middle) ++place.row;
+            place.row_end = place.row + 1;
+        }
+        joined.push_back(join_lines(std::move(text), place));
+    }
+    return joined;
+}
+
+// The lines of each cell, and those outside of all.
+class CellSorter {
+  public:
+    explicit CellSorter(std::span<const DetectionTable> tables) {
+        for (std::size_t table = 0; table < tables.size(); ++table) {
+            std::vector<float>& tops = row_tops_.emplace_back();
+            for (const DetectionCell& cell : tables[table]) {
+                if (tops.size() <= cell.row) tops.resize(cell.row + 1, 1);
+                tops[cell.row] = std::min(tops[cell.row], cell.bounds.y0);
+            }
+            for (const DetectionCell& cell : tables[table])
+                cells_.push_back(
+                    {{table, cell.row, cell.row + std::max<std::size_t>(cell.row_span, 1), cell.column,
+                      cell.column + std::max<std::size_t>(cell.column_span, 1), cell.bounds},
+                     {}});
+        }
+    }
+
+    void add(DetectionItem line) {
+        if (line.parts.empty() || line.has_lost_words) return put(find(line.bounds), std::move(line));
+        const std::span<const DetectionPart> words = line.parts;
+        std::size_t begin = 0;
+        for (std::size_t i = 1; i <= words.size(); ++i) {
+            const auto cell = find(words[begin].bounds);
+            if (i < words.size() && find(words[i].bounds) == cell) continue;
+            if (begin == 0 && i == words.size()) return put(cell, std::move(line));
+            put(cell, part_of(line, words.subspan(begin, i - begin)));
+            begin = i;
+        }
+    }
+
+    std::vector<SearchedLine> take_lines() {
+        std::vector<SearchedLine> all;
+        for (Cell& cell : cells_) sort_into_rows(cell.lines);
+        for (std::size_t table = 0; table < row_tops_.size(); ++table)
+            for (std::size_t row = row_tops_[table].size(); row-- > 0;) {
+                if (row > 0) join_with_row_above(table, row);
+                part_joined_rows(table, row);
+            }
+        for (Cell& cell : cells_) {
+            std::vector<SearchedLine> texts = read_cell(cell.lines, cell.place, row_tops_[cell.place.table]);
+            if (texts.empty()) std::ranges::move(cell.lines, std::back_inserter(outside_));
+            std::ranges::move(texts, std::back_inserter(all));
+        }
+        for (DetectionItem& line : split_into_cells(std::move(outside_))) all.push_back({std::move(line)});
+        return all;
+    }
+
+  private:
+    struct Cell {
+        CellPlace place;
+        std::vector<DetectionItem> lines;
+    };
+
+    // Where no rules part the rows, each line was taken for one: it is none when all its texts go on with
+    // those above them.
+    void join_with_row_above(std::size_t table, std::size_t row) {
+        std::vector<std::pair<Cell*, Cell*>> pairs;
+        for (Cell& cell : cells_) {
+            const CellPlace& own = cell.place;
+            if (own.table != table || own.row != row || cell.lines.empty()) continue;
+            const auto above = std::ranges::find_if(cells_, [&](const Cell& other) {
+                return other.place.table == table && other.place.row_end == row &&
+                       other.place.column == own.column && other.place.column_end == own.column_end;
+            });
+            constexpr float widest_gap = 0.4f;
+            if (above == cells_.end() || above->lines.empty() ||
+                !wraps(own.bounds, above->lines.back().bounds, cell.lines.front(), widest_gap))
+                return;
+            pairs.emplace_back(&*above, &cell);
+        }
+        for (const auto& [above, cell] : pairs) {
+            std::ranges::move(cell->lines, std::back_inserter(above->lines));
+            cell->lines.clear();
+        }
+    }
+
+    // Rows were taken for one when even the shortest of their texts has several lines, each with a number.
+    void part_joined_rows(std::size_t table, std::size_t row) {
+        std::vector<Cell*> filled;
+        for (Cell& cell : cells_)
+            if (cell.place.table == table && cell.place.row == row && cell.place.row_end == row + 1 &&
+                !cell.lines.empty())
+                filled.push_back(&cell);
+        constexpr std::size_t fewest_cells = 3;
+        if (filled.size() < fewest_cells) return;
+        const Cell& shortest =
+            **std::ranges::min_element(filled, {}, [](const Cell* cell) { return cell->lines.size(); });
+        std::vector<float> tops;  // of the rows
+        for (const DetectionItem& line : shortest.lines) {
+            if (count_digits(line.text) == 0) return;
+            tops.push_back(line.bounds.y0 - 0.5f * line_height(line.bounds));
+        }
+        if (tops.size() < 2) return;
+        const std::size_t more = tops.size() - 1;
+        for (Cell& cell : cells_) {
+            if (cell.place.table != table) continue;
+            if (cell.place.row > row) cell.place.row += more;
+            if (cell.place.row_end > row + 1) cell.place.row_end += more;
+        }
+        std::vector<Cell> parts;
+        for (Cell* cell : filled)
+            for (DetectionItem& line : std::exchange(cell->lines, {})) {
+                std::size_t i = more;
+                while (i > 0 && line.bounds.center().y < tops[i]) --i;
+                if (parts.empty() || parts.back().place.column != cell->place.column ||
+                    parts.back().place.row != row + i) {
+                    parts.push_back({cell->place, {}});
+                    parts.back().place.row += i;
+                    parts.back().place.row_end += i;
+                    parts.back().place.bounds.y0 = tops[i];
+                }
+                parts.back().lines.push_back(std::move(line));
+            }
+        std::ranges::move(parts, std::back_inserter(cells_));
+        row_tops_[table].insert(row_tops_[table].begin() + static_cast<std::ptrdiff_t>(row + 1),
+                                tops.begin() + 1, tops.end());
+    }
+
+    Cell* find(const Box& text) {
+        const auto cell = std::ranges::find_if(
+            cells_, [&](const Cell& own) { return own.place.bounds.contains(text.center()); });
+        return cell == cells_.end() ? nullptr : &*cell;
+    }
+
+    void put(Cell* cell, DetectionItem line) { (cell ? cell->lines : outside_).push_back(std::move(line)); }
+
+    std::vector<Cell> cells_;
+    std::vector<std::vector<float>> row_tops_;  // of each table
+    std::vector<DetectionItem> outside_;
+};
+
+}  // namespace
+
+std::vector<SearchedLine> read_searched_lines(const DetectionText& text) {
+    CellSorter sorter(text.tables);
+    for (const OcrDetectionLine& line : text.lines)
+        sorter.add(build_detection_item(line.text, line.bounds, line.words));
+    std::vector<SearchedLine> lines = sorter.take_lines();
+    const auto place = [](const SearchedLine& line) {
+        return line.cell ? Point{line.cell->bounds.x0, line.cell->bounds.y0}
+                         : Point{line.item.bounds.x0, line.item.bounds.center().y};
+    };
+    std::ranges::stable_sort(lines, [&](const SearchedLine& a, const SearchedLine& b) {
+        const auto by_row = std::strong_order(place(a).y, place(b).y);
+        return by_row != 0 ? by_row < 0 : std::strong_order(place(a).x, place(b).x) < 0;
+    });
+    return lines;
+}
+
+}  // namespace lumora::pdf_ops
