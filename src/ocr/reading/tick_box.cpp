@@ -3,13 +3,9 @@
 #include <algorithm>
 
 namespace lumora::ocr {
-namespace {
-
-constexpr int least_side = 10;  // pixels; the hole of a smaller one closes
-
-}  // namespace
 
 std::string_view read_tick_box(const GrayImage& ink, const Blob& piece) {
+    constexpr int least_side = 10;  // pixels; the hole of a smaller one closes
     const int width = piece.width(), height = piece.height();
     if (std::min(width, height) < least_side || std::max(width, height) * 5 > std::min(width, height) * 6)
         return {};
@@ -22,8 +18,11 @@ std::string_view read_tick_box(const GrayImage& ink, const Blob& piece) {
     };
     // Letters lack a side or have round corners, thin print of the box only a few pixels.
     int missing = 0;
-    for (int x = 0; x < width; ++x)
-        missing += !count(x, 0, x + 1, rim) + !count(x, height - rim, x + 1, height);
+    bool is_open = false;  // above and below, like "H"
+    for (int x = 0; x < width; ++x) {
+        const int gaps = !count(x, 0, x + 1, rim) + !count(x, height - rim, x + 1, height);
+        missing += gaps, is_open |= gaps == 2;
+    }
     for (int y = 0; y < height; ++y)
         missing += !count(0, y, rim, y + 1) + !count(width - rim, y, width, y + 1);
     if (missing * 10 > width + height) return {};
@@ -40,7 +39,7 @@ std::string_view read_tick_box(const GrayImage& ink, const Blob& piece) {
     const int side = 2 * rim;
     if (inked(side, side, width - side, height - side) <= 8) return inside > 50 ? "" : "☐";  // a thick "n"
     // A cross reaches into the upper left corner, a tick does not.
-    return inked(side, side, width * 2 / 5, height * 2 / 5) > 25 ? "☒" : "☑";
+    return is_open ? "" : inked(side, side, width * 2 / 5, height * 2 / 5) > 25 ? "☒" : "☑";
 }
 
 }  // namespace lumora::ocr

@@ -149,7 +149,8 @@ std::vector<Row> group_rows(const std::vector<Blob>& blobs, std::vector<Blob> up
         const auto letters =
             std::ranges::count_if(row.blobs, [&](int i) { return blobs[i].height() * 5 > 3 * letter; });
         const bool is_text = letters > 1 && row.right - row.left > 2 * letter;
-        const bool part_of_other = row.blobs.size() <= 4 && !blobs[row.blobs[0]].dots;
+        const bool many = row.blobs.size() > 4;  // the commas of "1,2,3,4,5,6"
+        const bool part_of_other = (!many || 2 * row.height < letter) && !blobs[row.blobs[0]].dots;
         for (const int i : part_of_other ? nearby.at(middle) : std::span<const int>()) {
             Row& other = rows[i];
             const bool bullet = row.blobs.size() == 1 && is_bullet(blobs[row.blobs[0]], other, other.left);
@@ -165,8 +166,9 @@ std::vector<Row> group_rows(const std::vector<Blob>& blobs, std::vector<Blob> up
             // The letters of "cái" may touch, but a mark is narrower or much lower than the letters.
             const bool is_word = row.height * 5 > 3 * letter && 2 * row.height > other.height &&
                                  10 * (row.right - row.left) > 11 * other.height;
-            const bool other_line =
-                (is_text && away_from_it * 10 > 3 * letter) || (is_word && away_from_it * 5 > letter);
+            const bool other_line = (many && away_from_it >= 0) ||
+                                    (is_text && away_from_it * 10 > 3 * letter) ||
+                                    (is_word && away_from_it * 5 > letter);
             // The rest of a dashed rule: no print stands beside a line and wholly below its foot.
             const bool below_foot = row.top >= bottom && (row.right < other.left || row.left > other.right);
             if (other_line || below_foot || (row.height > 0.85 * other.height && !raised && !hat)) continue;
