@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "pdf_ops/redaction/things.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -52,12 +53,12 @@ bool is_made_of_names(std::string_view text) {
 }
 
 bool names_something(std::string_view text) {
-    return to_lower(text) != text || count_digits(text) > 0 || patterns().place.matches(text);
+    return to_lower(text) != text || count_digits(text) > 0 ||
+           (count_words(text) > 1 && patterns().place.matches(text));
 }
 
 bool names_office(std::string_view text) {
-    const auto office = patterns().office_before.find(text.substr(0, text.find(',')));
-    return office && office->front().data() == text.data();
+    return patterns().authority.matches(text);
 }
 
 bool is_province(std::string_view text) {
@@ -174,7 +175,7 @@ TextRange find_home(std::string_view text, TextRange range) {
         if (ward) start = std::min(start, place_of(text, ward->back()));
         if (start == range.end) break;
         const std::size_t end = find_address_end(text, {start, range.end});
-        if (patterns().office_before.matches(text.substr(0, start))) {
+        if (is_address_of_thing(text, start)) {
             at = std::max(end, start + 1);
             continue;
         }

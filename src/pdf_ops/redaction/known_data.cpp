@@ -72,7 +72,6 @@ void KnownData::remember(SensitiveCategory category, std::string_view text) {
     Phrase phrase{category, {}};
     for (KnownWord& word : read_words(text)) phrase.words.push_back(std::move(word.folded));
     if (phrase.words.size() < (is_name ? 2 : 4)) return;
-    if (is_name) given_names_.emplace(text.substr(text.rfind(' ') + 1));
     std::string begin = key(phrase.words[0], phrase.words[1]);
     const auto [from, to] = phrases_.equal_range(begin);
     if (std::any_of(from, to, [&](const auto& known) { return known.second.words == phrase.words; })) return;
@@ -103,20 +102,8 @@ void KnownData::find_numbers_again(SearchedPage& page, const Passage& passage, T
     }
 }
 
-void KnownData::find_given_names(SearchedPage& page, const Passage& passage) const {
-    const std::string_view text = passage.item.text;
-    for (std::size_t at = 0; const auto match = patterns().given_name.find(text, at);) {
-        const std::string_view name = match->back();
-        const auto start = static_cast<std::size_t>(name.data() - text.data());
-        at = start + name.size();
-        if (given_names_.contains(std::string(name)))
-            passage.take(page, SensitiveCategory::FullName, {start, at});
-    }
-}
-
 void KnownData::find_again(SearchedPage& page, const Passage& passage) const {
     const std::string_view text = passage.item.text;
-    find_given_names(page, passage);
     for (std::size_t at = 0; const auto match = patterns().long_number.find(text, at);) {
         const auto start = static_cast<std::size_t>(match->front().data() - text.data());
         at = start + match->front().size();

@@ -2,7 +2,6 @@
 
 #include <cstddef>
 #include <map>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,12 +31,10 @@ class KnownData {
         SensitiveCategory category;
         std::vector<std::string> words;  // in small letters without marks
     };
-    void find_given_names(SearchedPage& page, const Passage& passage) const;
     void find_numbers_again(SearchedPage& page, const Passage& passage, TextRange run) const;
 
     std::multimap<std::string, Phrase> phrases_;  // by their first two words
     std::map<std::string, SensitiveCategory> numbers_;
-    std::set<std::string> given_names_;  // as in "bà Bình"
 };
 
 }  // namespace lumora::pdf_ops

@@ -8,6 +8,7 @@
 #include "pdf_ops/redaction/name_columns.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
+#include "pdf_ops/redaction/things.h"
 #include "wording/family_names.h"
 
 namespace lumora::pdf_ops {
@@ -50,7 +51,6 @@ class NearbySearch {
         if (stands_near(is_of_person)) find_homes();
         if (is_within || is_near) find_numbers_of_person();
         if (is_within) find_names_in_fields(support + std::min(passage_.lines.front().line->column, 0.0));
-        if (is_within || is_near) find_given_names(is_within);
         if (is_near) find_whole_lines(stands_near(is_more_than_name) ? cell_near_data : 0);
     }
 
@@ -98,19 +98,6 @@ class NearbySearch {
         return false;
     }
 
-    // "0912 345 678 (chị Bình)"
-    void find_given_names(bool is_within) const {
-        for (std::size_t at = 0; const auto name = patterns().given_name.find(text(), at);) {
-            const auto start = static_cast<std::size_t>(name->back().data() - text().data());
-            at = start + name->back().size();
-            const std::string_view before =
-                text().substr(0, static_cast<std::size_t>(name->front().data() - text().data()));
-            const bool is_value = trim(before).ends_with(':');  // "Người liên hệ: Anh Dũng" above a phone
-            if ((is_within || is_value) && wording::is_given_name(name->back()))
-                take(Category::FullName, {start, at});
-        }
-    }
-
     void find_names_in_fields(double support) const {
         const std::vector<TextRange> known = taken();
         for (const TextRange field : split(separators(patterns().separator))) {
@@ -119,8 +106,7 @@ class NearbySearch {
                 return data.end <= field.start &&
                        count_letters_and_digits(part({data.end, field.start})) == 0;
             });
-            if (follows_data && is_province(part(field)) &&
-                !patterns().office_before.matches(text().substr(0, field.start)))
+            if (follows_data && is_province(part(field)) && !is_address_of_thing(text(), field.start))
                 take(Category::Address, field);
         }
         for (const TextRange data : known) {                                 // "Lê An (1/2/1990)"

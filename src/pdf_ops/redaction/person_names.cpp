@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "pdf_ops/redaction/addresses.h"
+#include "pdf_ops/redaction/things.h"
 #include "wording/family_names.h"
 #include "wording/folding.h"
 #include "wording/word_usage.h"
@@ -44,6 +45,10 @@ bool is_among(std::string_view words, std::string_view word) {
 // Never part of a name, and the next one begins behind them: "Lê Thị Vân" above "Bà Bùi Thị Liên".
 constexpr std::string_view addresses = " ông bà chị vợ chồng ";
 constexpr std::string_view of_kin = " anh cô chú bác thím mợ dì cậu cụ ";
+// Behind these a given name may stand alone.
+constexpr std::string_view called =
+    " ông bà chị vợ chồng anh cô chú bác thím mợ dì cậu cụ em cháu thầy bé bạn sếp gặp ";
+constexpr std::string_view foreign_addresses = " mr ms mrs miss ";
 // What a name may follow, but never begins with.
 constexpr std::string_view titles =
     " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên "
@@ -54,14 +59,19 @@ constexpr std::string_view no_beginnings =
     " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu người chủ thủ xin sông tổ điện ngày ";
 // What makes a thing or a place of the name behind it: "Kho Diên Phú", "Thẻ Kim Cương".
 constexpr std::string_view things =
-    " kho cty xưởng shop studio tiệm sảnh spa salon hãng hiệu thẻ gói màu vải thép gạch gỗ nhựa "
+    " hạng kho cty xưởng shop studio tiệm sảnh spa salon hãng hiệu thẻ gói màu vải thép gạch gỗ nhựa "
     "ống dây máy xe tủ ghế giường kệ gốm bánh kẹo rượu nước thuốc phở bún lẩu kênh kè rạch chùa đền miếu "
     "nhà sân ngân trạm bến hầm bãi karaoke khách bank mart plaza tower residence villa resort tuyến "
     "ubnd ttyt đội phòng ban khoa fc ";
+constexpr std::string_view foreign_things =
+    " group company corporation corp jsc ltd inc center centre restaurant cafe coffee palace plaza airport "
+    "port market city province school university street road hospital hotel park ";
 constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
-    "sinh cha mẹ bố con vợ chồng nam nữ ký thư đơn bên holder name passenger guest hộ trực tế lái xế ";
+    "sinh cha mẹ bố con vợ chồng nam nữ ký thư đơn bên holder name passenger guest hộ trực tế lái xế ktv "
+    "cashier "
+    "staff sales thu_ngân cố_vấn tư_vấn trang_điểm nhiếp_ảnh quay_phim phục_vụ chụp_ảnh ";
 
 struct Word {
     TextRange place;
@@ -180,6 +190,7 @@ class NameSearch {
             i = std::max(i, begin + 1);
         }
         find_passengers();
+        find_short_names();
         std::ranges::sort(found_, {}, &TextRange::start);
         return std::move(found_);
     }
@@ -198,7 +209,7 @@ class NameSearch {
     // Pictures don't always tell small letters from capitals: "võ Bá Hải", "Đỗ Quốc ưng".
     [[nodiscard]] bool can_belong(std::size_t i) const {
         const Word& word = words_[i];
-        if (is_among(addresses, word.usual)) return false;
+        if (is_among(addresses, word.usual) || is_among(" ngày tháng ", word.usual)) return false;
         if (word.has_capital) return true;
         const bool is_last = i + 1 == words_.size() || !words_[i + 1].is_joined;
         if (is_surely_family(word.usual) && !is_last && words_[i + 1].has_capital) return true;
@@ -337,7 +348,8 @@ class NameSearch {
     [[nodiscard]] bool follows_label_of_person(std::size_t i) const {
         bool is_any = false;
         for (std::size_t k = i; k-- > 0 && !is_any;) {
-            is_any = is_among(labels_of_people, words_[k].usual);
+            is_any = is_among(labels_of_people, words_[k].usual) ||
+                     (k > 0 && is_among(labels_of_people, words_[k - 1].usual + '_' + words_[k].usual));
             if (!words_[k].is_joined) break;
         }
         return is_any;
@@ -364,7 +376,7 @@ class NameSearch {
                 else if (const double own = points(i, stop); own >= 0 && !is_place(i, stop))
                     choices.push_back({i, stop, own});
         }
-        if (choices.empty()) return take_addressed(begin, end);
+        if (choices.empty()) return;
         Choice name = *std::ranges::max_element(choices, {}, &Choice::points);
         // A syllable too many does no harm, one that stays readable does.
         const double least = name.points - margin;
@@ -378,15 +390,56 @@ class NameSearch {
         find_within(name.end, end);
     }
 
-    // "Ông Tải Trọng Quang": nobody else is addressed, whatever the words are.
-    void take_addressed(std::size_t begin, std::size_t end) {
-        if (begin == 0 || end - begin < 2 || end - begin > usual_length) return;
-        const Word& address = words_[begin - 1];
-        if (words_[begin].is_joined && is_among(addresses, address.usual) &&
-            words_[begin].usual != "ngày" &&           // "Ông/Bà" above "Ngày sinh"
-            !is_among(titles, words_[begin].usual) &&  // "Vợ" above "Con" and "Cháu"
-            !names_place(text_, {address.place.start, address.place.start}))
-            found_.push_back({words_[begin].place.start, words_[end - 1].place.end});
+    // Who is addressed, whatever the words are, or stands behind a label of people: "Ông Tải Trọng Quang",
+    // "chị Hà", "Mr. Sato Kenji", "Thu ngân: Kim Ngân".
+    void find_short_names() {
+        for (std::size_t i = 1; i < words_.size(); ++i) {
+            const Word& before = words_[i - 1];
+            const std::string_view gap = part(text_, {before.place.end, words_[i].place.start});
+            std::size_t end = i;
+            while (end < words_.size() && end - i < usual_length && (end == i || words_[end].is_joined) &&
+                   words_[end].has_capital && !is_taken(words_[end]) && !is_among(titles, words_[end].usual))
+                ++end;
+            if (end == i || is_taken(before)) continue;
+            const TextRange whole{before.place.start, words_[end - 1].place.end};
+            const bool is_addressed =
+                (is_blank(gap) || trim(gap) == ".") && is_called_so(i, end) && !names_place(text_, whole);
+            if (is_addressed || (gap.contains(':') && is_given_behind_label(i, end)))
+                found_.push_back({words_[i].place.start, words_[end - 1].place.end});
+        }
+    }
+
+    [[nodiscard]] bool is_called_so(std::size_t i, std::size_t end) const {
+        const Word& address = words_[i - 1];
+        if (is_among(foreign_addresses, address.usual)) return true;
+        if (!words_[i].is_joined) return false;
+        if (end - i > 1)
+            return is_among(addresses, address.usual) && words_[i].usual != "ngày";  // "Ngày sinh"
+        const bool goes_on = end < words_.size() && words_[end].is_joined;
+        const bool is_comrade =
+            i > 1 && is_among(" đồng_chí đ_c ", words_[i - 2].usual + '_' + address.usual);
+        if (is_comrade) return !words_[i].in_capitals;
+        if (!is_among(called, address.usual)) return false;
+        constexpr int often = 2;  // "cô Hiệu phó"
+        const wording::WordUsage& usage = wording::WordUsage::shared();
+        if (goes_on && (words_[end].has_capital || usage.count(words_[i].usual, words_[end].usual) >= often))
+            return false;
+        const std::string& name = words_[i].usual;
+        if (wording::is_given_name(name) || wording::is_family_name(name))
+            return !(address.in_capitals && usage.knows(address.usual, name));        // "CHÚ Ý"
+        return !address.has_capital && !words_[i].in_capitals && !usage.knows(name);  // "bé Bin"
+    }
+
+    [[nodiscard]] bool is_given_behind_label(std::size_t i, std::size_t end) const {
+        constexpr std::size_t longest = 2;
+        const bool bare = lacks_marks(part(text_, {words_[i].place.start, words_[end - 1].place.end}));
+        return end - i <= longest && (end == words_.size() || !words_[end].is_joined) &&
+               follows_label_of_person(i) &&
+               std::all_of(words_.begin() + static_cast<std::ptrdiff_t>(i),
+                           words_.begin() + static_cast<std::ptrdiff_t>(end), [&](const Word& word) {
+                               return wording::is_given_name(word.usual, bare) &&
+                                      !is_among(" nam nữ khá giỏi công ", word.usual);
+                           });
     }
 
     // "Lê An Sinh ngày 1/2/1990"
@@ -414,10 +467,17 @@ class NameSearch {
                               is_among(things, words_[i - 1].usual) && !is_taken(words_[i - 1]);
         return is_street || is_thing ||
                patterns().famous.matches(std::string_view(text_).substr(name.start)) ||
-               is_province(part(text_, name)) ||
+               is_province(part(text_, name)) || is_among(foreign_things, words_[end - 1].usual) ||
+               is_called_after(i) ||
                // Not in "... ở hẻm. Bác Lê An", but in "Công ty Vận tải Hành khách Lê An"
                ((points_before(i) < before::title || words_[i - 1].usual == "khách") &&
                 names_place(text_, name));
+    }
+
+    // "đường Sư Vạn Hạnh"
+    [[nodiscard]] bool is_called_after(std::size_t i) const {
+        return i > 1 && words_[i - 1].has_capital && !words_[i - 2].has_capital && words_[i - 1].is_joined &&
+               is_among(titles, words_[i - 1].usual) && names_thing(text_, words_[i - 1].place.start);
     }
 
     std::string text_;
@@ -484,9 +544,16 @@ TextRange without_title(std::string_view text, TextRange name) {
     return {name.start + (i > 0 ? words[i].place.start : 0), name.end};
 }
 
+bool is_full_name(std::string_view name) {
+    const auto words = split_words(name);
+    return words.size() > 2 && wording::is_family_name(words.front());
+}
+
 bool names_place(std::string_view text, TextRange name) {
     const std::string_view before = text.substr(0, name.start), after = text.substr(name.end);
-    if (patterns().place_before.matches(before) || patterns().place_after.matches(after)) return true;
+    if (names_thing(text, name.start, is_full_name(part(text, name))) ||
+        patterns().place_after.matches(after))
+        return true;
     const auto house = patterns().house_before.find(before);
     const bool counts_rows = house && house->back().empty() && trim(after).empty();  // "1 Lê Văn An"
     return house && !counts_rows && patterns().town_after.matches(after);

@@ -92,7 +92,7 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*|tiểu\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
     // Those that need a sign, "ở" or "tại" before them: else it may be an office's.
     Pattern ward{
         R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
@@ -101,17 +101,14 @@ struct PersonalPatterns {
     Pattern counted_things{R"(^\d{1,2}\s[^,]*,\s*\d{1,2}\s+\p{Lu})"};  // "2 Váy Luxury, 1 Áo Dài"
     // "Tổ dân phố 7 phường Láng Hạ"
     Pattern house_and_ward{
-        R"(^(?!(?i:phòng|tòa)\s)(?:\S+\s+){1,5}(?:phường|xã|thị\s*trấn|đặc\s*khu)\s+\p{Lu})"};
+        R"(^(?i:số\s*nhà)\s*\d|^(?!(?i:phòng|tòa)\s)(?:\S+\s+){1,5}(?:phường|xã|thị\s*trấn|đặc\s*khu)\s+\p{Lu})"};
     // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
-    Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở)\s+(\p{Lu}[^.;:()]*))"};
+    Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở|^tại)\s+(\p{Lu}[^.;:()]*))"};
     Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/☐☑☒]|\s[–-]\s|\.(?=\s|$))\s*)"};
     Pattern wide_separator{
         R"(\s*(?:[;:()<>|•·●♦☐☑☒]|\s[–-]\s|\s[–-]$|(?<=\p{Ll}\p{Ll})\.(?=\s|$))\s*)"};  // not a comma
     Pattern first_field{
         R"(^(?:\d{1,2}/\d{1,2}(?:/\d{4})?\s*[-–:]\s*|\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–☐☑☒]|\s-\s|\svà\s|$))"};
-    // Who is known by the full name elsewhere: "bà Bình trình bày"
-    Pattern given_name{
-        R"((?<!\p{L})(?:[ÔôOo]ng|[Bb]à|[Aa]nh|[Cc]hị|[Cc]ô|[Cc]hú|[Bb]ác|[Ee]m|[Cc]háu|[Tt]hầy|[Bb]é|[Bb]ạn|[Cc]ụ|[Dd]ì|[Cc]ậu)\s+(\p{Lu}\p{L}*)(?!\s+(?:\p{Lu}|phó\b|trưởng\b)|\p{L}))"};
     Pattern passenger{
         R"((?<![\p{L}\d/])(\p{Lu}{2,}/\p{Lu}{2,}(?:\s\p{Lu}+){0,3})\s+(?:MRS?|MS|MISS|MSTR)(?!\p{L}))"};  // "LE/VAN AN MR"
     Pattern address_at_end{R"((?<!\p{L})(?:[Ôô]ng|[Bb]à|[Aa]nh|[Cc]hị|[Cc]ô|[Cc]hú|[Bb]ác|[Tt]hầy|[Cc]ụ)$)"};
@@ -148,18 +145,15 @@ struct PersonalPatterns {
     Pattern date_in_words{R"((?i)bằng\s*chữ\s*[):]*\s*(?=ngày\s))"};
     // Before them: "học sinh năm 2024" is no birth.
     Pattern other_birth{
-        R"(\b(?:hoc|luc|so|tuyen|ve|thi|phat|khai|khi|tai|dan|tiet|ky|ho|san)\s+sinh(?:\s*(?:ngay|nam|(?:luc|vao)\b(?:(?!sinh).){1,30}))?$)"};
+        R"(\b(?:hoc|luc|so|du|tuyen|ve|thi|phat|khai|khi|tai|dan|tiet|ky|ho|san)\s+sinh(?:\s*(?:ngay|nam|(?:luc|vao)\b(?:(?!sinh).){1,30}))?$)"};
     // For folded text: the provinces of today and those before them.
     Pattern province{
         R"(^(?:(?:tinh|thanh\s*pho|tp\.?)\s*)?(?:ha\s*(?:noi|giang|nam|tinh)|hue|thua\s*thien(?:\s*-?\s*hue)?|hai\s*(?:phong|duong)|da\s*nang|can\s*tho|(?:tp\.?\s*)?ho\s*chi\s*minh|(?:tp\.?\s*)?hcm|sai\s*gon|tuyen\s*quang|cao\s*bang|lai\s*chau|lao\s*cai|thai\s*(?:nguyen|binh)|dien\s*bien|lang\s*son|son\s*la|phu\s*(?:tho|yen)|bac\s*(?:ninh|giang|kan|can|lieu)|quang\s*(?:ninh|tri|ngai|binh|nam)|hung\s*yen|ninh\s*(?:binh|thuan)|thanh\s*hoa|nghe\s*an|gia\s*lai|da[ck]\s*(?:lak|lac|nong)|khanh\s*hoa|lam\s*dong|dong\s*(?:nai|thap)|tay\s*ninh|an\s*giang|vinh\s*(?:long|phuc)|ca\s*mau|yen\s*bai|hoa\s*binh|nam\s*dinh|kon\s*tum|binh\s*(?:dinh|duong|phuoc|thuan)|ba\s*ria(?:\s*-\s*vung\s*tau)?|vung\s*tau|long\s*an|tien\s*giang|ben\s*tre|tra\s*vinh|hau\s*giang|soc\s*trang|kien\s*giang)[\s.]*$)"};
     // Whom streets and schools are called after, and what else begins like a family name.
     Pattern famous{
         R"((?i)^(?:(?:thái|hà|ba|phần)\s+lan|đài\s+loan|triều\s+tiên|hàn\s+quốc|hồng\s+kông|kim\s+tiền\s+thảo|diệp\s+hạ\s+châu|cẩm\s+tú\s+cầu|mai\s+chiếu\s+thủy|kim\s+ngân\s+hoa|hà\s+thủ\s+ô|đinh\s+lăng|lan\s+hồ\s+điệp|cao\s+(?:sao\s+vàng|lầu)|sao\s+thái\s+dương|mã\s+pí\s+lèng|kim\s+cương|bạch\s+kim|vàng\s+kem|trà\s+(?:thái\s+nguyên|đào|sữa)|đông\s+trùng\s+hạ\s+thảo|trần\s+hưng\s+đạo|lê\s+thánh\s+tôn|nguyễn\s+thị\s+minh\s+khai|tôn\s+đức\s+thắng|lý\s+thường\s+kiệt|đinh\s+tiên\s+hoàng|phan\s+(?:bội\s+châu|chu\s+trinh|đình\s+phùng)|hoàng\s+(?:hoa\s+thám|văn\s+thụ|quốc\s+việt)|nguyễn\s+(?:văn\s+cừ|tri\s+phương|công\s+trứ|đình\s+chiểu|thái\s+học)|võ\s+(?:thị\s+sáu|nguyên\s+giáp|văn\s+kiệt)|châu\s+văn\s+liêm|phạm\s+ngũ\s+lão|trần\s+(?:quang\s+khải|nhật\s+duật|quốc\s+toản|nhân\s+tông)|lê\s+(?:quý\s+đôn|hồng\s+phong|đại\s+hành)|chu\s+văn\s+an|cao\s+bá\s+quát|lý\s+thái\s+tổ|lương\s+thế\s+vinh|ngô\s+gia\s+tự|hồ\s+tùng\s+mậu|h[ồo]\s+ch[íi]\s+minh|thái\s+bình\s+dương|kinh\s+dương\s+vương|h[àa]\s+(?:[đd][ôo]ng|ti[êe]n)|phan\s+(?:thi[ếe]t|rang))(?!\s(?-i:\p{Lu}))\b)"};
-    // What makes a place or a firm of the name that follows.
-    Pattern place_before{
-        R"((?<!\p{L})(?i:đa\s+khoa|học\s+y\s+khoa|chính\s+trị|đường|lộ|phố(?:\s+cổ)?|ngõ|ngách|hẻm|kiệt|hai|trường|học|viện|ty|phường|xã|quận|huyện|nhánh|thôn|làng|ấp|tỉnh|trấn|chợ|(?<!yêu )(?<!nhu )cầu|cảng|ga|bến|hồ|núi|đỉnh|đèo|thác|động|suối|hang|vịnh|sông|đảo|biển|khu|công\s*viên|cúp|giải|quỹ|sân(?:\s+bay)?|sảnh|rạp|(?<!đối )tượng|(?<!khách )hàng|hãng|hiệu|máy|siêu\s*thị|quán|sạn|tập\s*đoàn|tòa|cư|đền|chùa|lăng|thờ|tnhh|cp|thpt|thcs|tp|chủ\s*tịch(?=\s*Hồ))\.?\s+(?:(?:\p{Lu}[\p{L}.&\-]*|cổ\s*phần|xây\s*dựng|thương\s*mại|dịch\s*vụ|sản\s*xuất|vận\s*tải|đầu\s*tư|và|&|Vận\s+tải|Hành\s+khách|Giải\s+pháp)\s+)*$)"};
     Pattern house_before{R"((\S\s+)?(?<!\d)\d{1,4}(?:/\d+)*\p{L}?\s+$)"};  // and then what follows a street
-    Pattern town_after{R"(^\s*(?:$|,\s*(?:\p{Lu}|phường|xã|quận|thị|thành)))"};
+    Pattern town_after{R"(^\s*(?:,?\s*$|,\s*(?:\p{Lu}|phường|xã|quận|thị|thành|khu|tổ|ấp|thôn)))"};
     // Of a letter and where it was written, "Le Hong Phong High School".
     Pattern place_after{
         R"(^(?:,\s*[Nn]gày\s+[\d.…]|\s+(?:High\s+School|School|University|Street|St\.|Road|Ward|District|Hospital|Spa|Bank|Hotel|Park|Tower)\b))"};
@@ -210,9 +204,8 @@ struct PersonalPatterns {
         R"(^(?:(?:ten|loai|danh\s*muc|cac)\s+)?(?:duong(?:\s.*)?|mau|lo\s*trinh|tuyen(?:\s.*)?|nha\s*san\s*xuat|(?:mat\s*)?hang(?:\s*hoa)?|hang\s*muc|vat\s*(?:tu|lieu)|san\s*pham|mon(?:\s.*)?|thuoc|dich\s*vu|thiet\s*bi|tai\s*san|cay|sach|tiet\s*muc|hoc\s*phan|dia\s*(?:phuong|danh|diem)|(?:diem|noi|ben)\s*(?:di|den)|chi\s*tieu|khoan\s*muc|quy\s*cach|don\s*vi(?:\s.*)?|chuc\s*(?:vu|danh)|vi\s*tri|xuat\s*xu|phu\s*tung)\b(?:,.*|\s+(?:hang|hoa|vat\s*tu|dich\s*vu))?$)"};
     Pattern office{
         R"(^(?:BV|TYT|TTYT|UBND|BHXH|(?i:trạm|bệnh\s*viện|trung\s*tâm|trường|công\s*(?:ty|an)|phòng\s+\p{L}|sở\s+\p{L}|chi\s*cục|tòa\s*án|ủy\s*ban|viện\s*kiểm\s*sát|văn\s*phòng))(?!\p{Ll}))"};
-    // "Ủy ban nhân dân xã Láng Hạ, huyện ..." is nobody's home.
-    Pattern office_before{
-        R"((?i)(?<!\p{L})(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|(?:chi\s*)?cục|thi\s*hành\s*án|văn\s*phòng|trụ\s*sở|phòng\s+(?:kinh|kỹ|kế|hành|tài|nhân|tổ\s*chức|đào|vật|dự))(?:\s+[^\s,;:.()]+)*,?\s*$)"};
+    Pattern authority{
+        R"((?i)^(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|(?:chi\s*)?cục|văn\s*phòng|trụ\s*sở)\b)"};
     Pattern total{R"(^(?:tong(?:\s*(?:cong|so))?|cong(?:\s*(?:trang|luy\s*ke|chung))?)\b[^\w]*$)"};
     // Between the rows of a list: "Khối văn phòng".
     Pattern group_of_people{

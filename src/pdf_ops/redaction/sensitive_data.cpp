@@ -15,6 +15,7 @@
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "pdf_ops/redaction/searched_page.h"
+#include "pdf_ops/redaction/things.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -67,7 +68,10 @@ class Search {
             // ..."
             for (const auto& [line, start] : passage.lines)
                 for (const auto [from, to] : find_names(*line, support))
-                    if (start == 0 || from > 0 || count_words(line->item.text.substr(from, to - from)) > 2)
+                    if (start == 0 ||
+                        ((from > 0 || count_words(line->item.text.substr(from, to - from)) > 2) &&
+                         (to_upper(line->item.text) == line->item.text ||
+                          !names_thing(passage.item.text, start + from, true))))
                         take({start + from, start + to});
             const auto ends_phrase = [&](std::size_t at) {
                 const std::string_view rest = trim(std::string_view(passage.item.text).substr(at));

@@ -73,8 +73,13 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"LE/VAN AN MR 738-2490014004", {"Họ và tên: LE/VAN AN"}},  // a ticket
         {"Bà: Trần Thị Gia Hương Sinh ngày: 20/02/1991",
          {"Ngày sinh: 20/02/1991", "Họ và tên: Trần Thị Gia Hương"}},
+        {"Attn: Mr. Sato Kenji / Ms. Trang", {"Họ và tên: Sato Kenji", "Họ và tên: Trang"}},
+        {"Theo lời ông An, đ/c Siêu vắng mặt. Thu ngân: Kim Ngân",
+         {"Họ và tên: An", "Họ và tên: Siêu", "Họ và tên: Kim Ngân"}},
+        {"Trưởng thôn Lê Văn Tám", {"Họ và tên: Lê Văn Tám"}},
         {"Ông/Bà Ngày sinh", {}},
-        {"Có mặt tại Sân bay Tân Sơn Nhất trước 120 phút", {}},
+        {"CHÚ Ý: sang lại quán Bún Nước Lèo Cô Út, gạch Thạch Bàn", {}},
+        {"Có mặt tại Sân bay Quốc tế Tân Sơn Nhất trước 120 phút", {}},
         {"2022 – 2024: Đại học Y khoa Phạm Ngọc Thạch, Cử nhân", {}},
         {"Công ty CP Giải pháp Số Lạc Việt Xanh (2022)", {}},
         {"Kính gửi: Công ty Vận tải Hành khách Phương Trinh", {}},
@@ -145,6 +150,11 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
          {line("Địa chỉ: 12 Lý Thường Kiệt, Hà Nội"), line("Kho bạc Nhà nước khu vực XVII", 0.1f, 0.16f),
           line("Tỉnh, TP: Vĩnh Long", 0.4f, 0.16f)},
          {"Quê quán / Nơi ở: 12 Lý Thường Kiệt, Hà Nội"}},
+        {"where people meet and work",
+         {line("Chủ trì: Lê Văn An", 0.05f),
+          line("Tại nhà văn hóa tổ dân phố số 8, phường Tân Hòa", 0.05f, 0.13f),
+          line("Lắp camera tại các hẻm 12, 18, phường Tân Hòa", 0.05f, 0.16f)},
+         {"Họ và tên: Lê Văn An"}},
         {"a form in two columns",
          {line("Họ và tên"), line("Lê Văn An", 0.3f), line("Chức danh", 0.6f), line("Kỹ sư", 0.8f),
           line("Ngày công", 0.1f, 0.13f), line("22", 0.3f, 0.13f)},
@@ -311,7 +321,6 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
     EXPECT_TRUE(find_known_data(0, {{line("913019900")}, {}}, phones).empty())
         << "no other number of its own";
     EXPECT_EQ(known_in("LÊ VĂN AN"), Texts{"LÊ VĂN AN"});
-    EXPECT_EQ(known_in("Theo lời ông An, ông Bình vắng mặt."), Texts{"An"});
     EXPECT_EQ(known_in("chuyển vào 0071001234567 của Lê Văn An."), (Texts{"0071001234567", "Lê Văn An"}));
     EXPECT_EQ(known_in("Lê Văn An Bình ở đường Lê Văn An"), Texts{}) << "another person, a street";
 }
