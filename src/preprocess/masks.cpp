@@ -34,11 +34,7 @@ cv::Mat opened(const cv::Mat& mask, cv::Size least) {
 }
 
 cv::Mat closed(const cv::Mat& mask, cv::Size gap) {
-    const cv::Mat tile = cv::Mat::ones(gap, CV_8U);
-    cv::Mat result;
-    cv::dilate(mask, result, tile);
-    cv::erode(result, result, tile, other_middle(gap));
-    return result;
+    return ~opened(~mask, gap);
 }
 
 cv::Mat filled(const cv::Mat& mask) {

@@ -67,9 +67,7 @@ Result<std::shared_ptr<const LineReader>> LineReader::shared() {
         for (const char32_t letter : letters) {
             std::string text;
             append_utf8(text, letter);
-            text = without_marks(text);
-            std::size_t start = 0;
-            bases += next_character(text, start);
+            bases += to_utf32(without_marks(text)).front();
         }
         reader.reset(new LineReader(std::move(session), std::move(letters), std::move(bases)));
     }

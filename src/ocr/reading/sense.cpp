@@ -183,9 +183,7 @@ void settle_family_name(std::vector<Letter>& letters, const std::vector<WordPlac
 char32_t base_letter(char32_t letter) {
     std::string text;
     append_utf8(text, letter);
-    text = without_marks(text);
-    std::size_t start = 0;
-    const char32_t base = next_character(text, start);
+    const char32_t base = to_utf32(without_marks(text)).front();
     return is_uppercase(letter) && base >= U'a' && base <= U'z' ? base - U'a' + U'A' : base;
 }
 
