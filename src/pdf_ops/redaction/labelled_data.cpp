@@ -339,15 +339,38 @@ class LabelSearch {
         return is_province(text) || looks_like_address(text);
     }
 
+    // In the same table; and another text in the cell of the label is below it.
+    void find_neighbors(const SearchedLine& label, Category category, std::vector<SearchedLine*>& beside,
+                        std::vector<SearchedLine*>& below) const {
+        const CellPlace& own = *label.cell;
+        bool is_open = true;
+        for (SearchedLine& other : page_.lines) {
+            if (&other == &label || !other.cell || other.cell->table != own.table ||
+                count_letters_and_digits(other.item.text) < 2)
+                continue;
+            const CellPlace& cell = *other.cell;
+            const bool is_within = cell.row == own.row && cell.column == own.column;
+            if (cell.column >= own.column_end && cell.row < own.row_end && own.row < cell.row_end)
+                beside.push_back(&other);
+            else if ((cell.row >= own.row_end ||
+                      (is_within && other.item.bounds.y0 > label.item.bounds.y0)) &&
+                     cell.column < own.column_end && own.column < cell.column_end && is_open) {
+                is_open = can_be_value(other, category);
+                if (is_open) below.push_back(&other);
+            }
+        }
+    }
+
     // Forms for two people have a column for each, and numbers may stand below each other.
     [[nodiscard]] std::vector<SearchedLine*> find_cells_around(const SearchedLine& label,
                                                                Category category) const {
         std::vector<SearchedLine*> beside, below;
+        if (label.cell) find_neighbors(label, category, beside, below);
         const Box* last = &label.item.bounds;
         const Box& own = label.item.bounds;
         for (SearchedLine& other : page_.lines) {
             const Box& box = other.item.bounds;
-            if (&other == &label || count_letters_and_digits(other.item.text) < 2) continue;
+            if (label.cell || &other == &label || count_letters_and_digits(other.item.text) < 2) continue;
             if (on_one_row(box, own) && box.x0 >= own.x1 - 0.03f) {
                 beside.push_back(&other);
             } else if (can_be_value(other, category) && box.y0 > last->center().y &&

@@ -113,6 +113,22 @@ SearchedLine* find_line_below(SearchedPage& page, std::size_t index) {
     return next && ends_row(page, *next, true) && ends_row(page, page.lines[index], false) ? next : nullptr;
 }
 
+// A cell is whole, but a comma tells that somebody ended the line, or that no rule parts it from the next
+// one.
+SearchedLine* find_rest_of_cell(SearchedPage& page, std::size_t index) {
+    const SearchedLine& upper = page.lines[index];
+    const CellPlace& own = *upper.cell;
+    if (!upper.item.text.ends_with(',')) return nullptr;
+    const auto rest =
+        std::find_if(page.lines.begin() + static_cast<std::ptrdiff_t>(index) + 1, page.lines.end(),
+                     [&](const SearchedLine& line) {
+                         return line.cell && line.cell->table == own.table && line.cell->column == own.column;
+                     });
+    return rest == page.lines.end() || begins_other_field(rest->item) || rest->cell->row > own.row_end
+               ? nullptr
+               : &*rest;
+}
+
 // Where the label of a colon begins: "... Mã khách hàng:" at its "M".
 std::size_t find_label_start(std::string_view text, std::size_t from, std::size_t colon) {
     std::size_t start = colon;
@@ -192,11 +208,10 @@ std::vector<Passage> join_wrapped_lines(SearchedPage& page) {
     std::vector<SearchedLine*> next(page.lines.size(), nullptr);
     std::vector<bool> begins(page.lines.size(), true);
     for (std::size_t i = 0; i < page.lines.size(); ++i) {
-        if (page.lines[i].cell) continue;  // it is whole
-        SearchedLine* below = find_line_below(page, i);
-        if (!below || below->cell) continue;
+        const bool is_cell = page.lines[i].cell.has_value();
+        SearchedLine* below = is_cell ? find_rest_of_cell(page, i) : find_line_below(page, i);
+        if (!below || (!is_cell && (below->cell || !goes_on(page, page.lines[i], *below)))) continue;
         const auto at = static_cast<std::size_t>(below - page.lines.data());
-        if (!goes_on(page, page.lines[i], *below)) continue;
         next[i] = below;
         begins[at] = false;
     }

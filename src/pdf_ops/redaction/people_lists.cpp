@@ -127,14 +127,18 @@ class ListReader {
     // A head over several columns has those of these below it.
     [[nodiscard]] std::size_t find_end_of_heads(std::size_t row) const {
         const Cells heads = cells_in(row, row + 1), next = cells_in(row + 1, row + 2);
+        const auto is_part = [&](const Cell* cell) {
+            return std::ranges::any_of(heads, [&](const Cell* head) {
+                const CellPlace &upper = head->place(), &own = cell->place();
+                return is_above(head, cell) && upper.column_end - upper.column > own.column_end - own.column;
+            });
+        };
         const bool are_heads = std::ranges::all_of(next, [&](const Cell* cell) {
-            return count_digits(cell->folded) == 0 && std::ranges::any_of(heads, [&](const Cell* head) {
-                       const CellPlace &upper = head->place(), &own = cell->place();
-                       return is_above(head, cell) &&
-                              upper.column_end - upper.column > own.column_end - own.column;
-                   });
+            return count_digits(cell->folded) == 0 &&
+                   (is_part(cell) ||
+                    std::ranges::none_of(heads, [&](const Cell* head) { return is_above(head, cell); }));
         });
-        return next.size() > 1 && are_heads ? row + 2 : row + 1;
+        return are_heads && std::ranges::count_if(next, is_part) > 1 ? row + 2 : row + 1;
     }
 
     [[nodiscard]] List read_heads(std::size_t from, std::size_t to, bool may_be_unknown) const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <compare>
 #include <iterator>
+#include <ranges>
 #include <span>
 #include <string_view>
 #include <utility>
@@ -118,7 +119,7 @@ void sort_into_rows(std::vector<DetectionItem>& lines) {
 // Whether the first word of the line had no room left on the row above it.
 bool wraps(const Box& cell, const Box& row, const DetectionItem& line, float widest_gap) {
     const float height = line_height(line.bounds);
-    return row.width() + first_word_width_of(line) + 1.2f * height >= cell.width() &&
+    return row.width() + first_word_width_of(line) + 2 * height >= cell.width() &&
            line.bounds.y0 - row.y1 <= widest_gap * height;
 }
 
@@ -179,6 +180,9 @@ class CellSorter {
     void add(DetectionItem line) {
         if (line.parts.empty() || line.has_lost_words) return put(find(line.bounds), std::move(line));
         const std::span<const DetectionPart> words = line.parts;
+        if (std::ranges::any_of(words,
+                                [&](const DetectionPart& word) { return runs_over_rule(word.bounds); }))
+            return put(nullptr, std::move(line));
         std::size_t begin = 0;
         for (std::size_t i = 1; i <= words.size(); ++i) {
             const auto cell = find(words[begin].bounds);
@@ -235,46 +239,63 @@ class CellSorter {
         }
     }
 
-    // Rows were taken for one when even the shortest of their texts has several lines, each with a number.
+    // Rows were taken for one when even the shortest of their texts has several lines, one of which is a
+    // whole value: "173" above "174", "STT" above "1".
     void part_joined_rows(std::size_t table, std::size_t row) {
         std::vector<Cell*> filled;
         for (Cell& cell : cells_)
-            if (cell.place.table == table && cell.place.row == row && cell.place.row_end == row + 1 &&
-                !cell.lines.empty())
+            if (cell.place.table == table && cell.place.row == row && !cell.lines.empty())
                 filled.push_back(&cell);
         constexpr std::size_t fewest_cells = 3;
         if (filled.size() < fewest_cells) return;
         const Cell& shortest =
             **std::ranges::min_element(filled, {}, [](const Cell* cell) { return cell->lines.size(); });
+        const auto is_value = [](const DetectionItem& line) {
+            const std::size_t digits = count_digits(line.text);
+            const bool is_part = digits > 4 && digits < 9;  // of a number that was broken
+            return (digits == line.text.size() && !is_part) || is_date_of_birth(line.text, "2100");
+        };
+        const std::size_t row_end = shortest.place.row_end, count = shortest.lines.size();
+        if (count < 2 || std::ranges::none_of(shortest.lines, is_value) ||
+            std::ranges::any_of(filled, [&](const Cell* cell) { return cell->place.row_end != row_end; }))
+            return;
         std::vector<float> tops;  // of the rows
-        for (const DetectionItem& line : shortest.lines) {
-            if (count_digits(line.text) == 0) return;
+        for (const DetectionItem& line : shortest.lines)
             tops.push_back(line.bounds.y0 - 0.5f * line_height(line.bounds));
-        }
-        if (tops.size() < 2) return;
-        const std::size_t more = tops.size() - 1;
+        const std::size_t more = row + count > row_end ? row + count - row_end : 0;
         for (Cell& cell : cells_) {
             if (cell.place.table != table) continue;
-            if (cell.place.row > row) cell.place.row += more;
-            if (cell.place.row_end > row + 1) cell.place.row_end += more;
+            if (cell.place.row >= row_end) cell.place.row += more;
+            if (cell.place.row_end > row_end) cell.place.row_end += more;
         }
         std::vector<Cell> parts;
         for (Cell* cell : filled)
             for (DetectionItem& line : std::exchange(cell->lines, {})) {
-                std::size_t i = more;
+                std::size_t i = count - 1;
                 while (i > 0 && line.bounds.center().y < tops[i]) --i;
                 if (parts.empty() || parts.back().place.column != cell->place.column ||
                     parts.back().place.row != row + i) {
                     parts.push_back({cell->place, {}});
-                    parts.back().place.row += i;
-                    parts.back().place.row_end += i;
+                    parts.back().place.row = row + i;
+                    parts.back().place.row_end = row + i + 1;
                     parts.back().place.bounds.y0 = tops[i];
                 }
                 parts.back().lines.push_back(std::move(line));
             }
         std::ranges::move(parts, std::back_inserter(cells_));
-        row_tops_[table].insert(row_tops_[table].begin() + static_cast<std::ptrdiff_t>(row + 1),
-                                tops.begin() + 1, tops.end());
+        auto& row_tops = row_tops_[table];
+        row_tops.insert(row_tops.begin() + static_cast<std::ptrdiff_t>(row_end), more, 1);
+        std::ranges::copy(tops | std::views::drop(1),
+                          row_tops.begin() + static_cast<std::ptrdiff_t>(row + 1));
+    }
+
+    // Boxes for digits look like a table that goes on below them.
+    bool runs_over_rule(const Box& word) {
+        const Cell* cell = find(word);
+        if (!cell) return false;
+        const Box& own = cell->place.bounds;
+        const float over = std::max(own.x0 - word.x0, word.x1 - own.x1);
+        return over > 0.25f * word.width() && over > 0.5f * word.height();
     }
 
     Cell* find(const Box& text) {
