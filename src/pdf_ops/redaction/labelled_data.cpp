@@ -289,7 +289,9 @@ class LabelSearch {
         if (category != Category::FullName && category != Category::Address &&
             take_boxed_digits(page_, passage_.lines.back().line->item.bounds, category))
             return;
-        if (!stands_alone(label) || (category == Category::Address && goes_on_otherwise())) return;
+        if (passage_.lines.front().line->is_below_head || !stands_alone(label) ||
+            (category == Category::Address && goes_on_otherwise()))
+            return;
         std::vector<SearchedLine*> cells;
         for (const Passage::Part& part : passage_.lines)
             if (cells.empty()) cells = find_cells_around(*part.line, category);

@@ -217,7 +217,10 @@ void weigh_heads(const List& list) {
         const double points = is_of_things(column)       ? (has_people ? below_things : below_goods)
                               : has_goods && !has_people ? beside_goods
                                                          : 0;
-        for (const Cell* cell : column.cells) cell->line->head = std::min(cell->line->head, points);
+        for (const Cell* cell : column.cells) {
+            cell->line->head = std::min(cell->line->head, points);
+            cell->line->is_below_head = true;
+        }
     }
 }
 
@@ -232,9 +235,18 @@ std::vector<Categories> tell_columns(std::span<const Column> columns) {
         }
         return of_kind >= 2 && 10 * of_kind >= 7 * texts;
     };
-    const auto is_name = [](const Cell& cell) {
-        const TextRange name = find_leading_name(*cell.line, 0);
-        return name.start < name.end;
+    const auto is_given_name = [](const Cell& cell) {
+        return count_words(cell.text()) == 1 && wording::is_given_name(cell.text());
+    };
+    const auto holds_names = [&](const Column& column) {
+        std::size_t texts = 0, names = 0;
+        for (const Cell* cell : column.cells) {
+            if (count_letters_and_digits(cell->text()) < 2 || is_given_name(*cell)) continue;
+            const TextRange name = find_leading_name(*cell->line, 0);
+            ++texts;
+            names += name.start < name.end;
+        }
+        return names >= 2 && 10 * names >= 7 * texts;
     };
     const bool has_names = std::ranges::any_of(
         columns, [](const Column& column) { return column.matches(patterns().name_head); });
@@ -253,7 +265,7 @@ std::vector<Categories> tell_columns(std::span<const Column> columns) {
         }
         constexpr std::string_view given_name = "ten";  // beside the family name, else of anything
         if (own.empty() && ((has_names && column.heads.back() == given_name) ||
-                            (!column.matches(patterns().no_person) && is_mostly(column, is_name))))
+                            (!column.matches(patterns().no_person) && holds_names(column))))
             own.push_back(Category::FullName);
     }
     if (std::ranges::none_of(categories, hold_names)) return categories;
@@ -299,7 +311,8 @@ bool could_be(Category category, std::string_view text) {
             return digits == 0 && text != "B" && could_be_name(text) &&
                    (to_lower(text) == "công" || !patterns().total.matches(folded));
         case Category::BirthDate:
-            return digits > 0 && digits <= 8;
+            return digits > 0 &&
+                   (digits <= 8 || (digits <= 10 && text.contains("/")));  // a rule may be read as "1"
         case Category::Address:
             return count_letters(folded) > 0 && !patterns().total.matches(folded);
         case Category::Email:

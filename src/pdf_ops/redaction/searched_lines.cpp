@@ -239,49 +239,62 @@ class CellSorter {
         }
     }
 
-    // Rows were taken for one when even the shortest of their texts has several lines, one of which is a
-    // whole value: "173" above "174", "STT" above "1".
+    // Where no rules part the rows, several may be taken for one: "173", "174" and "175" stand in one cell,
+    // and most of the others have as many lines. The first may be the head.
     void part_joined_rows(std::size_t table, std::size_t row) {
-        std::vector<Cell*> filled;
-        for (Cell& cell : cells_)
-            if (cell.place.table == table && cell.place.row == row && !cell.lines.empty())
-                filled.push_back(&cell);
-        constexpr std::size_t fewest_cells = 3;
-        if (filled.size() < fewest_cells) return;
-        const Cell& shortest =
-            **std::ranges::min_element(filled, {}, [](const Cell* cell) { return cell->lines.size(); });
         const auto is_value = [](const DetectionItem& line) {
             const std::size_t digits = count_digits(line.text);
             const bool is_part = digits > 4 && digits < 9;  // of a number that was broken
             return (digits == line.text.size() && !is_part) || is_date_of_birth(line.text, "2100");
         };
-        const std::size_t row_end = shortest.place.row_end, count = shortest.lines.size();
-        if (count < 2 || std::ranges::none_of(shortest.lines, is_value) ||
-            std::ranges::any_of(filled, [&](const Cell* cell) { return cell->place.row_end != row_end; }))
-            return;
+        const Cell* key = nullptr;
+        std::vector<Cell*> filled;
+        for (Cell& cell : cells_) {
+            if (cell.place.table != table || cell.lines.empty() || cell.place.row > row ||
+                cell.place.row_end <= row)
+                continue;
+            filled.push_back(&cell);
+            if (cell.place.row == row && cell.lines.size() > (key ? key->lines.size() : 1) &&
+                std::ranges::all_of(cell.lines | std::views::drop(1), is_value))
+                key = &cell;
+        }
+        constexpr std::size_t fewest_cells = 3;
+        if (!key || filled.size() < fewest_cells) return;
+        const std::size_t row_end = key->place.row_end, count = key->lines.size();
+        const auto as_many =
+            std::ranges::count_if(filled, [&](const Cell* cell) { return cell->lines.size() >= count; });
+        if (3 * static_cast<std::size_t>(as_many) < 2 * filled.size()) return;
         std::vector<float> tops;  // of the rows
-        for (const DetectionItem& line : shortest.lines)
+        for (const DetectionItem& line : key->lines)
             tops.push_back(line.bounds.y0 - 0.5f * line_height(line.bounds));
         const std::size_t more = row + count > row_end ? row + count - row_end : 0;
         for (Cell& cell : cells_) {
             if (cell.place.table != table) continue;
             if (cell.place.row >= row_end) cell.place.row += more;
-            if (cell.place.row_end > row_end) cell.place.row_end += more;
+            if (cell.place.row_end >= row_end) cell.place.row_end += more;
         }
         std::vector<Cell> parts;
         for (Cell* cell : filled)
             for (DetectionItem& line : std::exchange(cell->lines, {})) {
+                const float middle = line.bounds.center().y;
+                if (cell->place.row < row && middle < tops.front()) {
+                    cell->lines.push_back(std::move(line));
+                    continue;
+                }
                 std::size_t i = count - 1;
-                while (i > 0 && line.bounds.center().y < tops[i]) --i;
+                while (i > 0 && middle < tops[i]) --i;
                 if (parts.empty() || parts.back().place.column != cell->place.column ||
                     parts.back().place.row != row + i) {
-                    parts.push_back({cell->place, {}});
-                    parts.back().place.row = row + i;
-                    parts.back().place.row_end = row + i + 1;
-                    parts.back().place.bounds.y0 = tops[i];
+                    CellPlace place = cell->place;
+                    place.row = row + i;
+                    place.row_end = place.row + 1;
+                    place.bounds.y0 = tops[i];
+                    parts.push_back({place, {}});
                 }
                 parts.back().lines.push_back(std::move(line));
             }
+        for (Cell* cell : filled)
+            if (cell->place.row < row) cell->place.row_end = row;
         std::ranges::move(parts, std::back_inserter(cells_));
         auto& row_tops = row_tops_[table];
         row_tops.insert(row_tops.begin() + static_cast<std::ptrdiff_t>(row_end), more, 1);

@@ -34,6 +34,7 @@ struct SearchedLine {
     std::vector<TextRange> taken;   // of the text
     bool is_value = false;          // of a label
     bool is_head = false;           // holds heads of table columns
+    bool is_below_head = false;     // of a table's column: no label of what stands around it
     double head = 0;                // how much the heads of its table speak for names
     double column = 0;              // how much its column speaks for names, see name_columns.h
 };
