@@ -165,7 +165,12 @@ std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView>
                                                        float line_height) {
     Items items;
     for (const LineView& line : lines) items.push_back(make_item(line));
-    for (const Box& box : others) items.push_back({box});
+    const auto is_seal = [&](const Box& box) {  // it lies on whoever signs
+        return std::ranges::any_of(
+            items, [&](const Item& item) { return item.is_signature && shared_area(item.box, box) > 0; });
+    };
+    for (const Box& box : others)
+        if (!is_seal(box)) items.push_back({box});
     std::ranges::stable_sort(items, {}, [](const Item& item) { return item.box.y0; });
     if (auto pages = as_two_pages(items, page, line_height)) return pages;
 

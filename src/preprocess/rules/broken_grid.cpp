@@ -67,7 +67,7 @@ bool is_in_pieces(const RuleSegment& rule, const InkView& ink, int unit, int hei
 }  // namespace
 
 Grid erase_broken_grid(GrayImage& picture, const DrawnRules& rules) {
-    constexpr int fewest_crossings = 3, same_rule = 5;
+    constexpr int same_rule = 5;
     const int w = rules.width, h = rules.height, unit = std::max(w, h) / 1750 + 1;
     if (std::cmp_not_equal(w, picture.width()) || std::cmp_not_equal(h, picture.height())) return {};
     // Strokes of a few letters can meet those of others like a small grid. The sides of low tables are short
@@ -87,7 +87,7 @@ Grid erase_broken_grid(GrayImage& picture, const DrawnRules& rules) {
         const InkView ink{rules.ink.data(), along, across};
         const GrayImage whole = picture.clone();
         const auto is_of_grid = [&](const RuleSegment& rule) {
-            return is_long(rule) && count_crossing_tracks(rule, crossing, level) >= fewest_crossings &&
+            return is_long(rule) && count_crossing_tracks(rule, crossing, level) >= (level ? 3 : 2) &&
                    (rule.kind == RuleKind::Solid || is_drawn_to_the_corners(rule, crossing, ink, unit));
         };
         std::vector<RuleSegment> of_grid = level ? horizontal : vertical;

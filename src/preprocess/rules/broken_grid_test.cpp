@@ -63,6 +63,17 @@ TEST(BrokenGrid, ARuleFoundTwiceTakesNoFeetOfLetters) {
     EXPECT_EQ(picture.row(297)[638], 0);
 }
 
+// A text and its translation stand side by side in a table of one row.
+TEST(BrokenGrid, ARuleBetweenTwoColumnsNeedsNoRows) {
+    GrayImage picture = GrayImage::create(size, size, 255).value();
+    for (const int y : {100, 700}) fill(picture, 100, y, 700, y + 2);
+    for (const int x : {100, 698}) fill(picture, x, 100, x + 2, 700);
+    for (int y = 103; y < 700; y += 5) fill(picture, 400, y, 402, y + 2);
+    const Grid grid = erase_broken_grid(picture, find_drawn_rules(build_ink_mask(picture)));
+    EXPECT_EQ(grid.vertical.size(), 3u);
+    EXPECT_EQ(picture.row(300)[400], 255);
+}
+
 TEST(BrokenGrid, DotsToWriteOnStay) {
     GrayImage picture = draw_dots(0);
     erase_broken_grid(picture, find_drawn_rules(build_ink_mask(picture)));

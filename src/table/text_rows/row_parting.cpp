@@ -165,7 +165,7 @@ class RowParting {
         std::ranges::sort(pitches);
         std::ranges::sort(heights);
         pitch_ = std::min(pitches[pitches.size() / 10], 1.2f * heights[heights.size() / 2]);
-        loose_ = pitches[pitches.size() * 9 / 10] > 1.2f * pitch_;
+        loose_ = pitches[pitches.size() * 19 / 20] > 1.2f * pitch_;
     }
 
     // "10" in a column that has only room for signs, as of an attendance sheet.
