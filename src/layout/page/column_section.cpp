@@ -26,9 +26,10 @@ Box box_of(const PageBlock& block) {
 // Whether the right column goes on where the left one ends. A long text does so in any case, and so does a
 // column of nothing but pictures.
 bool text_flows_on(const LineList& left, const LineList& right) {
-    constexpr std::size_t long_text = 10;
+    constexpr std::size_t long_text = 10, most_of_a_page = 30;
     return left.empty() || right.empty() || std::min(left.size(), right.size()) >= long_text ||
-           !std::string_view(".!?:;").contains(left.back()->text.back()) || right.front()->begins_lower;
+           left.size() >= most_of_a_page || !std::string_view(".!?:;").contains(left.back()->text.back()) ||
+           right.front()->begins_lower;
 }
 
 void fit_into_column(TableBlock& table, const SynthesisContext& column) {
