@@ -55,6 +55,14 @@ TEST(DrawnFrames, OfWornInkAreFound) {
     EXPECT_TRUE(find_drawn_frames(to_gray(page)).empty());
 }
 
+TEST(DrawnFrames, ACodeIsNone) {
+    RgbImage page = white_page();
+    draw_frame(page, {400, 400}, 300, 180, 3);
+    for (int i = 0; i < 48; ++i)
+        fill(page, 270 + 40 * (i % 6) + 20 * (i / 6 % 2), 325 + 18 * (i / 6), 20, 18, 0);
+    EXPECT_TRUE(find_drawn_frames(to_gray(page)).empty());
+}
+
 TEST(FramedStamp, LeavesThePageAsItWas) {
     struct Case {
         const char* name;

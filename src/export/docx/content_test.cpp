@@ -548,6 +548,16 @@ TEST(DocxDocument, ScansOfOneSizeShareASection) {
     EXPECT_EQ(document.section.width, 11906u);
 }
 
+TEST(DocxPicture, LosesTheRimOfAColouredHeading) {
+    RgbImage page = RgbImage::create(400, 300).value();
+    for (std::uint32_t y = 0; y < 300; ++y) std::ranges::fill(page.row(y), y < 54 || y >= 246 ? 90 : 255);
+    MediaStore media;
+    const auto chart = cut_picture(
+        page, {.region = {0, 50, 400, 250}, .twips_a_pixel = 5, .most_width = 9000, .exact = true}, media);
+    ASSERT_TRUE(chart);
+    EXPECT_EQ(chart->region, (Box{0, 54, 400, 246}));
+}
+
 TEST(DocxPicture, KeepsTheInkOfASignatureWithoutThePrint) {
     RgbImage page = RgbImage::create(400, 300).value();
     for (std::uint32_t y = 0; y < 300; ++y) std::ranges::fill(page.row(y), 255);

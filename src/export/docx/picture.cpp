@@ -163,24 +163,35 @@ PixelRect keep_ink(RgbImage& image, const InkColor& color, std::span<const Pixel
     return box;
 }
 
+bool is_marked(const RgbImage& page, int x, int y) {
+    constexpr int darkest_paper = 200;
+    const std::uint8_t* pixel = page.row(static_cast<std::uint32_t>(y)).data() + std::ptrdiff_t{3} * x;
+    return std::min({pixel[0], pixel[1], pixel[2]}) < darkest_paper;
+}
+
+// Along most of the box.
+bool row_is_marked(const RgbImage& page, const PixelRect& box, int y) {
+    int marked = 0;
+    for (int x = box.x; x < box.x + box.width; ++x) marked += is_marked(page, x, y);
+    return 4 * marked > 3 * box.width;
+}
+
+// Headings that were taken off a picture leave the rim of their coloured ground.
+PixelRect without_rims(const RgbImage& page, PixelRect box) {
+    const int most = box.height / 12;
+    for (int i = 0; i < most && row_is_marked(page, box, box.y); ++i) ++box.y, --box.height;
+    for (int i = 0; i < most && row_is_marked(page, box, box.y + box.height - 1); ++i) --box.height;
+    return box;
+}
+
 // The layout model cuts a little off now and then. Takes in what stands close by and goes along
 // most of an edge: the rest of a photograph, the frame of a chart.
 PixelRect with_whole_edges(const RgbImage& page, PixelRect box) {
     const int page_width = static_cast<int>(page.width()), page_height = static_cast<int>(page.height());
-    const auto is_marked = [&](int x, int y) {
-        constexpr int darkest_paper = 200;
-        const std::uint8_t* pixel = page.row(static_cast<std::uint32_t>(y)).data() + std::ptrdiff_t{3} * x;
-        return std::min({pixel[0], pixel[1], pixel[2]}) < darkest_paper;
-    };
     const auto column_is_marked = [&](int x) {
         int marked = 0;
-        for (int y = box.y; y < box.y + box.height; ++y) marked += is_marked(x, y);
+        for (int y = box.y; y < box.y + box.height; ++y) marked += is_marked(page, x, y);
         return 4 * marked > 3 * box.height;
-    };
-    const auto row_is_marked = [&](int y) {
-        int marked = 0;
-        for (int x = box.x; x < box.x + box.width; ++x) marked += is_marked(x, y);
-        return 4 * marked > 3 * box.width;
     };
     const int reach_x = box.width / 12, reach_y = box.height / 12;
     int left = box.x, right = box.x + box.width, top = box.y, bottom = box.y + box.height;
@@ -190,9 +201,9 @@ PixelRect with_whole_edges(const RgbImage& page, PixelRect box) {
         if (x < page_width && column_is_marked(x)) right = x + 1;
     }
     for (int i = 1; i <= reach_y; ++i) {
-        if (box.y - i >= 0 && row_is_marked(box.y - i)) top = box.y - i;
+        if (box.y - i >= 0 && row_is_marked(page, box, box.y - i)) top = box.y - i;
         const int y = box.y + box.height - 1 + i;
-        if (y < page_height && row_is_marked(y)) bottom = y + 1;
+        if (y < page_height && row_is_marked(page, box, y)) bottom = y + 1;
     }
     return {left, top, right - left, bottom - top};
 }
@@ -268,7 +279,7 @@ Box with_whole_ink(const RgbImage& page, const Box& part, float sheet_width) {
 std::optional<CutPicture> cut_picture(const RgbImage& page, const PictureCut& cut, MediaStore& media) {
     PixelRect box = pixels_of(cut.region, page.width(), page.height());
     if (box.width < smallest_side || box.height < smallest_side) return std::nullopt;
-    if (!cut.only_ink && !cut.exact) box = with_whole_edges(page, box);
+    if (!cut.only_ink) box = cut.exact ? without_rims(page, box) : with_whole_edges(page, box);
     std::optional<RgbImage> picture = cut_out(page, box);
     const auto in_picture = [&](std::span<const Box> places) {
         std::vector<PixelRect> rects;

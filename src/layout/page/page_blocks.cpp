@@ -319,12 +319,13 @@ bool shows_its_text(const LayoutRegion& region, const Page& page) {
 }
 
 // A signature below a closing line often comes with that line: leaves out what is written as text anyway.
-Box without_print(const Box& whole, const Page& page) {
+Box without_print(const Box& whole, const Page& page, bool shows_its_text) {
     Box picture = whole;
     const float height = picture.height();
     for (const Line& line : page.lines) {
         const Box text = polygon_box(line.polygon);
-        const bool is_print = line.score >= 0.7f && count_letters_and_digits(line.text) >= 5;
+        const bool is_print = line.score >= 0.7f && count_letters_and_digits(line.text) >= 5 &&
+                              !(shows_its_text && whole.contains(text.center()));
         if (!is_print || 2 * shared_length(text.x0, text.x1, picture.x0, picture.x1) < text.width()) continue;
         if (text.center().y < picture.y0 + height / 3)
             picture.y0 = std::max(picture.y0, text.y1);
@@ -359,7 +360,7 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
         const Box box = polygon_box(region.polygon);
         if (!is_picture(region, box, regions, tables)) continue;
         const bool shows = options.has_page_image && shows_its_text(region, page);
-        const Box shown = region.role == LayoutRole::Seal || shows ? box : without_print(box, page);
+        const Box shown = region.role == LayoutRole::Seal ? box : without_print(box, page, shows);
         const bool holds_text = std::ranges::any_of(page.lines, [&](const Line& line) {
             return polygon_contains(region.polygon, polygon_center(line.polygon));
         });
