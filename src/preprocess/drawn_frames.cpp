@@ -244,13 +244,6 @@ class FrameSearch {
     std::vector<DrawnLine> level_, upright_;  // those with x and y exchanged
 };
 
-// The squares of a code make frames as well, but are half ink.
-bool holds_a_code(const GrayImage& ink, const DrawnFrame& frame) {
-    const cv::Mat inside =
-        mat_view(ink)(box_of(pixels_of(polygon_box(frame.corners), ink.width(), ink.height())));
-    return 3 * cv::countNonZero(inside) > static_cast<int>(inside.total());
-}
-
 }  // namespace
 
 std::vector<DrawnFrame> find_drawn_frames(const GrayImage& page) {
@@ -270,9 +263,10 @@ std::vector<DrawnFrame> find_drawn_frames(const GrayImage& page) {
     std::vector<DrawnFrame> frames;
     for (const auto& [frame, inked] : all) {
         const Point middle = polygon_center(frame.corners);
-        if (!holds_a_code(ink, frame) && std::ranges::none_of(frames, [&](const DrawnFrame& outer) {
-                return polygon_contains(outer.corners, middle);
-            }))
+        const cv::Rect area = box_of(pixels_of(polygon_box(frame.corners), ink.width(), ink.height()));
+        if (3 * cv::countNonZero(mat_view(ink)(area)) > area.area()) continue;  // the squares of a code
+        if (std::ranges::none_of(
+                frames, [&](const DrawnFrame& outer) { return polygon_contains(outer.corners, middle); }))
             frames.push_back(frame);
     }
     for (DrawnFrame& frame : frames)

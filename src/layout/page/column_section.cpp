@@ -39,21 +39,6 @@ void fit_into_column(TableBlock& table, const SynthesisContext& column) {
     table.alignment = Alignment::Center;
 }
 
-// The text between two pictures or tables of a column, and they themselves.
-void add_column(LineList lines, std::vector<PageBlock> others, const BodyContext& column) {
-    auto first = lines.cbegin();
-    for (PageBlock& other : others) {
-        const float top = block_top(other);
-        const auto last = std::find_if(first, lines.cend(),
-                                       [&](const LineView* line) { return line->box.center().y > top; });
-        build_body_blocks({first, last}, column);
-        first = last;
-        if (auto* table = std::get_if<TableBlock>(&other)) fit_into_column(*table, column.text_area);
-        column.blocks.push_back(std::move(other));
-    }
-    build_body_blocks({first, lines.cend()}, column);
-}
-
 // Where paragraphs of both columns begin at one height, as those of a text and its translation do.
 std::vector<float> common_tops(const std::vector<PageBlock>& left, const std::vector<PageBlock>& right,
                                float line_height) {
@@ -144,12 +129,22 @@ std::vector<PageBlock> make_rows(std::vector<PageBlock> left, std::vector<PageBl
 }
 
 // The text of a column with the pictures and tables in it.
-std::vector<PageBlock> build_column(const Box& box, LineList lines, std::vector<PageBlock> others,
+std::vector<PageBlock> build_column(const Box& box, const LineList& lines, std::vector<PageBlock> others,
                                     std::uint64_t width, const PageFrame& page,
                                     const SynthesisContext& area) {
     std::vector<PageBlock> blocks;
     const SynthesisContext context = column_context(area, box.x0, box.x1, width);
-    add_column(std::move(lines), std::move(others), {page, context, blocks});
+    auto first = lines.cbegin();
+    for (PageBlock& other : others) {
+        const float top = block_top(other);
+        const auto last = std::find_if(first, lines.cend(),
+                                       [&](const LineView* line) { return line->box.center().y > top; });
+        build_body_blocks({first, last}, {page, context, blocks});
+        first = last;
+        if (auto* table = std::get_if<TableBlock>(&other)) fit_into_column(*table, context);
+        blocks.push_back(std::move(other));
+    }
+    build_body_blocks({first, lines.cend()}, {page, context, blocks});
     return blocks;
 }
 

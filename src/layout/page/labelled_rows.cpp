@@ -41,10 +41,9 @@ std::vector<ParagraphBlock> text_paragraphs(std::span<const Row> rows, const Pag
                                             const SynthesisContext& column) {
     LineList first(rows[0].lines.begin() + 1, rows[0].lines.end()), all = first;
     for (const Row& row : rows.subspan(1)) all.insert(all.end(), row.lines.begin(), row.lines.end());
-    const bool in_pieces = first.size() > 1 || std::ranges::any_of(rows.subspan(1), [](const Row& row) {
-                               return row.lines.size() > 1;
-                           });
-    if (!in_pieces) return build_paragraphs(all, page, column);
+    const auto in_pieces = [](const Row& row) { return row.lines.size() > 1; };
+    if (first.size() == 1 && std::ranges::none_of(rows.subspan(1), in_pieces))
+        return build_paragraphs(all, page, column);
     std::vector<ParagraphBlock> paragraphs{row_paragraph(first, column)};
     for (const Row& row : rows.subspan(1)) paragraphs.push_back(row_paragraph(row.lines, column));
     return paragraphs;
@@ -93,10 +92,8 @@ std::size_t take_labelled_rows(std::span<const Row> rows, std::size_t first, Lin
     if (text_offset > 0.65f * text_width) return first;
 
     // "Người lập      Thủ quỹ" above "(Ký, họ tên)      (Ký, họ tên)": who signs.
-    if (first + 1 < rows.size() && std::ranges::count_if(rows[first + 1].lines, [](const LineView* line) {
-                                       return wording::asks_to_sign(*line);
-                                   }) >= 2)
-        return first;
+    const auto asks = [](const LineView* line) { return wording::asks_to_sign(*line); };
+    if (first + 1 < rows.size() && std::ranges::count_if(rows[first + 1].lines, asks) >= 2) return first;
 
     auto [labels, end] = find_label_rows(rows, first, columns, area);
     if (labels.size() < 2 || labels.front() != first) return first;

@@ -165,12 +165,10 @@ std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView>
                                                        float line_height) {
     Items items;
     for (const LineView& line : lines) items.push_back(make_item(line));
-    const auto is_seal = [&](const Box& box) {  // it lies on whoever signs
-        return std::ranges::any_of(
-            items, [&](const Item& item) { return item.is_signature && shared_area(item.box, box) > 0; });
-    };
-    for (const Box& box : others)
-        if (!is_seal(box)) items.push_back({box});
+    for (const Box& box : others) {
+        const auto is_signed = [&](const Item& i) { return i.is_signature && shared_area(i.box, box) > 0; };
+        if (std::ranges::none_of(items, is_signed)) items.push_back({box});  // else it is a seal
+    }
     std::ranges::stable_sort(items, {}, [](const Item& item) { return item.box.y0; });
     if (auto pages = as_two_pages(items, page, line_height)) return pages;
 
