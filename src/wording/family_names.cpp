@@ -38,7 +38,8 @@ std::optional<std::string_view> find_family_name(std::string_view word) {
 
 bool is_family_name(std::string_view word, bool lacks_marks) {
     static const NameList names(
-        " a âu bạch bàn bàng bành bế biện bùi cái cam cao cáp cầm cấn châu chảo chế chiêm chu chử chúc "
+        " cụt khoàng liêng nịnh knul hđơk ênuôl chích xeo pờ "
+        "a âu bạch bàn bàng bành bế biện bùi cái cam cao cáp cầm cấn châu chảo chế chiêm chu chử chúc "
         "chung cù cung danh diêm diệp doãn dư dương đái đàm đàng đào đặng đậu đèo điền điêu đinh đoàn "
         "đoạn đỗ đổng đồng đới giang giàng giáp hà hạ hàn hạng hầu hoàng hoắc hồ hứa huỳnh kha khâu "
         "khiếu khổng khuất khúc khương khưu kiều kim kpă ksor la lã lạc lại lăng lâm lầu lê liêu liễu lò "

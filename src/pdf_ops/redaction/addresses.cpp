@@ -183,7 +183,8 @@ TextRange find_home(std::string_view text, TextRange range) {
         const auto commas = count_commas(home);
         if (!patterns().counted_things.matches(home) &&
             (commas > 1 || (commas == 1 && patterns().place.matches(home)) ||
-             patterns().house_and_ward.matches(home)))
+             patterns().house_and_ward.matches(home) ||
+             (patterns().dash.matches(home) && ends_in_province(home))))  // "127 Trần Phú - Kon Tum"
             return {start, end};
         at = start + 1;
         while (at < range.end && !is_blank(text.substr(at - 1, 1))) ++at;  // the next word

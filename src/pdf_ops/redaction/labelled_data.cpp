@@ -13,6 +13,7 @@
 #include "pdf_ops/redaction/boxed_digits.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
+#include "pdf_ops/redaction/things.h"
 #include "wording/family_names.h"
 
 namespace lumora::pdf_ops {
@@ -94,7 +95,7 @@ bool can_be_name(std::string_view text) {
 bool may_be_number(std::string_view text) {
     constexpr std::size_t fewest_digits = 6;
     const auto words = split_words(text);
-    return count_digits(text) >= fewest_digits && 2 * count_digits(text) > count_letters_and_digits(text) &&
+    return count_digits(text) >= fewest_digits && !patterns().date.matches(text) && 2 * count_digits(text) > count_letters_and_digits(text) &&
            !patterns().amount.matches(words.front().substr(0, words.front().find(','))) &&
            std::ranges::none_of(words, [](std::string_view word) {
                return count_letters(word) > 1 && count_digits(word) == 0;
@@ -233,15 +234,20 @@ class LabelSearch {
         if (numbers.empty() && label.has_colon && may_be_number(value)) take(rule.category, field);
     }
 
-    // On the same line or right above.
+    // On the same line or right above, but not of an office: "Kho bạc Nhà nước khu vực XVII  Tỉnh: Vĩnh Long"
     [[nodiscard]] bool follows_address_label() const {
         constexpr float most_lines = 6;
         const Box& own = passage_.lines.front().line->item.bounds;
-        return std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
+        bool follows = false;
+        for (const SearchedLine& other : page_.lines) {
             const Box& box = other.item.bounds;
-            return box.y0 < own.y1 && own.y0 - box.y1 < most_lines * line_height(own) &&
-                   patterns().address.matches(other.item.folded);
-        });
+            if (on_one_row(box, own) && box.x1 <= own.x0 &&
+                is_address_of_thing(other.item.text, other.item.text.size()))
+                return false;
+            follows = follows || (box.y0 < own.y1 && own.y0 - box.y1 < most_lines * line_height(own) &&
+                                  patterns().address.matches(other.item.folded));
+        }
+        return follows;
     }
 
     [[nodiscard]] bool announces_other_birth(const Label& label) const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <span>
 #include <string>
 
 #include "base/text.h"
@@ -48,11 +49,13 @@ constexpr std::string_view of_kin = " anh cô chú bác thím mợ dì cậu c�
 // Behind these a given name may stand alone.
 constexpr std::string_view called =
     " ông bà chị vợ chồng anh cô chú bác thím mợ dì cậu cụ em cháu thầy bé bạn sếp gặp ";
+// Not alone: "Học sinh: Nam".
+constexpr std::string_view no_given_names = " nam nữ khá giỏi công trường ";
 constexpr std::string_view foreign_addresses = " mr ms mrs miss ";
 // What a name may follow, but never begins with.
 constexpr std::string_view titles =
     " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên "
-    "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs chí giuse phêrô phaolô gioan "
+    "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs bscki bsckii ys đd nhs ktv kts ds nv chí giuse phêrô phaolô gioan "
     "antôn đaminh vinhsơn maria anna têrêsa thím mợ đ c nhân sinh cáo hại đơn dân xế thợ ";
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
@@ -404,7 +407,7 @@ class NameSearch {
             const TextRange whole{before.place.start, words_[end - 1].place.end};
             const bool is_addressed =
                 (is_blank(gap) || trim(gap) == ".") && is_called_so(i, end) && !names_place(text_, whole);
-            if (is_addressed || (gap.contains(':') && is_given_behind_label(i, end)))
+            if (is_addressed || (gap.contains(':') && is_name_behind_label(i, end)))
                 found_.push_back({words_[i].place.start, words_[end - 1].place.end});
         }
     }
@@ -419,27 +422,33 @@ class NameSearch {
         const bool is_comrade =
             i > 1 && is_among(" đồng_chí đ_c ", words_[i - 2].usual + '_' + address.usual);
         if (is_comrade) return !words_[i].in_capitals;
-        if (!is_among(called, address.usual)) return false;
+        const bool has_title = is_among(titles, address.usual) &&  // "bác sĩ Trình", "BS Thái", not "Thợ Hồ"
+                               address.in_capitals == address.has_capital && !words_[i].in_capitals;
+        if (!is_among(called, address.usual) && !has_title) return false;
         constexpr int often = 2;  // "cô Hiệu phó"
         const wording::WordUsage& usage = wording::WordUsage::shared();
         if (goes_on && (words_[end].has_capital || usage.count(words_[i].usual, words_[end].usual) >= often))
             return false;
         const std::string& name = words_[i].usual;
         if (wording::is_given_name(name) || wording::is_family_name(name))
-            return !(address.in_capitals && usage.knows(address.usual, name));        // "CHÚ Ý"
+            return !is_among(no_given_names, name) &&
+                   !(address.in_capitals && usage.knows(address.usual, name));  // "CHÚ Ý"
         return !address.has_capital && !words_[i].in_capitals && !usage.knows(name);  // "bé Bin"
     }
 
-    [[nodiscard]] bool is_given_behind_label(std::size_t i, std::size_t end) const {
-        constexpr std::size_t longest = 2;
-        const bool bare = lacks_marks(part(text_, {words_[i].place.start, words_[end - 1].place.end}));
-        return end - i <= longest && (end == words_.size() || !words_[end].is_joined) &&
-               follows_label_of_person(i) &&
-               std::all_of(words_.begin() + static_cast<std::ptrdiff_t>(i),
-                           words_.begin() + static_cast<std::ptrdiff_t>(end), [&](const Word& word) {
-                               return wording::is_given_name(word.usual, bare) &&
-                                      !is_among(" nam nữ khá giỏi công ", word.usual);
-                           });
+    // Two given names, or more words that make up no others.
+    [[nodiscard]] bool is_name_behind_label(std::size_t i, std::size_t end) const {
+        const std::span<const Word> name(words_.data() + i, end - i);
+        if ((end < words_.size() && words_[end].is_joined) || !follows_label_of_person(i)) return false;
+        const bool bare = lacks_marks(part(text_, {name.front().place.start, name.back().place.end}));
+        if (name.size() < 3)
+            return std::ranges::all_of(name, [&](const Word& word) {
+                return wording::is_given_name(word.usual, bare) && !is_among(no_given_names, word.usual);
+            });
+        return !is_among(things, name.front().usual) && !is_place(i, end) && !bare &&
+               std::ranges::adjacent_find(name, [](const Word& first, const Word& second) {
+                   return wording::WordUsage::shared().knows(first.usual, second.usual);
+               }) == name.end();
     }
 
     // "Lê An Sinh ngày 1/2/1990"
@@ -556,7 +565,8 @@ bool names_place(std::string_view text, TextRange name) {
         return true;
     const auto house = patterns().house_before.find(before);
     const bool counts_rows = house && house->back().empty() && trim(after).empty();  // "1 Lê Văn An"
-    return house && !counts_rows && patterns().town_after.matches(after);
+    const bool is_in_province = patterns().dash.matches(after) && ends_in_province(after);
+    return house && !counts_rows && (is_in_province || patterns().town_after.matches(after));
 }
 
 }  // namespace lumora::pdf_ops

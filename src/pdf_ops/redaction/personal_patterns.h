@@ -92,10 +92,10 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*|tiểu\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*|tiểu\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa(?!\s*án)|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|(?!(?:19|20)\d\d\s)[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
     // Those that need a sign, "ở" or "tại" before them: else it may be an office's.
     Pattern ward{
-        R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
+        R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|phuong|xa|quan|huyen|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
     Pattern home_town{
         R"((?:\b[Qq]uê|\b[Nn]gụ|\b[Tt]rú)\s+((?:(?:T[PpXT]|KP|[PQHX])\.\s?|\p{Lu}\p{L}*,?\s?){1,9}))"};
     Pattern counted_things{R"(^\d{1,2}\s[^,]*,\s*\d{1,2}\s+\p{Lu})"};  // "2 Váy Luxury, 1 Áo Dài"
@@ -105,6 +105,7 @@ struct PersonalPatterns {
     // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
     Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở|^tại)\s+(\p{Lu}[^.;:()]*))"};
     Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/☐☑☒]|\s[–-]\s|\.(?=\s|$))\s*)"};
+    Pattern dash{R"(\s[–-]\s(?=\p{Lu}|phường|xã|quận|huyện|tỉnh))"};
     Pattern wide_separator{
         R"(\s*(?:[;:()<>|•·●♦☐☑☒]|\s[–-]\s|\s[–-]$|(?<=\p{Ll}\p{Ll})\.(?=\s|$))\s*)"};  // not a comma
     Pattern first_field{
@@ -136,7 +137,7 @@ struct PersonalPatterns {
     // The rest of a label up to its colon, for text with its marks: "Họ tên (viết chữ in hoa):", "HỌ TÊN
     // NGƯỜI KHAI:".
     Pattern rest_of_label{
-        R"(^(?:\s*\([^()]*\)|\s*/\s*[\p{L} .']{2,40}?|\s+\p{Ll}+|\s+Việt\s+Nam){0,8}\s*(?::|$))"};
+        R"(^(?:\s*\([^()]*\)|\s*/\s*[\p{L} .']{2,40}?|,\s*TP|\s+\p{Ll}+|\s+Việt\s+Nam){0,8}\s*(?::|$))"};
     Pattern rest_in_capitals{R"(^(?:\s*\([^()]*\)|\s+\p{Lu}+){0,6}\s*(?::|$))"};
     Pattern date{
         R"((?i)^(?:ng[àa]y\s*)?(?:\d{1,2}\s*[/.\-]\s*\d{1,2}\s*[/.\-]\s*\d{2,4}|\d{1,2}\s*th[áa]ng\s*\d{1,2}\s*n[ăa]m\s*\d{4}|\d{1,2}\s*/\s*\d{4}|\d{1,2}\s\p{L}{3,9},?\s\d{4}|\p{L}{3,9}\s\d{1,2},\s\d{4}|(?:19|20)\d\d)\b)"};
@@ -162,7 +163,7 @@ struct PersonalPatterns {
         R"(\b(?:duong|pho|truong|cong\s*ty|don\s*vi|du\s*an|cua\s*hang|co\s*quan|doanh\s*nghiep|thuong\s*hieu|to\s*chuc|cong\s*trinh|(?<!khach )hang)\b)"};
     // For text with its marks: what ends an address within a sentence.
     Pattern end_of_address{
-        R"((?<=\p{L}\p{Ll})(?<!\bTp)\.(?=\s|$)|\s[–-]\s+(?=\p{Ll}|\d+\.|$)|\s+(?:để|được|làm|giữ|cho|theo|do|và|từ|kể|là|có|vắng|đã|đang|sẽ|thì|hưởng|gồm|với|vào)\b|\s+\d{1,2}[/.\-]\d{1,2}[/.\-]\d{4}\b|(?<=\p{Ll})\s+(?=\p{Lu}\p{Ll}+\s+(?!(?:để|được|làm|cho|theo|do|và|từ|là|có|đã|đang|sẽ|thì|với|nay|xin|đến)\b)\p{Ll}+(?:\s+\p{Ll}+){2}))"};
+        R"((?<=\p{L}\p{Ll})(?<!\bTp)\.(?=\s|$)|\s[–-]\s+(?=(?!phường|xã|quận|huyện|tỉnh|thành|thị)\p{Ll}|\d+\.|$)|\s+(?:để|được|làm|giữ|cho|theo|do|và|từ|kể|là|có|vắng|đã|đang|sẽ|thì|hưởng|gồm|với|vào)\b|\s+\d{1,2}[/.\-]\d{1,2}[/.\-]\d{4}\b|(?<=\p{Ll})\s+(?=\p{Lu}\p{Ll}+\s+(?!(?:để|được|làm|cho|theo|do|và|từ|là|có|đã|đang|sẽ|thì|với|nay|xin|đến)\b)\p{Ll}+(?:\s+\p{Ll}+){2}))"};
     // What ends one in a form.
     Pattern after_address{
         R"(;\s+\p{Ll}|(?<=\p{L}\p{Ll})(?<!\bTp)\.\s+(?!Xã|Phường|Quận|Huyện|Tỉnh|Thành|Thị|TP|Tp)\p{Lu}\p{Ll}+\s+\p{Ll})"};
@@ -175,7 +176,7 @@ struct PersonalPatterns {
     Pattern stop{
         R"(^[^\w]*(?:\d{1,2}[^\w]+)?(?:co\s*gia\s*tri|nhu\s*tren|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b(?!\s+(?:nha\b|\d{1,4}\b(?![\s.]*\d)|(?:thi|van)\b))|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\s*quan|noi\s*(?:dkhk|thuong|tam|cu)|(?:cho|noi)\s*o\s*hien|ho\s*khau\s*thuong|hktt|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh|dien\s*thoai|dia\s*chi|e-?mail|dieu\s+\d|ben\s+[ab]\b))"};
     // For text with its marks: "Hình thức thanh toán: TM/CK".
-    Pattern other_label{R"(^[^\w]*(?:\d{1,2}(?:\.\d{1,2})?[^\w]+)?\p{Lu}(?:[^:\d,.]|\.(?!\s\p{Lu})){2,45}:)"};
+    Pattern other_label{R"(^[^\w]*(?:\d{1,2}(?:\.\d{1,2})?[^\w]+)?\p{Lu}(?:[^:\d,.]|\.(?!\s\p{Lu})){2,45}(?:,\s*TP\s*)?:)"};
     Pattern short_title{R"(^\p{Lu}\p{Ll}+(?:\s\p{Ll}+){1,2}$)"};  // "Người học"
     Pattern numbered{R"(^\s*(?:\d{1,2}|[ivx]+)[.)]\s)"};
     // For text with its marks: a sentence of five words or more that names nobody and no place. Addresses

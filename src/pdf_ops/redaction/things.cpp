@@ -16,7 +16,7 @@ namespace {
 constexpr std::string_view houses =
     " công_ty cty tập_đoàn doanh_nghiệp xí_nghiệp nhà_máy xưởng chi_nhánh giao_dịch ngân_hàng kho_bạc "
     "bưu_điện "
-    "bưu_cục cửa_hàng shop tiệm quán siêu_thị nhà_hàng khách_sạn nhà_nghỉ đại_lý nhà_xe garage gara hãng "
+    "bưu_cục nội_thất sân cửa_hàng shop tiệm quán siêu_thị nhà_hàng khách_sạn nhà_nghỉ đại_lý nhà_xe garage gara hãng "
     "salon "
     "studio showroom karaoke nhà_thuốc hiệu_thuốc quầy_thuốc thẩm_mỹ trung_tâm trường thpt thcs đại_học "
     "học_viện "
