@@ -90,7 +90,8 @@ bool ends_in_province(std::string_view text) {
 
 bool looks_like_address(std::string_view text) {
     constexpr std::size_t fewest_letters = 4;  // else "15,25"
-    if (is_ordinary_sentence(text) || text.contains(':') || count_letters(text) < fewest_letters)
+    if (is_ordinary_sentence(text) || text.contains(':') || patterns().firm.matches(text) ||
+        count_letters(text) < fewest_letters)
         return false;
     return patterns().place.matches(text) || (count_commas(text) > 0 && is_made_of_names(text));
 }
@@ -180,9 +181,13 @@ TextRange find_home(std::string_view text, TextRange range) {
             continue;
         }
         const std::string_view home = part(text, {start, end});
+        const bool follows_person =  // "Lê An, hẻm 77 Trần Xuân Soạn"
+            range.start > 0 && text[range.start] == ',' &&
+            count_letters_and_digits(part(text, {range.start, start})) == 0 && count_digits(home) > 0 &&
+            is_made_of_names(home) && count_words(home) > 2;
         const auto commas = count_commas(home);
         if (!patterns().counted_things.matches(home) &&
-            (commas > 1 || (commas == 1 && patterns().place.matches(home)) ||
+            (follows_person || commas > 1 || (commas == 1 && patterns().place.matches(home)) ||
              patterns().house_and_ward.matches(home) ||
              (patterns().dash.matches(home) && ends_in_province(home))))  // "127 Trần Phú - Kon Tum"
             return {start, end};

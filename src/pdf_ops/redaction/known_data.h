@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -31,10 +32,12 @@ class KnownData {
         SensitiveCategory category;
         std::vector<std::string> words;  // in small letters without marks
     };
+    void find_given_names(SearchedPage& page, const Passage& passage) const;
     void find_numbers_again(SearchedPage& page, const Passage& passage, TextRange run) const;
 
     std::multimap<std::string, Phrase> phrases_;  // by their first two words
     std::map<std::string, SensitiveCategory> numbers_;
+    std::set<std::string> given_names_;
 };
 
 }  // namespace lumora::pdf_ops

@@ -95,7 +95,8 @@ bool can_be_name(std::string_view text) {
 bool may_be_number(std::string_view text) {
     constexpr std::size_t fewest_digits = 6;
     const auto words = split_words(text);
-    return count_digits(text) >= fewest_digits && !patterns().date.matches(text) && 2 * count_digits(text) > count_letters_and_digits(text) &&
+    return count_digits(text) >= fewest_digits && !patterns().date.matches(text) &&
+           2 * count_digits(text) > count_letters_and_digits(text) &&
            !patterns().amount.matches(words.front().substr(0, words.front().find(','))) &&
            std::ranges::none_of(words, [](std::string_view word) {
                return count_letters(word) > 1 && count_digits(word) == 0;
@@ -202,7 +203,8 @@ class LabelSearch {
     }
 
     void find_value(const Label& label, Category category) const {
-        if (is_left_empty(label)) return;
+        const bool ends_sentence = text().substr(label.words.end).starts_with(". ");  // "có chỗ ở. Liên lạc"
+        if (is_left_empty(label) || (ends_sentence && !stands_alone(label))) return;
         if (const NumberRule* rule = rule_of(category)) return find_number(label, *rule);
         const TextRange value = read_value(label, category);
         if (value.start == value.end) return find_value_around(label, category);
@@ -415,7 +417,7 @@ class LabelSearch {
             std::size_t at = 0;
             const bool is_rest = is_lowercase(next_character(text, at)) || is_made_of_names(text);
             if (ends_in_province(above->item.text)) return;
-            const bool is_open = trim(above->item.text).ends_with(',');
+            const bool is_open = patterns().open_address.matches(above->item.text);
             if (!is_open && !(is_rest && looks_like_address(text))) return;
             next->is_value = true;
             page_.take_open_parts(*next, Category::Address, {0, text.size()});

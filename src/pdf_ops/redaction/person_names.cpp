@@ -51,28 +51,31 @@ constexpr std::string_view called =
     " ông bà chị vợ chồng anh cô chú bác thím mợ dì cậu cụ em cháu thầy bé bạn sếp gặp ";
 // Not alone: "Học sinh: Nam".
 constexpr std::string_view no_given_names = " nam nữ khá giỏi công trường ";
+constexpr std::string_view behind_names = " được và là có đã không bị cho đến về nhận để đang sẽ thì ";
 constexpr std::string_view foreign_addresses = " mr ms mrs miss ";
 // What a name may follow, but never begins with.
 constexpr std::string_view titles =
     " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên "
-    "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs bscki bsckii ys đd nhs ktv kts ds nv chí giuse phêrô phaolô gioan "
+    "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs bscki bsckii ys đd nhs ktv kts ds nv "
+    "chí giuse phêrô phaolô gioan "
     "antôn đaminh vinhsơn maria anna têrêsa thím mợ đ c nhân sinh cáo hại đơn dân xế thợ ";
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
     " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu người chủ thủ xin sông tổ điện ngày ";
 // What makes a thing or a place of the name behind it: "Kho Diên Phú", "Thẻ Kim Cương".
 constexpr std::string_view things =
-    " hạng kho cty xưởng shop studio tiệm sảnh spa salon hãng hiệu thẻ gói màu vải thép gạch gỗ nhựa "
+    " hạng bó giỏ lẵng combo set cảng đồi núi thác suối vịnh đảo kho cty xưởng shop studio tiệm sảnh spa "
+    "salon hãng hiệu thẻ gói màu vải thép gạch gỗ nhựa "
     "ống dây máy xe tủ ghế giường kệ gốm bánh kẹo rượu nước thuốc phở bún lẩu kênh kè rạch chùa đền miếu "
     "nhà sân ngân trạm bến hầm bãi karaoke khách bank mart plaza tower residence villa resort tuyến "
     "ubnd ttyt đội phòng ban khoa fc ";
 constexpr std::string_view foreign_things =
     " group company corporation corp jsc ltd inc center centre restaurant cafe coffee palace plaza airport "
-    "port market city province school university street road hospital hotel park ";
+    "port market city province school university house street road hospital hotel park ";
 constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
-    "sinh cha mẹ bố con vợ chồng nam nữ ký thư đơn bên holder name passenger guest hộ trực tế lái xế ktv "
+    "sinh cha mẹ bố con vợ chồng nam nữ ký thư đơn bên holder name passenger guest hộ trực tế lái xế nv ktv "
     "cashier "
     "staff sales thu_ngân cố_vấn tư_vấn trang_điểm nhiếp_ảnh quay_phim phục_vụ chụp_ảnh ";
 
@@ -174,7 +177,10 @@ class NameSearch {
         weigh(begin, end);
         const TextRange range{words_[begin].place.start, words_[end - 1].place.end};
         const bool is_title = is_among(titles, words_[begin].usual) && words_[begin].as_family < 0;
-        const bool is_heading = is_letter_to_office(begin) || is_among(things, words_[begin].usual);
+        const bool is_post =
+            words_[begin].usual == "phó" && is_among(" trưởng đốc tịch ", words_[end - 1].usual);
+        const bool is_heading =
+            is_post || is_letter_to_office(begin) || is_among(things, words_[begin].usual);
         double own = is_heading || is_place(begin, end) ? least_points : points(begin, end);
         if (begin > 0 && is_among(addresses, words_[begin - 1].usual) && end - begin <= usual_length)
             own = std::max(own,
@@ -212,7 +218,7 @@ class NameSearch {
     // Pictures don't always tell small letters from capitals: "võ Bá Hải", "Đỗ Quốc ưng".
     [[nodiscard]] bool can_belong(std::size_t i) const {
         const Word& word = words_[i];
-        if (is_among(addresses, word.usual) || is_among(" ngày tháng ", word.usual)) return false;
+        if (is_among(addresses, word.usual) || is_among(" ngày tháng quê ", word.usual)) return false;
         if (word.has_capital) return true;
         const bool is_last = i + 1 == words_.size() || !words_[i + 1].is_joined;
         if (is_surely_family(word.usual) && !is_last && words_[i + 1].has_capital) return true;
@@ -373,6 +379,8 @@ class NameSearch {
         for (std::size_t i = begin; i + 1 < end; ++i) {
             if (is_among(titles, words_[i].usual) && words_[i].as_family < 0) continue;  // "Viên" is both
             if (is_among(no_beginnings, words_[i].usual) || is_among(things, words_[i].usual)) continue;
+            if (words_[i].usual == "trường" && !is_middle_name(words_[i + 1]))
+                continue;  // else "Trương" misread
             for (std::size_t stop = i + 2; stop <= std::min(end, i + most_syllables); ++stop)
                 if (announces_birth(stop - 1))
                     break;
@@ -405,8 +413,8 @@ class NameSearch {
                 ++end;
             if (end == i || is_taken(before)) continue;
             const TextRange whole{before.place.start, words_[end - 1].place.end};
-            const bool is_addressed =
-                (is_blank(gap) || trim(gap) == ".") && is_called_so(i, end) && !names_place(text_, whole);
+            const bool is_addressed = !is_called_after(i) && (is_blank(gap) || trim(gap) == ".") &&
+                                      is_called_so(i, end) && !names_place(text_, whole);
             if (is_addressed || (gap.contains(':') && is_name_behind_label(i, end)))
                 found_.push_back({words_[i].place.start, words_[end - 1].place.end});
         }
@@ -427,12 +435,14 @@ class NameSearch {
         if (!is_among(called, address.usual) && !has_title) return false;
         constexpr int often = 2;  // "cô Hiệu phó"
         const wording::WordUsage& usage = wording::WordUsage::shared();
-        if (goes_on && (words_[end].has_capital || usage.count(words_[i].usual, words_[end].usual) >= often))
+        if (goes_on &&
+            (words_[end].has_capital || (usage.count(words_[i].usual, words_[end].usual) >= often &&
+                                         !is_among(behind_names, words_[end].usual))))
             return false;
         const std::string& name = words_[i].usual;
         if (wording::is_given_name(name) || wording::is_family_name(name))
             return !is_among(no_given_names, name) &&
-                   !(address.in_capitals && usage.knows(address.usual, name));  // "CHÚ Ý"
+                   !(address.in_capitals && usage.knows(address.usual, name));        // "CHÚ Ý"
         return !address.has_capital && !words_[i].in_capitals && !usage.knows(name);  // "bé Bin"
     }
 
@@ -483,8 +493,12 @@ class NameSearch {
                 names_place(text_, name));
     }
 
-    // "đường Sư Vạn Hạnh"
+    // "Mắm Ruốc Bà Giáo", "đường Sư Vạn Hạnh"
     [[nodiscard]] bool is_called_after(std::size_t i) const {
+        if (i > 2 && words_[i - 1].is_joined && words_[i - 2].is_joined && !words_[i - 3].in_capitals &&
+            words_[i - 1].has_capital && words_[i - 2].has_capital && words_[i - 3].has_capital &&
+            is_among(called, words_[i - 1].usual) && !is_taken(words_[i - 2]))
+            return true;
         return i > 1 && words_[i - 1].has_capital && !words_[i - 2].has_capital && words_[i - 1].is_joined &&
                is_among(titles, words_[i - 1].usual) && names_thing(text_, words_[i - 1].place.start);
     }
@@ -555,7 +569,7 @@ TextRange without_title(std::string_view text, TextRange name) {
 
 bool is_full_name(std::string_view name) {
     const auto words = split_words(name);
-    return words.size() > 2 && wording::is_family_name(words.front());
+    return words.size() > 1 && wording::is_family_name(words.front());
 }
 
 bool names_place(std::string_view text, TextRange name) {

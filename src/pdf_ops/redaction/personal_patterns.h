@@ -92,7 +92,7 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*|tiểu\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa(?!\s*án)|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|(?!(?:19|20)\d\d\s)[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*|tiểu\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa(?!\s*án)|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|kdc|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|(?!(?:19|20)\d\d\s)[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
     // Those that need a sign, "ở" or "tại" before them: else it may be an office's.
     Pattern ward{
         R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|phuong|xa|quan|huyen|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
@@ -130,7 +130,7 @@ struct PersonalPatterns {
     Pattern phone_label{R"((?:dien\s*thoai|\bs?dt|phone|di\s*dong)\b)"};
     Pattern id_label{R"((?:cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh)\b)"};
     Pattern address{
-        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que\s*(?:o|tai)|que(?=\s*:)|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
+        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que\s*(?:o|tai)|(?:dang|hien)\s*o(?=\s)|que(?=\s*:)|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // "Địa chỉ cư trú: [10.1] Số nhà: 12 [10.2] Phường/xã: Láng Hạ"
     Pattern part_of_address{
         R"(\b(?:so\s*nha|duong|to\s*dan\s*pho|to(?=\s*/)|thon|xom|ap|khu\s*pho|phuong|xa|thi\s*(?:tran|xa)|quan|huyen|tinh|thanh\s*pho)(?=(?:\s*[/,]\s*[a-z ]{2,20})*\s*:))"};
@@ -167,6 +167,8 @@ struct PersonalPatterns {
     // What ends one in a form.
     Pattern after_address{
         R"(;\s+\p{Ll}|(?<=\p{L}\p{Ll})(?<!\bTp)\.\s+(?!Xã|Phường|Quận|Huyện|Tỉnh|Thành|Thị|TP|Tp)\p{Lu}\p{Ll}+\s+\p{Ll})"};
+    // "12 Lý Thường Kiệt,", "xã Ea Kao, T."
+    Pattern open_address{R"((?:,|(?<!\p{L})(?:T|TP|Tp|H|Q|X|P|TT|TX)\.)\s*$)"};
     Pattern no_value{R"((?i)^\W*(?:không(?:\s*có)?|chưa\s*có|như\s*trên)\W*$)"};
     Pattern number_at_end{R"(\s*(?:\[\d{1,2}(?:\.\d{1,2})?\]\.?|\(\d{1,2}\)|(?<!\p{L})[a-hđ]\))\s*$)"};
     // Where another field begins on the same line.
@@ -174,9 +176,10 @@ struct PersonalPatterns {
         R"(\b(?:gioi\s*tinh|nam\s*/\s*nu|quoc\s*tich|dan\s*toc|ton\s*giao|chuc\s*(?:vu|danh)|nghe\s*nghiep|quan\s*he|tuoi\b|sinh\s*(?:ngay|nam)|(?:ngay|nam|noi)\s*sinh|ngay,?\s*thang|(?:ngay|noi)\s*cap|cap\s*(?:ngay|tai)|(?:so\s*)?(?:cccd|cmnd|cmt|can\s*cuoc|dinh\s*danh|dien\s*thoai|tai\s*khoan|bhxh|bhyt|ho\s*chieu)|so\s*the|s?dt\b(?!\s*\d{3}[a-z]?\s*(?:,|$))|tel\b|mobile|fax\b|e-?mail|ma\s*(?:so|khach|nhan\s*vien|nv)|mst\b|stk\b|ho\s*(?:va\s*)?ten|dia\s*chi|(?:thuong|tam|cu)\s*tru|que\s*quan|ho\s*khau|dai\s*dien|giam\s*doc|chu\s*tich|pho\s+(?:giam|chu|truong)|truong\s+(?:phong|ban|thon|khoa|bo\s*mon|doan)|ke\s*toan)\b)"};
     // Lines that are no value of the label above them.
     Pattern stop{
-        R"(^[^\w]*(?:\d{1,2}[^\w]+)?(?:co\s*gia\s*tri|nhu\s*tren|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b(?!\s+(?:nha\b|\d{1,4}\b(?![\s.]*\d)|(?:thi|van)\b))|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\s*quan|noi\s*(?:dkhk|thuong|tam|cu)|(?:cho|noi)\s*o\s*hien|ho\s*khau\s*thuong|hktt|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh|dien\s*thoai|dia\s*chi|e-?mail|dieu\s+\d|ben\s+[ab]\b))"};
+        R"(^[^\w]*(?:\d{1,2}[^\w]+)?(?:co\s*gia\s*tri|nhu\s*tren|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b(?!\s*,|\s+(?:nha\b|\d{1,4}\b(?![\s.]*\d)|(?:thi|van)\b))|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\b|noi\s*(?:dkhk|thuong|tam|cu)|(?:cho|noi)\s*o\s*hien|ho\s*khau\s*thuong|hktt|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh|dien\s*thoai|dia\s*chi|e-?mail|dieu\s+\d|ben\s+[ab]\b))"};
     // For text with its marks: "Hình thức thanh toán: TM/CK".
-    Pattern other_label{R"(^[^\w]*(?:\d{1,2}(?:\.\d{1,2})?[^\w]+)?\p{Lu}(?:[^:\d,.]|\.(?!\s\p{Lu})){2,45}(?:,\s*TP\s*)?:)"};
+    Pattern other_label{
+        R"(^[^\w]*(?:\d{1,2}(?:\.\d{1,2})?[^\w]+)?\p{Lu}(?:[^:\d,.]|\.(?!\s\p{Lu})){2,45}(?:,\s*TP\s*)?:)"};
     Pattern short_title{R"(^\p{Lu}\p{Ll}+(?:\s\p{Ll}+){1,2}$)"};  // "Người học"
     Pattern numbered{R"(^\s*(?:\d{1,2}|[ivx]+)[.)]\s)"};
     // For text with its marks: a sentence of five words or more that names nobody and no place. Addresses
@@ -205,6 +208,7 @@ struct PersonalPatterns {
         R"(^(?:(?:ten|loai|danh\s*muc|cac)\s+)?(?:duong(?:\s.*)?|mau|lo\s*trinh|tuyen(?:\s.*)?|nha\s*san\s*xuat|(?:mat\s*)?hang(?:\s*hoa)?|hang\s*muc|vat\s*(?:tu|lieu)|san\s*pham|mon(?:\s.*)?|thuoc|dich\s*vu|thiet\s*bi|tai\s*san|cay|sach|tiet\s*muc|hoc\s*phan|dia\s*(?:phuong|danh|diem)|(?:diem|noi|ben)\s*(?:di|den)|chi\s*tieu|khoan\s*muc|quy\s*cach|don\s*vi(?:\s.*)?|chuc\s*(?:vu|danh)|vi\s*tri|xuat\s*xu|phu\s*tung)\b(?:,.*|\s+(?:hang|hoa|vat\s*tu|dich\s*vu))?$)"};
     Pattern office{
         R"(^(?:BV|TYT|TTYT|UBND|BHXH|(?i:trạm|bệnh\s*viện|trung\s*tâm|trường|công\s*(?:ty|an)|phòng\s+\p{L}|sở\s+\p{L}|chi\s*cục|tòa\s*án|ủy\s*ban|viện\s*kiểm\s*sát|văn\s*phòng))(?!\p{Ll}))"};
+    Pattern firm{R"((?i)\b(?:co\.?,?\s*ltd|jsc|inc|corp|tnhh|công\s*ty)\b)"};
     Pattern authority{
         R"((?i)^(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|(?:chi\s*)?cục|văn\s*phòng|trụ\s*sở)\b)"};
     Pattern total{R"(^(?:tong(?:\s*(?:cong|so))?|cong(?:\s*(?:trang|luy\s*ke|chung))?)\b[^\w]*$)"};

@@ -64,15 +64,22 @@ class Search {
                            part.line->column >= 0;
                 });
             };
-            // What two words at the beginning of a line are, the line above tells: "28 Đại lộ" - "Lê Lợi,
-            // ..."
+            const auto count_words_of = [&](TextRange name) {
+                return count_words(
+                    std::string_view(passage.item.text).substr(name.start, name.end - name.start));
+            };
+            // What stands at the beginning or the end of a line, the others tell: "28 Đại lộ" - "Lê Lợi,
+            // ...", "Công ty Xây dựng" - "Tân Hoàng Long", "nhân viên Lễ" - "tân"
             for (const auto& [line, start] : passage.lines)
-                for (const auto [from, to] : find_names(*line, support))
-                    if (start == 0 ||
-                        ((from > 0 || count_words(line->item.text.substr(from, to - from)) > 2) &&
-                         (to_upper(line->item.text) == line->item.text ||
-                          !names_thing(passage.item.text, start + from, true))))
-                        take({start + from, start + to});
+                for (const auto [from, to] : find_names(*line, support)) {
+                    const TextRange name{start + from, start + to};
+                    const std::size_t words = count_words_of(name);
+                    const bool is_thing = start > 0 && to_upper(line->item.text) != line->item.text &&
+                                          names_thing(passage.item.text, name.start, true);
+                    const bool goes_on =
+                        words == 1 && to == line->item.text.size() && line != passage.lines.back().line;
+                    if (!is_thing && !goes_on && (start == 0 || from > 0 || words > 2)) take(name);
+                }
             const auto ends_phrase = [&](std::size_t at) {
                 const std::string_view rest = trim(std::string_view(passage.item.text).substr(at));
                 std::size_t next = 0;
@@ -90,7 +97,7 @@ class Search {
             };
             if (passage.lines.front().line->head <= below_things) continue;
             for (const TextRange name : find_persons(passage.item.text, support))
-                if (is_parted(name) || starts_line(name)) take(name);
+                if (is_parted(name) || starts_line(name) || count_words_of(name) == 1) take(name);
         }
     }
 

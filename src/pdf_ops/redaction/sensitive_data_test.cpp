@@ -77,6 +77,10 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Theo lời ông An, đ/c Siêu vắng mặt. Thu ngân: Kim Ngân",
          {"Họ và tên: An", "Họ và tên: Siêu", "Họ và tên: Kim Ngân"}},
         {"Trưởng thôn Lê Văn Tám", {"Họ và tên: Lê Văn Tám"}},
+        {"Trong thời gian này, bác sĩ Trình được hưởng nguyên lương", {"Họ và tên: Trình"}},
+        {"Tên thương hiệu: Tạp Hóa Cô Ba Xóm Chài", {}},
+        {"Lương 12 triệu, có chỗ ở. Liên lạc: bảo vệ", {}},
+        {"Mã số thuế, ngày cấp mã số thuế: 17/11/2019", {}},
         {"Ông/Bà Ngày sinh", {}},
         {"CHÚ Ý: sang lại quán Bún Nước Lèo Cô Út, gạch Thạch Bàn", {}},
         {"Có mặt tại Sân bay Quốc tế Tân Sơn Nhất trước 120 phút", {}},
@@ -171,6 +175,9 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
           line("Trường Tiểu học Nguyễn Văn Tám ở Cao Phong", 0.1f, 0.4f),
           line("UBND tinh LAM DONG, số 28 Đại lộ Lê Lợi", 0.1f, 0.5f)},
          {"Họ và tên: Lê Thị Bình", "Họ và tên: Võ An"}},
+        {"a home with dashes",
+         {line("Lê Văn An"), line("127 Trần Phú - Kon Tum - Quảng Ngãi", 0.1f, 0.13f)},
+         {"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: 127 Trần Phú - Kon Tum - Quảng Ngãi"}},
         {"a street that is called after a day",
          {line("Lê Văn An"), line("371A 3 tháng 2, phường Láng Hạ, Huế", 0.1f, 0.13f)},
          {"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: 371A 3 tháng 2, phường Láng Hạ, Huế"}},
@@ -321,6 +328,7 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
     EXPECT_TRUE(find_known_data(0, {{line("913019900")}, {}}, phones).empty())
         << "no other number of its own";
     EXPECT_EQ(known_in("LÊ VĂN AN"), Texts{"LÊ VĂN AN"});
+    EXPECT_EQ(known_in("Khoảng 22 giờ, An cãi nhau với người bán bánh."), Texts{"An"});
     EXPECT_EQ(known_in("chuyển vào 0071001234567 của Lê Văn An."), (Texts{"0071001234567", "Lê Văn An"}));
     EXPECT_EQ(known_in("Lê Văn An Bình ở đường Lê Văn An"), Texts{}) << "another person, a street";
 }

@@ -16,7 +16,8 @@ namespace {
 constexpr std::string_view houses =
     " công_ty cty tập_đoàn doanh_nghiệp xí_nghiệp nhà_máy xưởng chi_nhánh giao_dịch ngân_hàng kho_bạc "
     "bưu_điện "
-    "bưu_cục nội_thất sân cửa_hàng shop tiệm quán siêu_thị nhà_hàng khách_sạn nhà_nghỉ đại_lý nhà_xe garage gara hãng "
+    "bưu_cục nội_thất công_chứng bản_đồ thửa mỹ_phẩm thời_trang sân cửa_hàng shop tiệm quán siêu_thị "
+    "nhà_hàng khách_sạn nhà_nghỉ đại_lý nhà_xe garage gara hãng "
     "salon "
     "studio showroom karaoke nhà_thuốc hiệu_thuốc quầy_thuốc thẩm_mỹ trung_tâm trường thpt thcs đại_học "
     "học_viện "
@@ -113,8 +114,10 @@ bool names_thing(std::string_view text, std::size_t at, bool is_full) {
         }
         const bool is_kind =
             i + 1 < words.size() && !words[i + 1].sign &&
-            (words[i + 1].has_capital ? wording::WordUsage::shared().knows(words[i + 1].usual, word.usual)
-                                      : is_in(kinds, words[i + 1].usual + '_' + word.usual));
+            (words[i + 1].has_capital
+                 ? wording::WordUsage::shared().knows(words[i + 1].usual, word.usual)
+                 : is_in(kinds, words[i + 1].usual + '_' + word.usual) ||
+                       (!is_full && wording::WordUsage::shared().knows(words[i + 1].usual, word.usual)));
         if (word.has_capital || (i > 0 && (word.usual == "và" || word.usual.empty())))
             ++i;
         else if (is_kind)
@@ -129,7 +132,13 @@ bool is_address_of_thing(std::string_view text, std::size_t at) {
     const std::vector<LastWord> words = read_backwards(text, at);
     if (words.empty()) return false;
     if (is_in(" các những ", words[0].usual)) return true;  // "lắp camera tại các hẻm 12, 18"
-    if (words[0].sign == U':') return count_listed(labels_of_places, words, 0) > 0;
+    if (words[0].sign == U':') {                            // "Vị trí thuê: Phòng 304"
+        std::size_t i = 0;
+        while (i + 1 < words.size() && !words[i + 1].sign && !count_listed(labels_of_places, words, i)) ++i;
+        return count_listed(labels_of_places, words, i) > 0 &&
+               std::ranges::none_of(
+                   words, [](const LastWord& word) { return is_in(" giao nhận xây ", word.usual); });
+    }
     for (std::size_t i = 0; i < words.size(); ++i) {
         const LastWord& word = words[i];
         if ((word.sign && !(word.sign == U',' && i == 0)) || is_in(people, word.usual) ||
