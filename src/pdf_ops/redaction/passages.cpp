@@ -21,19 +21,17 @@ float first_word_width(const DetectionItem& line) {
     return estimate_place(line.text, line.bounds, 0, end).width();
 }
 
-// How far a line could have reached: as far as others that begin at the same place, up to the next cell.
+// How far a line could have reached: as far as others that begin at the same place.
 float right_margin(const SearchedPage& page, const Box& upper, const Box& lower) {
     const float line = line_height(upper), left = std::min(upper.x0, lower.x0),
                 right = std::max(upper.x0, lower.x0);
-    float margin = std::max(upper.x1, lower.x1), next_cell = 1;
+    float margin = std::max(upper.x1, lower.x1);
     for (const SearchedLine& other : page.lines) {
         const Box& box = other.item.bounds;
         if (box.x0 > left - line && box.x0 < right + line && std::abs(box.y0 - upper.y0) < 15 * line)
             margin = std::max(margin, box.x1);
-        if (box.x0 > upper.x1 && on_one_row(box, upper))
-            next_cell = std::min(next_cell, box.x0 - 1.4f * line);
     }
-    return std::min(margin, next_cell);
+    return margin;
 }
 
 // "Họ và tên khách hàng", "NGÀY SINH": its value stands in another cell.
@@ -54,17 +52,6 @@ bool ends_row(const SearchedPage& page, const SearchedLine& line, bool alone) {
         return &other != &line && (alone || other.item.bounds.x0 > line.item.bounds.x0) &&
                on_one_row(other.item.bounds, line.item.bounds);
     });
-}
-
-// "Dân tộc | Kinh" below "Nơi ở hiện nay | 12 Lý Thường Kiệt, phường Láng Hạ"
-bool is_short_value(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
-    constexpr std::size_t short_text = 2;  // words
-    const std::string& text = lower.item.text;
-    return count_words(text) <= short_text && !ends_in_province(upper.item.text + ' ' + text) &&
-           std::ranges::any_of(page.lines, [&](const SearchedLine& other) {
-               return other.item.bounds.x1 <= lower.item.bounds.x0 &&
-                      on_one_row(other.item.bounds, lower.item.bounds) && begins_other_field(other.item);
-           });
 }
 
 bool ends_in_capitals(std::string_view text) {
@@ -91,9 +78,8 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     if (is_heading || begins_other_field(lower.item) || patterns().short_title.matches(text) ||
         upper.item.text.ends_with(':') || is_bare_label(upper.item))
         return false;
-    // What has other cells beside it begins a row of a table.
-    if (ends_row(page, upper, false) && !ends_row(page, lower, false)) return false;
-    if (is_short_value(page, upper, lower)) return false;
+    const std::string_view last = std::string_view(upper.item.text).substr(upper.item.text.rfind(' ') + 1);
+    if (is_province(std::string(last) + ' ' + text)) return true;
     // The first word of the next line had no room left.
     const float needed = a.x1 + 0.6f * line + first_word_width(lower.item);
     return needed > right_margin(page, a, b);

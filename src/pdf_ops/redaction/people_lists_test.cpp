@@ -162,6 +162,18 @@ TEST(PeopleLists, TellWhatTheirColumnsHold) {
     }
 }
 
+// Narrow cells of a PDF come as one line.
+TEST(PeopleLists, PartALineThatRunsOverSeveralCells) {
+    DetectionText page =
+        table({{"Họ và tên", "Ngày sinh", "Đơn vị"}, {"Lê Bình", "18/06/1975", "Phòng Thanh tra"}});
+    std::vector<PdfTextSpan> words;
+    for (std::size_t i = 3; i < page.lines.size(); ++i)
+        words.insert(words.end(), page.lines[i].words.begin(), page.lines[i].words.end());
+    page.lines.resize(3);
+    page.lines.push_back(lines_of_pdf_text(std::vector<std::vector<PdfTextSpan>>{words}).at(0));
+    EXPECT_EQ(found_in(page), (std::vector<std::string>{"Họ và tên: Lê Bình", "Ngày sinh: 18/06/1975"}));
+}
+
 TEST(PeopleLists, GoOnWithTheNextPage) {
     OpenList list;
     EXPECT_EQ(found_in(table({{"STT", "Họ và tên", "Sinh nhật"}, {"1", "Lê Bình", "15/8"}}), &list).size(),

@@ -28,10 +28,6 @@ DetectionItem part_of(const DetectionItem& line, std::span<const DetectionPart> 
     return cell;
 }
 
-std::string_view text_of(const DetectionItem& line, const DetectionPart& word) {
-    return std::string_view(line.text).substr(word.start, word.end - word.start);
-}
-
 // What stands side by side with room for a column between it.
 std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
     std::vector<DetectionItem> cells;
@@ -44,27 +40,15 @@ std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
             for (std::size_t i = 1; i < words.size(); ++i) narrowest = std::min(narrowest, gap(i));
             least = std::max(least, 1.5f * narrowest);
         }
-        // A rule between two cells is read as "____", like room for a value.
-        const auto is_rule = [&](std::size_t i) {
-            const std::string_view word = text_of(line, words[i]);
-            return word.find_first_not_of('_') == std::string_view::npos && words[i].bounds.width() > least &&
-                   i > 0 && !text_of(line, words[i - 1]).ends_with(':');
-        };
-        const auto is_value = [&](std::size_t i) {
-            constexpr std::size_t least_digits = 8;
-            const std::string_view word = text_of(line, words[i]);
-            return count_digits(word) >= least_digits &&
-                   (count_digits(word) == word.size() || patterns().date.matches(word));
-        };
         std::size_t begin = 0;
         for (std::size_t i = 1; i < words.size() && !line.has_lost_words; ++i)
-            if (gap(i) > least || (is_value(i - 1) && is_value(i)) || is_rule(i - 1) || is_rule(i)) {
-                if (!is_rule(begin)) cells.push_back(part_of(line, words.subspan(begin, i - begin)));
+            if (gap(i) > least) {
+                cells.push_back(part_of(line, words.subspan(begin, i - begin)));
                 begin = i;
             }
         if (begin == 0)
             cells.push_back(std::move(line));
-        else if (!is_rule(begin))
+        else
             cells.push_back(part_of(line, words.subspan(begin)));
     }
     return cells;

@@ -289,28 +289,6 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
     }
 }
 
-// Narrow cells come as one line, but the blank between them is wider than those between words.
-TEST(SensitiveData, TellsTheCellsOfAPdfLineApart) {
-    const auto words_of = [](std::initializer_list<const char*> cells, float blank) {
-        std::vector<PdfTextSpan> words;
-        float x = 0.1f;
-        for (const char* cell : cells) {
-            for (const PdfTextSpan& word : line(cell, x).words) words.push_back(word);
-            x = words.back().bounds_norm[2] + blank;
-        }
-        return words;
-    };
-    const std::vector<std::vector<PdfTextSpan>> lines{
-        words_of({"18/06/1975", "Phòng Thanh tra"}, 0.02f),
-        words_of({"Văn bản", "canh đều", "hai bên", "thì thưa"}, 0.01f),
-        words_of({"085", "301", "7260"}, 0.02f),
-    };
-    std::vector<std::string> texts;
-    for (const OcrDetectionLine& cell : lines_of_pdf_text(lines)) texts.push_back(cell.text);
-    EXPECT_EQ(texts, (std::vector<std::string>{"18/06/1975", "Phòng Thanh tra",
-                                               "Văn bản canh đều hai bên thì thưa", "085 301 7260"}));
-}
-
 TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
     KnownData known;
     (void)detect_sensitive_regions(
