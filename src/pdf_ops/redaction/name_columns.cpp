@@ -15,8 +15,8 @@ namespace lumora::pdf_ops {
 namespace {
 
 // Points of a logistic regression over the cells of some 3,000 pages, rounded.
-constexpr double whole_cell = 2, two_syllables = 1.9, in_table = 0.4, label_of_person = 0.6,
-                 price_beside = -1.2, other_cells = 0.6, other_lines = 0.4;
+constexpr double whole_cell = 2, two_syllables = 1.9, in_table = 0.4, price_beside = -1.2, other_cells = 0.6,
+                 other_lines = 0.4;
 constexpr double most_of_cell = 4, most_of_neighbor = 3, most_of_neighbors = 10, neighbor = 1.1;
 constexpr float longest_gap = 4.5f;  // between the tops of two lines, by their height
 
@@ -55,7 +55,6 @@ struct Cell {
     SearchedLine* line;
     std::optional<double> points;
     bool in_capitals;
-    bool is_label;  // of a person
 };
 
 // What the cells above and below, which begin, end or lie in the middle at the same place, say.
@@ -72,9 +71,7 @@ double weigh_neighbors(std::span<const Cell> cells, std::size_t own) {
             const float gap = std::abs(box.y0 - last);
             if (gap > longest_gap * height) break;
             const bool is_same = cell.line->item.text == cells[own].line->item.text;  // a ware, a prize
-            if (gap < 0.5f * height || (!cell.points && !is_same) ||
-                cell.in_capitals != cells[own].in_capitals || !is_aligned(bounds, box))
-                continue;
+            if (gap < 0.5f * height || (!cell.points && !is_same) || !is_aligned(bounds, box)) continue;
             count_same += is_same;
             // Titles stand above a name in capitals, too: "THẺ NHÂN VIÊN".
             sum += is_same            ? -most_of_neighbor
@@ -86,26 +83,13 @@ double weigh_neighbors(std::span<const Cell> cells, std::size_t own) {
     return std::clamp(sum, -most_of_neighbors, most_of_neighbors) - most_of_neighbor * count_same;
 }
 
-bool has_label_of_person(std::span<const Cell> cells, const Box& own) {
-    const float height = line_height(own);
-    return std::ranges::any_of(cells, [&](const Cell& other) {
-        if (!other.is_label) return false;
-        const Box& box = other.line->item.bounds;
-        const float gap = own.y0 - box.y0;
-        const bool is_above = gap > 0.5f * height && gap < longest_gap * height &&
-                              shared_length(box.x0, box.x1, own.x0, own.x1) > 0;
-        return is_above || (box.x1 <= own.x0 && on_one_row(box, own));
-    });
-}
-
 }  // namespace
 
 void weigh_columns(SearchedPage& page) {
     std::vector<Cell> cells;
     for (SearchedLine& line : page.lines) {
         const std::string_view field = text_of(line, first_field(line.item.text));
-        Cell& cell = cells.emplace_back(&line, std::nullopt, to_upper(field) == field,
-                                        is_label_of_person(line.item.text));
+        Cell& cell = cells.emplace_back(&line, std::nullopt, to_upper(field) == field);
         if (is_province(field)) continue;  // of anybody's home
         if (const auto name = weigh_name(field))
             cell.points = std::clamp(name->points + neighbor, -most_of_neighbor, most_of_neighbor);
@@ -128,7 +112,6 @@ void weigh_columns(SearchedPage& page) {
             line.column += other_lines * neighbors;
         line.column += line.head;
         if (has_price) line.column += price_beside;
-        if (has_label_of_person(cells, own)) line.column += label_of_person;
     }
 }
 
@@ -138,10 +121,8 @@ TextRange find_leading_name(const SearchedLine& line, double support) {
     const auto name = weigh_name(text);
     if (!name) return {};
     const bool is_short = count_words(text) == 2;
-    std::size_t at = 0;
-    const bool goes_on = is_lowercase(next_character(text, at));  // the line above
     const double own = std::min(name->points + (is_short ? two_syllables : 0), most_of_cell);
-    if (own + (goes_on ? 0 : whole_cell) + line.column + support < 0) return {};
+    if (own + whole_cell + line.column + support < 0) return {};
     const TextRange range{field.start + name->range.start, field.start + name->range.end};
     const std::string_view rest = std::string_view(line.item.text).substr(range.end);
     const bool is_street = is_short && field.start == 0 && patterns().ward_after.matches(rest);

@@ -83,19 +83,9 @@ class NearbySearch {
                 const auto start = static_cast<std::size_t>(number->front().data() - text().data());
                 if (start >= open.end) break;
                 open.start = start + number->front().size();
-                if (joins_cells({start, open.start}) ||
-                    patterns().other_number.matches(text().substr(0, start)))
-                    continue;
-                take(Category::BankAccount, {start, open.start});
+                if (!patterns().other_number.matches(text().substr(0, start)))
+                    take(Category::BankAccount, {start, open.start});
             }
-    }
-
-    // Numbers below each other are many.
-    [[nodiscard]] bool joins_cells(TextRange number) const {
-        for (std::size_t i = 1; i < passage_.lines.size(); ++i)
-            if (const std::size_t next = passage_.lines[i].start; number.start < next && next < number.end)
-                return count_letters(passage_.lines[i - 1].line->item.text) < 5;
-        return false;
     }
 
     void find_names_in_fields(double support) const {
@@ -118,15 +108,6 @@ class NearbySearch {
         }
     }
 
-    // "Ngày vào Đảng | 3/2/2003"
-    [[nodiscard]] bool follows_other_date(const SearchedLine& date) const {
-        const Box& own = date.item.bounds;
-        return std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
-            return other.item.bounds.x1 <= own.x0 && on_one_row(other.item.bounds, own) &&
-                   patterns().other_date.matches(other.item.folded);
-        });
-    }
-
     // "Lê An" above "Kế toán" and "0912 345 678", a date in the margin of a curriculum vitae.
     void find_whole_lines(double support) const {
         for (const auto& [line, start] : passage_.lines) {
@@ -134,8 +115,7 @@ class NearbySearch {
             const TextRange name = find_leading_name(*line, support);
             if (name.start < name.end) take(Category::FullName, {start + name.start, start + name.end});
             if (line->taken.empty() && names_towns(part(whole))) take(Category::Address, whole);
-            if (is_date_of_birth(part(whole), latest_year) && !follows_other_date(*line))
-                take(Category::BirthDate, whole);
+            if (is_date_of_birth(part(whole), latest_year)) take(Category::BirthDate, whole);
         }
     }
 

@@ -34,29 +34,12 @@ float right_margin(const SearchedPage& page, const Box& upper, const Box& lower)
     return margin;
 }
 
-// "Họ và tên khách hàng", "NGÀY SINH": its value stands in another cell.
-bool is_bare_label(const DetectionItem& line) {
-    const auto is_in = [&](const Pattern& label) { return label.matches(line.folded); };
-    if (!is_in(patterns().full_name) && !is_in(patterns().birth_date) && !is_in(patterns().address))
-        return false;
-    if (count_digits(line.text) > 0) return false;
-    std::size_t at = 0;
-    (void)next_character(line.text, at);
-    const std::string_view rest = std::string_view(line.text).substr(at);
-    return to_lower(rest) == rest || (to_upper(rest) == rest && count_words(rest) <= 5);
-}
-
 // `alone`: nor does anything stand before it.
 bool ends_row(const SearchedPage& page, const SearchedLine& line, bool alone) {
     return std::ranges::none_of(page.lines, [&](const SearchedLine& other) {
         return &other != &line && (alone || other.item.bounds.x0 > line.item.bounds.x0) &&
                on_one_row(other.item.bounds, line.item.bounds);
     });
-}
-
-bool ends_in_capitals(std::string_view text) {
-    const std::string_view last = text.substr(text.rfind(' ') + 1);
-    return count_letters(last) > 1 && to_upper(last) == last;
 }
 
 bool goes_on(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
@@ -68,16 +51,8 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
         return false;
     if (is_centered ? a.width() < least_centered : b.x0 > a.x0 + widest_indent) return false;
     const std::string& text = lower.item.text;
-    const auto is_in_capitals = [](std::string_view words) {
-        return to_upper(words) == words && count_letters(words) > 1;
-    };
-    const bool is_heading = upper.item.text.ends_with(',') || count_digits(upper.item.text) > 5 ? false
-                            : is_in_capitals(text) ? !ends_in_capitals(upper.item.text)
-                                                   : is_in_capitals(upper.item.text) && count_words(text) > 1;
-    if (!is_heading && patterns().address_at_end.matches(upper.item.text)) return true;
-    if (is_heading || begins_other_field(lower.item) || patterns().short_title.matches(text) ||
-        upper.item.text.ends_with(':') || is_bare_label(upper.item))
-        return false;
+    if (patterns().address_at_end.matches(upper.item.text)) return true;
+    if (begins_other_field(lower.item) || upper.item.text.ends_with(':')) return false;
     const std::string_view last = std::string_view(upper.item.text).substr(upper.item.text.rfind(' ') + 1);
     if (is_province(std::string(last) + ' ' + text)) return true;
     // The first word of the next line had no room left.

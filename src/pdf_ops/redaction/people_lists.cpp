@@ -357,20 +357,14 @@ void take(SearchedPage& page, const Cell& cell, Category category) {
 }
 
 void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_number, const Cells& cells) {
-    const Cell* above = nullptr;  // with a name
     for (const Cell* cell : cells) {
         const std::string_view text = cell->text();
         if (head.counts_rows) last_number = std::max(last_number, read_row_number(*cell));
-        if (is_head(cell->folded) || is_ordinary_sentence(text)) continue;
-        const bool goes_on = above && above->place().row == cell->place().row;
-        const bool is_name = (count_words(text) == 1 ||
-                              !patterns().group_of_people.matches(cell->folded)) &&  // "Thôn Thạnh Lợi"
-                             (!head.holds_whole_names || count_words(text) > 1 || text.contains('\'') ||
-                              wording::is_family_name(text) || goes_on);
+        if (is_head(cell->folded)) continue;
+        const bool is_group = count_words(text) > 1 && patterns().group_of_people.matches(cell->folded);
         const auto own = std::ranges::find_if(head.categories, [&](Category category) {
-            return could_be(category, text) && (is_name || category != Category::FullName);
+            return could_be(category, text) && (!is_group || category != Category::FullName);
         });
-        above = own != head.categories.end() && *own == Category::FullName ? cell : nullptr;
         if (own != head.categories.end()) take(page, *cell, *own);
     }
 }
@@ -383,8 +377,7 @@ OpenList take_people(SearchedPage& page, const List& list) {
     for (const Cell* head : list.heads) head->line->is_head = true;
     for (std::size_t i = 0; i < list.columns.size(); ++i) {
         const Column& column = list.columns[i];
-        people.heads.push_back({column.head, categories[i], column.matches(patterns().number_head),
-                                !column.matches(patterns().any_name_head)});
+        people.heads.push_back({column.head, categories[i], column.matches(patterns().number_head)});
         take_column(page, people.heads.back(), people.last_number, column.cells);
     }
     return people;

@@ -176,11 +176,10 @@ struct PersonalPatterns {
         R"(\b(?:gioi\s*tinh|nam\s*/\s*nu|quoc\s*tich|dan\s*toc|ton\s*giao|chuc\s*(?:vu|danh)|nghe\s*nghiep|quan\s*he|tuoi\b|sinh\s*(?:ngay|nam)|(?:ngay|nam|noi)\s*sinh|ngay,?\s*thang|(?:ngay|noi)\s*cap|cap\s*(?:ngay|tai)|(?:so\s*)?(?:cccd|cmnd|cmt|can\s*cuoc|dinh\s*danh|dien\s*thoai|tai\s*khoan|bhxh|bhyt|ho\s*chieu)|so\s*the|s?dt\b(?!\s*\d{3}[a-z]?\s*(?:,|$))|tel\b|mobile|fax\b|e-?mail|ma\s*(?:so|khach|nhan\s*vien|nv)|mst\b|stk\b|ho\s*(?:va\s*)?ten|dia\s*chi|(?:thuong|tam|cu)\s*tru|que\s*quan|ho\s*khau|dai\s*dien|giam\s*doc|chu\s*tich|pho\s+(?:giam|chu|truong)|truong\s+(?:phong|ban|thon|khoa|bo\s*mon|doan)|ke\s*toan)\b)"};
     // Lines that are no value of the label above them.
     Pattern stop{
-        R"(^[^\w]*(?:\d{1,2}[^\w]+)?(?:co\s*gia\s*tri|nhu\s*tren|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b(?!\s*,|\s+(?:nha\b|\d{1,4}\b(?![\s.]*\d)|(?:thi|van)\b))|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\b|noi\s*(?:dkhk|thuong|tam|cu)|(?:cho|noi)\s*o\s*hien|ho\s*khau\s*thuong|hktt|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh|dien\s*thoai|dia\s*chi|e-?mail|dieu\s+\d|ben\s+[ab]\b))"};
+        R"(^[^\w]*(?:\d{1,2}[^\w]+)?(?:co\s*gia\s*tri|nhu\s*tren|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b(?!\s*,|\s+(?:nha\b|\d{1,4}\b(?![\s.]*\d)|(?:thi|van)\b))|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\b|noi\s*(?:dkhk|thuong|tam|cu|sinh)|(?:cho|noi)\s*o\s*hien|ho\s*khau\s*thuong|hktt|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh|dien\s*thoai|dia\s*chi|e-?mail|dieu\s+\d|ben\s+[ab]\b))"};
     // For text with its marks: "Hình thức thanh toán: TM/CK".
     Pattern other_label{
         R"(^[^\w]*(?:\d{1,2}(?:\.\d{1,2})?[^\w]+)?\p{Lu}(?:[^:\d,.]|\.(?!\s\p{Lu})){2,45}(?:,\s*TP\s*)?:)"};
-    Pattern short_title{R"(^\p{Lu}\p{Ll}+(?:\s\p{Ll}+){1,2}$)"};  // "Người học"
     Pattern numbered{R"(^\s*(?:\d{1,2}|[ivx]+)[.)]\s)"};
     // For text with its marks: a sentence of five words or more that names nobody and no place. Addresses
     // that look so have one of the words for places.
@@ -191,7 +190,7 @@ struct PersonalPatterns {
     // Heads of table columns, for folded text: the personal ones, and others that show a row of heads.
     Pattern name_head{
         R"(^(?:ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*|ten\s*(?:tre|be|me|cha|bo|con|hoc\s*sinh|benh\s*nhan|nhan\s*vien|chu\s*ho|hoi\s*vien)|(?:[a-z]+\s)?name)$)"};
-    Pattern any_name_head{R"(\bten\b|\bname\b)"};
+
     Pattern birth_head{
         R"(^[^\w]*(?:(?:ngay|thang|nam)\b[^:\d]*\bsi?nh|sinh(?:\s*nhat)?|d\.?o\.?b\.?|date\s*of\s*birth)$)"};
     Pattern address_head{

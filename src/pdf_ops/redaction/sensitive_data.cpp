@@ -95,7 +95,6 @@ class Search {
                                 ends_phrase(name.end));
                 return false;
             };
-            if (passage.lines.front().line->head <= below_things) continue;
             for (const TextRange name : find_persons(passage.item.text, support))
                 if (is_parted(name) || starts_line(name) || count_words_of(name) == 1) take(name);
         }
@@ -114,18 +113,6 @@ class Search {
             }
     }
 
-    // "an.nguyen@example.edu.v" above "n": only narrow cells break it, and then the rest stands alone.
-    void find_broken_email(SearchedLine& upper, SearchedLine& lower) {
-        const std::string_view begin = upper.item.text, rest = trim(lower.item.text);
-        if (begin.rfind('@') == std::string_view::npos ||
-            begin.find(' ', begin.rfind('@')) != std::string_view::npos ||
-            !patterns().rest_of_email.matches(rest))
-            return;
-        const std::size_t start = begin.rfind(' ') + 1;  // 0: no space
-        page_.take_open_parts(upper, Category::Email, {start, begin.size()});
-        page_.take(lower, Category::Email, {0, lower.item.text.size()});
-    }
-
     // Those that run over two lines of a sentence. Numbers below each other are many.
     void find_broken_values(const Passage& passage) {
         const auto crosses_lines = [&](TextRange range) {
@@ -134,8 +121,6 @@ class Search {
                     return count_letters(passage.lines[i - 1].line->item.text) >= 5;
             return false;
         };
-        for (std::size_t i = 1; i < passage.lines.size(); ++i)
-            find_broken_email(*passage.lines[i - 1].line, *passage.lines[i].line);
         for (const NumberRule* rule : patterns().in_order)
             for (const TextRange range : find_numbers(passage.item.text, *rule))
                 if (crosses_lines(range)) {

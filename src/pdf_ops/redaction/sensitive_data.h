@@ -49,7 +49,6 @@ struct OpenList {
         Box bounds;
         std::vector<SensitiveCategory> categories;  // of what stands in its column
         bool counts_rows = false;
-        bool holds_whole_names = false;  // as its cells say: a single word is none
     };
     std::vector<Head> heads;  // from left to right; empty: no such table
     std::uint64_t last_number = 0;
