@@ -316,7 +316,7 @@ bool could_be(Category category, std::string_view text) {
         case Category::Address:
             return count_letters(folded) > 0 && !patterns().total.matches(folded);
         case Category::Email:
-            return true;
+            return text.contains('@');
         default:
             return digits > 0 && !patterns().amount.matches(folded) && !folded.ends_with('%') &&
                    !folded.starts_with('[');
@@ -404,9 +404,52 @@ OpenList take_rest(SearchedPage& page, OpenList people, const Cells& cells) {
     return people;
 }
 
+// A list of people in which no table was recognised: each line below its heads stands in the column of the
+// nearest one.
+void place_loose_lists(SearchedPage& page) {
+    std::size_t table = 0;
+    for (const SearchedLine& line : page.lines)
+        if (line.cell) table = std::max(table, line.cell->table + 1);
+    for (std::size_t first = 0; first < page.lines.size(); ++first) {
+        if (page.lines[first].cell || !is_head(page.lines[first].item.folded)) continue;
+        std::vector<SearchedLine*> heads;
+        for (SearchedLine& line : page.lines)
+            if (!line.cell && on_one_row(line.item.bounds, page.lines[first].item.bounds))
+                heads.push_back(&line);
+        constexpr std::ptrdiff_t fewest_heads = 2;
+        if (std::ranges::count_if(
+                heads, [](const SearchedLine* head) { return is_head(head->item.folded); }) < fewest_heads)
+            continue;
+        std::ranges::stable_sort(heads, TotalOrder{},
+                                 [](const SearchedLine* head) { return head->item.bounds.x0; });
+        const auto column_of = [&](const Box& text) {
+            std::size_t column = 0;
+            while (column + 1 < heads.size() &&
+                   heads[column]->item.bounds.x1 + heads[column + 1]->item.bounds.x0 < 2 * text.center().x)
+                ++column;
+            return column;
+        };
+        Box last = heads.front()->item.bounds;
+        std::size_t row = 0;
+        for (std::size_t i = first; i < page.lines.size(); ++i) {
+            SearchedLine& line = page.lines[i];
+            const Box& own = line.item.bounds;
+            if (line.cell || own.center().y < last.y0) continue;
+            if (own.y0 - last.y1 > 2 * line_height(last)) break;
+            if (!on_one_row(own, last)) last = own, ++row;
+            const std::size_t column = column_of(own);
+            const Box& head = heads[column]->item.bounds;
+            line.cell =
+                CellPlace{table, row, row + 1, column, column + 1, {head.x0, own.y0, head.x1, own.y1}};
+        }
+        ++table;
+    }
+}
+
 }  // namespace
 
 void find_in_lists(SearchedPage& page, OpenList* before) {
+    place_loose_lists(page);
     std::vector<Cell> cells;
     for (SearchedLine& line : page.lines) {
         if (!line.cell) continue;
