@@ -75,7 +75,7 @@ bool names_towns(std::string_view text) {
         last = last.substr(place_of(last, sign->front()) + sign->front().size());
     }
     return !first.empty() && !is_province(first) && is_province(last) &&  // "Hà Nội - Huế" is a way
-           !patterns().office.matches(first) &&
+           !patterns().office.matches(first) && !patterns().firm.matches(text) &&
            std::ranges::none_of(split_words(text), [](std::string_view word) {
                std::size_t at = 0;
                return is_lowercase(next_character(word, at));

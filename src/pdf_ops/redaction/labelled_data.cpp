@@ -333,7 +333,7 @@ class LabelSearch {
     static bool can_be_value(const SearchedLine& line, Category category) {
         const std::string_view text = line.item.text;
         if (line.is_value || line.is_head || count_letters_and_digits(text) < 2 ||
-            begins_other_field(line.item))
+            begins_other_field(line.item) || patterns().signers_post.matches(line.item.folded))
             return false;
         if (category == Category::BirthDate) return count_digits(text) >= 2;
         if (category == Category::FullName) return can_be_name(text);

@@ -113,7 +113,8 @@ class NearbySearch {
         for (const auto& [line, start] : passage_.lines) {
             const TextRange whole{start, start + line->item.text.size()};
             const TextRange name = find_leading_name(*line, support);
-            if (name.start < name.end) take(Category::FullName, {start + name.start, start + name.end});
+            const TextRange person{start + name.start, start + name.end};
+            if (name.start < name.end && !names_place(text(), person)) take(Category::FullName, person);
             if (line->taken.empty() && names_towns(part(whole))) take(Category::Address, whole);
             if (is_date_of_birth(part(whole), latest_year)) take(Category::BirthDate, whole);
         }

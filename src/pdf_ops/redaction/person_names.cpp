@@ -32,8 +32,8 @@ constexpr double ordinary_word = -2;  // for each doubling of how often it is wr
 constexpr double margin = 3;          // between a name and a longer one
 constexpr double heading = -1.6, field_without_family = -3, two_alone = -2.5;
 namespace before {
-constexpr double address = 5, title = 3.9, verb = 4.1, label = 1.6, persons_label = 3.4, nothing = 1.2,
-                 sign = 0.9, word = -0.6, capital = -2.8;
+constexpr double address = 5, title = 3.9, verb = 4.1, label = 1.6, persons_label = 3.4, things_label = -4,
+                 nothing = 1.2, sign = 0.9, word = -0.6, capital = -2.8;
 }
 namespace after {
 constexpr double nothing = 1.6, sign = 2.1, number = 1.9, word = 2.6, capital = -3.2;
@@ -48,7 +48,7 @@ constexpr std::string_view addresses = " ông bà chị vợ chồng ";
 constexpr std::string_view of_kin = " anh cô chú bác thím mợ dì cậu cụ ";
 // Behind these a given name may stand alone.
 constexpr std::string_view called =
-    " ông bà chị vợ chồng anh cô chú bác thím mợ dì cậu cụ em cháu thầy bé bạn sếp gặp ";
+    " ông bà chị vợ chồng anh cô chú bác thím mợ dì cậu cụ em cháu thầy bé bạn sếp gặp mẹ bố má cha ";
 // Not alone: "Học sinh: Nam".
 constexpr std::string_view no_given_names = " nam nữ khá giỏi công trường ";
 constexpr std::string_view behind_names = " được và là có đã không bị cho đến về nhận để đang sẽ thì ";
@@ -177,10 +177,8 @@ class NameSearch {
         weigh(begin, end);
         const TextRange range{words_[begin].place.start, words_[end - 1].place.end};
         const bool is_title = is_among(titles, words_[begin].usual) && words_[begin].as_family < 0;
-        const bool is_post =
-            words_[begin].usual == "phó" && is_among(" trưởng đốc tịch ", words_[end - 1].usual);
-        const bool is_heading =
-            is_post || is_letter_to_office(begin) || is_among(things, words_[begin].usual);
+
+        const bool is_heading = is_letter_to_office(begin) || is_among(things, words_[begin].usual);
         double own = is_heading || is_place(begin, end) ? least_points : points(begin, end);
         if (begin > 0 && is_among(addresses, words_[begin - 1].usual) && end - begin <= usual_length)
             own = std::max(own,
@@ -218,7 +216,7 @@ class NameSearch {
     // Pictures don't always tell small letters from capitals: "võ Bá Hải", "Đỗ Quốc ưng".
     [[nodiscard]] bool can_belong(std::size_t i) const {
         const Word& word = words_[i];
-        if (is_among(addresses, word.usual) || is_among(" ngày tháng quê ", word.usual)) return false;
+        if (is_among(addresses, word.usual) || is_among(" ngày tháng quê đúng ", word.usual)) return false;
         if (word.has_capital) return true;
         const bool is_last = i + 1 == words_.size() || !words_[i + 1].is_joined;
         if (is_surely_family(word.usual) && !is_last && words_[i + 1].has_capital) return true;
@@ -315,7 +313,10 @@ class NameSearch {
         if (begins_field(i)) return before::nothing;
         const Word& last = words_[i - 1];
         const std::string_view gap = part(text_, {last.place.end, words_[i].place.start});
-        if (gap.contains(':')) return follows_label_of_person(i) ? before::persons_label : before::label;
+        if (gap.contains(':'))
+            return follows_label_of_person(i)           ? before::persons_label
+                   : names_thing(text_, last.place.end) ? before::things_label
+                                                        : before::label;
         if (is_blank(gap) || trim(gap) == ".") {  // "TS. Lê An"
             if (is_among(addresses, last.usual) || is_among(of_kin, last.usual) || introduces_itself(i))
                 return before::address + words_[i].bond;
@@ -435,9 +436,11 @@ class NameSearch {
         if (!is_among(called, address.usual) && !has_title) return false;
         constexpr int often = 2;  // "cô Hiệu phó"
         const wording::WordUsage& usage = wording::WordUsage::shared();
-        if (goes_on &&
-            (words_[end].has_capital || (usage.count(words_[i].usual, words_[end].usual) >= often &&
-                                         !is_among(behind_names, words_[end].usual))))
+        const bool is_name_over =
+            goes_on && words_[end].in_capitals && !words_[i].in_capitals;  // "anh Sỹ BIDV"
+        if (goes_on && ((words_[end].has_capital && !is_name_over) ||
+                        (usage.count(words_[i].usual, words_[end].usual) >= often &&
+                         !is_among(behind_names, words_[end].usual))))
             return false;
         const std::string& name = words_[i].usual;
         if (wording::is_given_name(name) || wording::is_family_name(name))
@@ -484,7 +487,10 @@ class NameSearch {
         const bool is_thing = i > 0 && words_[i].is_joined &&
                               (words_[i - 1].has_capital || words_[i - 1].in_capitals) &&
                               is_among(things, words_[i - 1].usual) && !is_taken(words_[i - 1]);
-        return is_street || is_thing ||
+        const bool is_post = words_[i].usual == "phó" && is_among(" trưởng đốc tịch ", words_[end - 1].usual);
+        const bool is_quoted =
+            text_.substr(0, name.start).ends_with("“") && text_.substr(name.end).starts_with("”");
+        return is_street || is_thing || is_post || is_quoted ||
                patterns().famous.matches(std::string_view(text_).substr(name.start)) ||
                is_province(part(text_, name)) || is_among(foreign_things, words_[end - 1].usual) ||
                is_called_after(i) ||

@@ -92,7 +92,7 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*|tiểu\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa(?!\s*án)|lô|cư\s*xá|chung\s*cư|tdp|kp|kđt|kdc|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|(?!(?:19|20)\d\d\s)[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*|tiểu\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa(?!\s*án)|lô(?=\s*\p{Lu}?-?\d|\s*\p{Lu}\b)|cư\s*xá|chung\s*cư|tdp|kp|kđt|kdc|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|(?!(?:19|20)\d\d\s)[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
     // Those that need a sign, "ở" or "tại" before them: else it may be an office's.
     Pattern ward{
         R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|phuong|xa|quan|huyen|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
@@ -130,7 +130,7 @@ struct PersonalPatterns {
     Pattern phone_label{R"((?:dien\s*thoai|\bs?dt|phone|di\s*dong)\b)"};
     Pattern id_label{R"((?:cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh)\b)"};
     Pattern address{
-        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que\s*(?:o|tai)|(?:dang|hien)\s*o(?=\s)|que(?=\s*:)|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
+        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que\s*(?:o|tai)|(?:dang|hien)\s*o(?=\s)|que(?=\s*:)|^que$|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // "Địa chỉ cư trú: [10.1] Số nhà: 12 [10.2] Phường/xã: Láng Hạ"
     Pattern part_of_address{
         R"(\b(?:so\s*nha|duong|to\s*dan\s*pho|to(?=\s*/)|thon|xom|ap|khu\s*pho|phuong|xa|thi\s*(?:tran|xa)|quan|huyen|tinh|thanh\s*pho)(?=(?:\s*[/,]\s*[a-z ]{2,20})*\s*:))"};
@@ -163,7 +163,7 @@ struct PersonalPatterns {
         R"(\b(?:duong|pho|truong|cong\s*ty|don\s*vi|du\s*an|cua\s*hang|co\s*quan|doanh\s*nghiep|thuong\s*hieu|to\s*chuc|cong\s*trinh|(?<!khach )hang)\b)"};
     // For text with its marks: what ends an address within a sentence.
     Pattern end_of_address{
-        R"((?<=\p{L}\p{Ll})(?<!\bTp)\.(?=\s|$)|\s[–-]\s+(?=(?!phường|xã|quận|huyện|tỉnh|thành|thị)\p{Ll}|\d+\.|$)|\s+(?:để|được|làm|giữ|cho|theo|do|và|từ|kể|là|có|vắng|đã|đang|sẽ|thì|hưởng|gồm|với|vào)\b|\s+\d{1,2}[/.\-]\d{1,2}[/.\-]\d{4}\b|(?<=\p{Ll})\s+(?=\p{Lu}\p{Ll}+\s+(?!(?:để|được|làm|cho|theo|do|và|từ|là|có|đã|đang|sẽ|thì|với|nay|xin|đến)\b)\p{Ll}+(?:\s+\p{Ll}+){2}))"};
+        R"((?<=\p{L}\p{Ll})(?<!\bTp)\.(?=\s|$)|\s[–-]\s+(?=(?!phường|xã|quận|huyện|tỉnh|thành|thị)\p{Ll}|\d+\.|$)|\s+(?:để|được|làm|giữ|cho|theo|do|và|từ|kể|là|có|vắng|đã|đang|sẽ|thì|hưởng|gồm|với|vào)\b|\s+\d{1,2}[/.\-]\d{1,2}[/.\-]\d{4}\b|\s+\d+(?:[.,]\d+)?\s*(?:x\s*\d|m²?\b|m2\b|tỷ\b)|(?<=\p{Ll})\s+(?=\p{Lu}\p{Ll}+\s+(?!(?:để|được|làm|cho|theo|do|và|từ|là|có|đã|đang|sẽ|thì|với|nay|xin|đến)\b)\p{Ll}+(?:\s+\p{Ll}+){2}))"};
     // What ends one in a form.
     Pattern after_address{
         R"(;\s+\p{Ll}|(?<=\p{L}\p{Ll})(?<!\bTp)\.\s+(?!Xã|Phường|Quận|Huyện|Tỉnh|Thành|Thị|TP|Tp)\p{Lu}\p{Ll}+\s+\p{Ll})"};

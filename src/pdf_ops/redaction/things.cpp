@@ -16,7 +16,8 @@ namespace {
 constexpr std::string_view houses =
     " công_ty cty tập_đoàn doanh_nghiệp xí_nghiệp nhà_máy xưởng chi_nhánh giao_dịch ngân_hàng kho_bạc "
     "bưu_điện "
-    "bưu_cục nội_thất công_chứng bản_đồ thửa mỹ_phẩm thời_trang sân cửa_hàng shop tiệm quán siêu_thị "
+    "bưu_cục nội_thất circle_k kcn cụm_công gói mẫu công_chứng bản_đồ thửa mỹ_phẩm thời_trang sân cửa_hàng "
+    "shop tiệm quán siêu_thị "
     "nhà_hàng khách_sạn nhà_nghỉ đại_lý nhà_xe garage gara hãng "
     "salon "
     "studio showroom karaoke nhà_thuốc hiệu_thuốc quầy_thuốc thẩm_mỹ trung_tâm trường thpt thcs đại_học "
@@ -40,7 +41,7 @@ constexpr std::string_view others =
     " khách_hàng đối_tượng yêu_cầu nhu_cầu quê_quán nguyên_quán trú_quán sinh_quán ";
 constexpr std::string_view kinds =
     " cổ_phần xây_dựng thương_mại dịch_vụ sản_xuất vận_tải đầu_tư quốc_tế hành_khách tư_nhân tiệc_cưới ";
-constexpr std::string_view labels_of_places = " địa_điểm khu_vực vị_trí lộ_trình tuyến ";
+constexpr std::string_view labels_of_places = " địa_điểm làm_việc khu_vực vị_trí lộ_trình tuyến ";
 constexpr std::string_view people =
     " ông bà anh chị em cô chú bác tôi trú ở ngụ quê sinh sống người sau trước cạnh gần diện kế ";
 
@@ -103,7 +104,9 @@ bool names_thing(std::string_view text, std::size_t at, bool is_full) {
         if ((word.sign && word.sign != U'.' && word.sign != U'&') || count_listed(others, words, i))
             return false;
         std::size_t count = count_listed(houses, words, i);
-        if (!count) count = count_listed(places, words, i);
+        const bool is_within_name =  // "Ông Vũ Đức Biển"
+            word.has_capital && i + 1 < words.size() && words[i + 1].has_capital && !words[i + 1].sign;
+        if (!count && !is_within_name) count = count_listed(places, words, i);
         constexpr std::size_t longest_short_form = 3;  // "Tp."
         if (word.sign == U'.' && word.usual.size() > longest_short_form) return false;
         if (is_way && count) return is_in(" tuyến chặng ", word.usual);
