@@ -64,11 +64,8 @@ Result<std::shared_ptr<const LineReader>> LineReader::shared() {
         OnnxSession session = TRY(create_onnx_session(TRY(get_onnx_environment()), "line-reader", 1));
         std::u32string letters = to_utf32(session.property("letters"));
         std::u32string bases;
-        for (const char32_t letter : letters) {
-            std::string text;
-            append_utf8(text, letter);
-            bases += to_utf32(without_marks(text)).front();
-        }
+        for (const char32_t letter : letters)
+            bases += to_utf32(without_marks(to_utf8(std::u32string_view(&letter, 1)))).front();
         reader.reset(new LineReader(std::move(session), std::move(letters), std::move(bases)));
     }
     return reader;

@@ -21,13 +21,14 @@ const wording::WordUsage& usage() {
     return wording::WordUsage::shared();
 }
 
-constexpr double weight_of_sense = 1.15;  // against the ink
-constexpr float settled = 0.992f;         // confidence of a letter in a usual pair of words
-constexpr float fair_chance = 0.91f;      // from which it is nearly always right there
+constexpr double weight_in_text = 1.15;  // against the ink
+constexpr double weight_in_names = 0.4;  // "Hanh" and "Chinh" are rare but in names
+constexpr float settled = 0.992f;        // confidence of a letter in a usual pair of words
+constexpr float fair_chance = 0.91f;     // from which it is nearly always right there
 
 // Weighs each form of the letter by its ink and by how well the word that it makes goes with its neighbours.
 // `sense` gives the logarithm of the latter.
-void choose_form(Letter& letter, const std::function<double()>& sense) {
+void choose_form(Letter& letter, const std::function<double()>& sense, double weight_of_sense) {
     if (letter.forms.empty()) return;
     std::vector<Form> all = std::move(letter.forms);
     all.insert(all.begin(), {letter.character, letter.confidence});
@@ -154,15 +155,18 @@ std::vector<WordPlace> find_words(const std::vector<Letter>& letters) {
     return words;
 }
 
+bool is_capitalized(std::span<const Letter> letters, const WordPlace& word) {
+    return is_uppercase(letters[word.begin].character) &&
+           std::ranges::all_of(letters.subspan(word.begin + 1, word.end - word.begin - 1),
+                               [](const Letter& l) { return is_lowercase(l.character); });
+}
+
 // "Đố Tiến Lợi" under a seal: a line that is somebody's name begins with a family name, and these are few.
 void settle_family_name(std::vector<Letter>& letters, const std::vector<WordPlace>& words) {
     constexpr float sure = 0.98f;
     if (words.size() < 3 || words.size() > 5) return;
     const auto is_name = [&](const WordPlace& word) {
-        return (word.begin == 0 || word.follows) && is_uppercase(letters[word.begin].character) &&
-               std::all_of(letters.begin() + static_cast<std::ptrdiff_t>(word.begin) + 1,
-                           letters.begin() + static_cast<std::ptrdiff_t>(word.end),
-                           [](const Letter& l) { return is_lowercase(l.character); });
+        return (word.begin == 0 || word.follows) && is_capitalized(letters, word);
     };
     if (words.back().end != letters.size() || !std::ranges::all_of(words, is_name)) return;
     const std::span first = std::span(letters).first(words.front().end);
@@ -181,9 +185,7 @@ void settle_family_name(std::vector<Letter>& letters, const std::vector<WordPlac
 }  // namespace
 
 char32_t base_letter(char32_t letter) {
-    std::string text;
-    append_utf8(text, letter);
-    const char32_t base = to_utf32(without_marks(text)).front();
+    const char32_t base = to_utf32(without_marks(to_utf8(std::u32string_view(&letter, 1)))).front();
     return is_uppercase(letter) && base >= U'a' && base <= U'z' ? base - U'a' + U'A' : base;
 }
 
@@ -192,11 +194,7 @@ bool looks_like_small(char32_t letter) {
 }
 
 void make_small(Letter& letter) {
-    std::string text;
-    append_utf8(text, letter.character);
-    text = to_lower(text);
-    std::size_t start = 0;
-    letter.character = next_character(text, start);
+    letter.character = to_utf32(to_lower(text_of({&letter, 1}))).front();
 }
 
 namespace {
@@ -276,9 +274,12 @@ void settle_by_sense(std::vector<Letter>& letters) {
             const std::string text = spelt(words[n]);
             return usage().follows(before, text) + (after.empty() ? 0 : usage().follows(text, after));
         };
+        const bool is_name = n > 0 && words[n].follows && is_capitalized(letters, words[n - 1]) &&
+                             is_capitalized(letters, words[n]);
         // Among foreign words a rare Vietnamese one is no more likely than an unknown one.
         if (takes_step("sense") && !bare && (usage().knows(before) || usage().knows(after)))
-            for (Letter& letter : word) choose_form(letter, sense);
+            for (Letter& letter : word)
+                choose_form(letter, sense, is_name ? weight_in_names : weight_in_text);
         const std::string text = spelt(words[n]);
         const bool usual = (!before.empty() && usage().knows(before, text)) ||
                            (!after.empty() && usage().knows(text, after));

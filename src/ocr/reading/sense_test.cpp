@@ -32,6 +32,7 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"chú/ủ ý", 0.3f, "chú ý"},
         {"bà Nguyễn Thị Diế/ễm", 1e-5f, "bà Nguyễn Thị Diếm"},  // clear ink tells names
         {"Phan Chu Tri/ình", 0.001f, "Phan Chu Trinh"},
+        {"Ông Trần Khắc Ha/ành", 0.003f, "Ông Trần Khắc Hanh"},
         {"Độc lâ/ập", 0.0002f, "Độc lập"},  // its dot is lost in the line below
         {"nóc nhà lẩ/ần trong mây, dùng thuốc nga/ày và gọi", 1e-5f,
          "nóc nhà lẩn trong mây, dùng thuốc ngay và gọi"},  // what stands there is seldom said
