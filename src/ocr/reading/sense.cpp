@@ -22,7 +22,7 @@ const wording::WordUsage& usage() {
 }
 
 constexpr double weight_in_text = 1.15;  // against the ink
-constexpr double weight_in_names = 0.4;  // "Hanh" and "Chinh" are rare but in names
+constexpr double weight_in_names = 0.7;  // "Hanh" and "Chinh" are rare but in names
 constexpr float settled = 0.992f;        // confidence of a letter in a usual pair of words
 constexpr float fair_chance = 0.91f;     // from which it is nearly always right there
 

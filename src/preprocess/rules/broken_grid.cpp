@@ -84,10 +84,14 @@ Grid erase_broken_grid(GrayImage& picture, const DrawnRules& rules) {
     Grid grid;
     const auto erase_all = [&](bool level, std::ptrdiff_t along, std::ptrdiff_t across, int height) {
         const std::vector<RuleSegment>& crossing = level ? vertical : horizontal;
+        std::vector<RuleSegment> solid = crossing;  // lines of text look like level rules in pieces
+        std::erase_if(solid, [](const RuleSegment& rule) { return rule.kind == RuleKind::Broken; });
         const InkView ink{rules.ink.data(), along, across};
         const GrayImage whole = picture.clone();
         const auto is_of_grid = [&](const RuleSegment& rule) {
-            return is_long(rule) && count_crossing_tracks(rule, crossing, level) >= (level ? 3 : 2) &&
+            return is_long(rule) &&
+                   (count_crossing_tracks(rule, crossing, level) > 2 ||
+                    (!level && count_crossing_tracks(rule, solid, level) == 2)) &&
                    (rule.kind == RuleKind::Solid || is_drawn_to_the_corners(rule, crossing, ink, unit));
         };
         std::vector<RuleSegment> of_grid = level ? horizontal : vertical;

@@ -74,6 +74,16 @@ TEST(BrokenGrid, ARuleBetweenTwoColumnsNeedsNoRows) {
     EXPECT_EQ(picture.row(300)[400], 255);
 }
 
+// Lines of text look like level rules in pieces, and so do the letters with which they begin.
+TEST(BrokenGrid, ACrossingOfTwoTextsIsNoGrid) {
+    GrayImage picture = GrayImage::create(size, size, 255).value();
+    for (int x = 100; x < 700; x += 5)
+        for (const int y : {100, 700}) fill(picture, x, y, x + 2, y + 2);
+    for (int y = 103; y < 700; y += 5) fill(picture, 400, y, 402, y + 2);
+    erase_broken_grid(picture, find_drawn_rules(build_ink_mask(picture)));
+    EXPECT_EQ(picture.row(303)[400], 0);
+}
+
 TEST(BrokenGrid, DotsToWriteOnStay) {
     GrayImage picture = draw_dots(0);
     erase_broken_grid(picture, find_drawn_rules(build_ink_mask(picture)));
