@@ -37,10 +37,13 @@ Box text_box(const BlockColumn& column, const Page& page) {
 // The edges of the columns on the page, one more than there are columns.
 std::vector<float> column_edges(const layout::TwoColumnBlock& block, const Page& page) {
     const auto width = static_cast<float>(page.width);
-    float print_left = width;
+    float print_left = width, print_right = 0;
     for (const Line& line : page.lines)
-        if (docx::is_print(line)) print_left = std::min(print_left, polygon_box(line.polygon).x0);
-    // Further to the left are the holes of a binder.
+        if (docx::is_print(line)) {
+            const Box text = polygon_box(line.polygon);
+            print_left = std::min(print_left, text.x0), print_right = std::max(print_right, text.x1);
+        }
+    // Further out are the holes of a binder or of a printer.
     std::vector<float> edges{std::max(0.03f * width, print_left - 0.03f * width)};
     for (std::size_t i = 1; i < block.columns.size(); ++i) {
         const float left = text_box(block.columns[i - 1], page).x1;
@@ -50,7 +53,7 @@ std::vector<float> column_edges(const layout::TwoColumnBlock& block, const Page&
         const float edge = list ? std::min(left, 0.45f * width) : (left + right) / 2;
         edges.push_back(std::max(edge, edges.back()));
     }
-    edges.push_back(0.97f * width);
+    edges.push_back(std::max(edges.back(), std::min(0.97f * width, print_right + 0.03f * width)));
     return edges;
 }
 
