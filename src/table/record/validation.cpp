@@ -16,6 +16,7 @@
 #include "wording/exam_text.h"
 #include "wording/folding.h"
 #include "wording/official_text.h"
+#include "wording/sentence.h"
 #include "wording/statement_text.h"
 
 namespace lumora::table {
@@ -34,6 +35,7 @@ struct CellTraits {
     bool prompt = false;     // a question or instruction
     bool question = false;   // a prompt that asks or leaves a blank
     bool prose = false;      // reads like a sentence
+    bool entry = false;      // "Người nhận: ..."
     bool lowercase = false;  // begins in the middle of a sentence
     bool value = false;
     bool heading = false;  // names a column of a data table
@@ -53,6 +55,7 @@ CellTraits describe_cell(const TableCell& cell, std::string_view text) {
     traits.prompt = wording::is_exam_prompt_text(text);
     traits.question = traits.prompt && (text.ends_with('?') || has_fill_in_blank(text));
     traits.prose = reads_like_prose(text, traits.words);
+    traits.entry = wording::is_labelled_entry(text);
     std::size_t position = 0;
     traits.lowercase = is_lowercase(next_character(text, position));
     traits.value = is_data_value_text(text);
@@ -212,7 +215,8 @@ TableVerdict judge_wired(const Evidence& evidence) {
         if (has_prompt) return {"wired_exam_box_rejected", 12, false};
         return {"wired_framed_box", 82, true};
     }
-    const bool prose = has_regions && columns.value == 0 && share_of(cells, &CellTraits::prose) >= 0.4f;
+    const bool prose = has_regions && columns.value == 0 && share_of(cells, &CellTraits::prose) >= 0.4f &&
+                       share_of(cells, &CellTraits::entry) < 0.5f;
     bool may_be_text = prose && table.rows <= 2 && !heading;
     if (table.rows == 1 && table.cols < 3) {
         if (heading) return {"wired_grid_valid", 85, true};
