@@ -25,32 +25,19 @@ std::size_t remark_rows(std::span<const Row> rows) {
     return 0;
 }
 
-class Centering {
-  public:
-    explicit Centering(const BodyContext& body)
-        : left_(body.text_area.left_x),
-          right_(body.text_area.right_x),
-          page_width_(body.page.width),
-          height_(body.text_area.line_height),
-          extra_gap_(body.text_area.extra_gap),
-          inset_(1.1f * height_) {}
+bool on_axis(const Row& row, float axis, const BodyContext& body) {
+    return std::fabs(row.box().center().x - axis) <= 0.5f * body.text_area.line_height;
+}
 
-    [[nodiscard]] bool on_axis(const Row& row, float axis) const {
-        return std::fabs(row.box().center().x - axis) <= 0.5f * height_;
-    }
-    [[nodiscard]] bool may_be_axis(float x) const { return is_centered(x, page_width_); }
-    // Stands off both margins.
-    [[nodiscard]] bool is_inset(const Row& row) const {
-        const Box box = row.box();
-        return box.x0 >= left_ + inset_ && box.x1 <= right_ - inset_;
-    }
-    [[nodiscard]] bool follows(const Row& above, const Row& row) const {
-        return row.box().y0 - above.box().y1 <= 0.9f * height_ + extra_gap_;
-    }
+// Whether the row stands off both margins.
+bool is_inset(const Row& row, const SynthesisContext& area) {
+    const float inset = 1.1f * area.line_height;
+    return row.box().x0 >= area.left_x + inset && row.box().x1 <= area.right_x - inset;
+}
 
-  private:
-    float left_, right_, page_width_, height_, extra_gap_, inset_;
-};
+bool follows(const Row& above, const Row& row, const SynthesisContext& area) {
+    return row.box().y0 - above.box().y1 <= 0.9f * area.line_height + area.extra_gap;
+}
 
 bool is_capitals(const Row& row) {
     return row.lines.size() == 1 && row.lines.front()->all_capitals;
@@ -84,23 +71,21 @@ bool breaks_early(const Row& row, const Row& next, const SynthesisContext& area)
 void mark_framed_notices(std::span<Row> rows, const BodyContext& body) {
     const float height = body.text_area.line_height;
     for (const Box& frame : body.page.frames) {
-        const auto on_axis = [&](const Row& row) {
-            return std::fabs(row.box().center().x - frame.center().x) <= 0.5f * height;
-        };
+        const auto is_centered = [&](const Row& row) { return on_axis(row, frame.center().x, body); };
         const auto is_short = [&](const Row& row) { return row.box().width() < 0.8f * frame.width(); };
         const auto inside = [&](const Row& row) { return frame.contains(row.box().center()); };
         const auto first = std::ranges::find_if(rows, inside);
         const auto end = std::find_if_not(first, rows.end(), inside);
         const auto short_rows = std::count_if(first, end, is_short);
         const auto centered =
-            std::count_if(first, end, [&](const Row& r) { return is_short(r) && on_axis(r); });
+            std::count_if(first, end, [&](const Row& r) { return is_short(r) && is_centered(r); });
         if (2 * centered <= short_rows) continue;
         std::vector<float> gaps;
         for (auto row = first; row != end && row + 1 != end; ++row)
             gaps.push_back((row + 1)->box().y0 - row->box().y1);
         const float usual_gap = percentile(std::move(gaps), 0.2);
         for (auto row = first; row != end; ++row) {
-            row->is_centered = on_axis(*row);
+            row->is_centered = is_centered(*row);
             row->begins_paragraph =
                 row != first && row->box().y0 - (row - 1)->box().y1 > usual_gap + 0.35f * height;
         }
@@ -108,26 +93,26 @@ void mark_framed_notices(std::span<Row> rows, const BodyContext& body) {
 }
 
 void mark_centered_rows(std::span<Row> rows, const BodyContext& body) {
-    const Centering centering(body);
+    const SynthesisContext& area = body.text_area;
     for (std::size_t i = 0; i < rows.size();) {
         const float axis = rows[i].box().center().x;
         std::size_t end = i;
         bool some_inset = false, some_differ = false;
         while (end < rows.size() && !rows[end].is_exam) {
             const std::size_t remark = remark_rows(rows.subspan(end));
-            if (end > i && !centering.follows(rows[end - 1], rows[end])) break;
-            if (!centering.on_axis(rows[end], axis)) break;
-            const bool inset = centering.is_inset(rows[end]);
+            if (end > i && !follows(rows[end - 1], rows[end], area)) break;
+            if (!on_axis(rows[end], axis, body)) break;
+            const bool inset = is_inset(rows[end], area);
             const bool may_be_full = is_capitals(rows[end]) || names_document(rows[i]);
             if (remark == 0 && (rows[end].lines.size() > 1 || !(inset || may_be_full))) break;
             some_inset = some_inset || inset;
-            some_differ = some_differ || std::fabs(rows[end].box().x0 - rows[i].box().x0) >
-                                             0.7f * body.text_area.line_height;
+            some_differ =
+                some_differ || std::fabs(rows[end].box().x0 - rows[i].box().x0) > 0.7f * area.line_height;
             end += std::max<std::size_t>(remark, 1);
         }
-        if (some_inset && some_differ && centering.may_be_axis(axis)) {
+        if (some_inset && some_differ && is_centered(axis, body.page.width)) {
             for (std::size_t k = i; k < end; ++k) rows[k].is_centered = true;
-            if (i > 0 && !centering.follows(rows[i - 1], rows[i])) rows[i].begins_paragraph = true;
+            if (i > 0 && !follows(rows[i - 1], rows[i], area)) rows[i].begins_paragraph = true;
         }
         i = std::max(end, i + 1);
     }

@@ -102,13 +102,8 @@ SynthesisContext measure_text_area(const std::vector<LineView>& lines, float lin
             right = text_right;
         }
     }
-    return {content_width,
-            line_height,
-            left,
-            right,
-            static_cast<float>(content_width) / (right - left),
-            false,
-            extra_line_gap(lines, line_height)};
+    const float scale = static_cast<float>(content_width) / (right - left);
+    return {content_width, line_height, left, right, scale, false, extra_line_gap(lines, line_height)};
 }
 
 // Where a table, text in columns or text beside a picture parts the page. Those with next to no space between
@@ -143,14 +138,6 @@ std::vector<LineList> split_into_bands(const std::vector<LineView>& lines, const
 
 bool covers(const Box& other, const Box& picture, float share) {
     return shared_area(other, picture) / std::max(box_area(picture), 1.0f) > share;
-}
-
-// Those that the layout model missed, since they were read as text.
-void add_signatures(const Page& page, std::vector<LayoutRegion>& regions) {
-    const float line_height = usual_line_height(page.lines);
-    for (const Line& line : page.lines)
-        if (is_signature(line, page.lines, line_height))
-            regions.push_back({"", "figure", LayoutRole::Figure, line.polygon, line.score});
 }
 
 // The model finds some seals in pieces, and some signatures twice: whole, and a loop of them.
@@ -258,14 +245,17 @@ std::vector<Box> take_text_frames(std::vector<PlacedTable>& tables, float width)
 
 std::vector<LayoutRegion> final_regions(const Page& page, const Pictures& pictures, float width) {
     std::vector<LayoutRegion> regions = page.layout_regions;
-    std::erase_if(regions, [](const LayoutRegion& region) { return region.label == stamp_label; });
     std::erase_if(regions, [&](const LayoutRegion& region) {
         const bool picture = region.role == LayoutRole::Figure || region.role == LayoutRole::Seal;
-        return is_manual_image(region) ||
+        return region.label == stamp_label || is_manual_image(region) ||
                (picture && (table::any_region_contains_center(pictures, region.polygon) ||
                             is_binding(polygon_box(region.polygon), page, width)));
     });
-    add_signatures(page, regions);
+    // The layout model misses signatures that read as text.
+    const float line_height = usual_line_height(page.lines);
+    for (const Line& line : page.lines)
+        if (is_signature(line, page.lines, line_height))
+            regions.push_back({"", "figure", LayoutRole::Figure, line.polygon, line.score});
     drop_parts_of_pictures(regions);
     for (const LayoutRegion* picture : pictures) regions.push_back(*picture);
     return regions;

@@ -95,6 +95,21 @@ bool is_even(const cv::Mat& field) {
     return std::max({deviation[0], deviation[1], deviation[2]}) < most;
 }
 
+// The bars of a code are of one height, with blanks as wide as several of them.
+std::vector<cv::Rect> join_bars(const std::vector<preprocess::MaskPart>& parts) {
+    std::vector<cv::Rect> joined;
+    for (const preprocess::MaskPart& part : parts) {
+        const auto home = std::ranges::find_if(joined, [&](const cv::Rect& other) {
+            const cv::Rect& own = part.box;
+            const cv::Size both = (own | other).size();
+            return both.height < std::min(own.height, other.height) + 3 &&
+                   both.width - own.width - other.width < own.height;
+        });
+        home == joined.end() ? joined.push_back(part.box) : void(*home |= part.box);
+    }
+    return joined;
+}
+
 // Seeks what is as wide and high as several letters and too dense for text or the strokes of a pen.
 class PictureSearch {
   public:
@@ -125,8 +140,8 @@ class PictureSearch {
         print.setTo(0, text);
         if (!taken.empty()) print.setTo(0, taken(inside));
         const cv::Mat joined = preprocess::closed(print, static_cast<int>(letter_) | 1);
-        for (const preprocess::MaskPart& part : preprocess::find_parts(joined).all) {
-            const cv::Rect own = part.box, whole = own + inside.tl();
+        for (const cv::Rect& own : join_bars(preprocess::find_parts(joined).all)) {
+            const cv::Rect whole = own + inside.tl();
             if (std::min(own.width, own.height) < least_side * letter_ ||
                 cv::countNonZero(print(own)) < least_print * own.area() ||
                 highest_stretch(print(own)) < 1.5 * letter_ ||  // lines of text that read badly

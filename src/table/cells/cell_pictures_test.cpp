@@ -69,7 +69,8 @@ TEST(CellPictures, EndAboveTheLineBelowACode) {
     RgbImage page = *RgbImage::create(1000, 600);
     cv::Mat pixels = preprocess::mat_view(page);
     pixels.setTo(cv::Scalar::all(255));
-    for (int x = 200; x < 600; x += 12) cv::rectangle(pixels, {x, 100, 6, 100}, {}, cv::FILLED);
+    for (int x = 200; x < 600; x += x == 344 ? 72 : 12)  // with a wide blank
+        cv::rectangle(pixels, {x, 100, 6, 100}, {}, cv::FILLED);
     cv::putText(pixels, "Ma ve/TicketID: 60571947", {400, 230}, cv::FONT_HERSHEY_SIMPLEX, 0.9, {}, 3);
     Line line{.polygon = box_polygon({398, 204, 780, 234}), .text = "Mã vé/TicketlD: 60571947"};
     line.score = 0.3f;
