@@ -24,10 +24,11 @@ WiredTableResult find_wired_tables(const PagePicture& page, std::uint64_t page_i
     for (const Line& line : lines)
         if (is_turned(line.polygon)) turned.push_back(polygon_box(line.polygon));
     const bool is_cut = may_be_cut_out(page, regions);
-    if (turned.empty() && !is_cut) return detect_wired_tables(page.rules(), page_index, lines, regions);
+    if (turned.empty() && !is_cut)
+        return detect_wired_tables(page.rules(), page.gray, page_index, lines, regions);
     DrawnRules rules = turned.empty() ? page.rules() : page.find_rules_without(turned);
     if (is_cut) close_cut_frame(rules, lines);
-    return detect_wired_tables(rules, page_index, lines, regions);
+    return detect_wired_tables(rules, page.gray, page_index, lines, regions);
 }
 
 // Lines of text green, cells blue.

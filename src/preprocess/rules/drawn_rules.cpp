@@ -67,7 +67,7 @@ DrawnRules find_drawn_rules(InkMaskImage mask) {
     horizontal = join_leaning_pieces(merge_rule_pieces(std::move(horizontal), 8, true));
     drop_doubles(horizontal);
     std::vector<RuleSegment> vertical = find_rules_in_rows(turned, h, w, min_vertical, horizontal);
-    find_broken_rules({transposed(mask.grey, w, h), turned, h, w}, min_vertical, vertical);
+    find_broken_rules({transposed(mask.grey, w, h), turned, h, w, false}, min_vertical, vertical);
     vertical = join_leaning_pieces(merge_rule_pieces(std::move(vertical), 6, false));
     drop_doubles(vertical);
     drop_columns_of_strokes(vertical, horizontal, turned, w, h);

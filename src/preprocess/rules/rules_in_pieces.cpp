@@ -34,7 +34,8 @@ class Streaks {
     explicit Streaks(const InkPlane& plane)
         : plane_(plane),
           step_(longer_side(plane) / 875),
-          smeared_(plane.grey, plane.width, longer_side(plane) / 100, 2 * margin()) {}
+          smeared_(plane.grey, plane.width, longer_side(plane) / 100, 2 * margin()),
+          hidden_(plane.level ? 20 : 255) {}
 
     // How many rows at the edges of the picture can't be judged.
     [[nodiscard]] int margin() const { return step_ * side_rows + 2; }
@@ -57,7 +58,7 @@ class Streaks {
             below[i] = smeared(y + 1 + (i + 1) * step_);
         }
         const std::uint8_t *before = smeared(y - 1), *own = smeared(y), *after = smeared(y + 1);
-        const int w = plane_.width;
+        const int w = plane_.width, hidden = hidden_;
         const std::uint8_t* grey = plane_.grey.data() + std::size_t(y) * w;
         const std::uint8_t* ink = plane_.ink.data() + std::size_t(y) * w;
         const std::uint8_t *ink_above = ink - w, *ink_below = ink + w, *grey_above = grey - w,
@@ -74,7 +75,7 @@ class Streaks {
             const std::uint8_t dot_level = darker(darker(grey_above[x], grey[x]), grey_below[x]);
             const bool streak = (side - core > contrast) & (2 * (paper - side) < paper - core);
             const bool dot = dot_level < paper - 2 * contrast;
-            const bool letter = (ink_above[x] | ink[x] | ink_below[x]) != 0;
+            const bool letter = ((ink_above[x] | ink[x] | ink_below[x]) != 0) | (paper - side > hidden);
             marks[x] = static_cast<std::uint8_t>(streak ? Gap + dot : Paper + letter);
             count += streak;
         }
@@ -84,6 +85,7 @@ class Streaks {
     const InkPlane& plane_;
     int step_;  // from a streak to the first row beside it, and to the next ones
     SmearedRows smeared_;
+    int hidden_;  // text so much darker than paper hides a level rule close to it
 };
 
 // Whether the piece, some pixel off `y` at most, has a stroke through its middle but not through its ends.

@@ -13,6 +13,7 @@ struct InkPlane {
     std::span<const std::uint8_t> ink;   // the same, 1: ink
     int width = 0;
     int height = 0;
+    bool level = true;  // as the page's rows; else its columns
 };
 
 // Adds the rules along the rows of a plane that are dashed, dotted, or left in pieces of any size by a bad

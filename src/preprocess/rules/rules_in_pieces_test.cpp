@@ -52,6 +52,13 @@ TEST(RulesInPieces, MayBeTooPaleForInk) {
     EXPECT_TRUE(covers(page.find(), 120, 100, 700));
 }
 
+TEST(RulesInPieces, GoOnBesideText) {
+    Page page;
+    page.fill(100, 120, 700, 122, 215);
+    for (int x = 200; x < 500; x += 9) page.fill(x, 90, x + 4, 118);
+    EXPECT_TRUE(covers(page.find(), 120, 100, 700));
+}
+
 TEST(RulesInPieces, EndWhereACellSpansOthers) {
     Page page;
     for (int x = 100; x < 700; x += 5)

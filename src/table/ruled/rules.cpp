@@ -37,8 +37,8 @@ int count_ink(const WiredRules& page, const PixelRect& area) {
     return cv::countNonZero(ink(preprocess::box_of(area) & cv::Rect({}, ink.size())));
 }
 
-WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> lines) {
-    WiredRules rules{drawn.ink, drawn.horizontal, drawn.vertical, drawn.width, drawn.height};
+WiredRules extract_wired_rules(const DrawnRules& drawn, const GrayImage& gray, std::span<const Line> lines) {
+    WiredRules rules{drawn.ink, drawn.horizontal, drawn.vertical, drawn.width, drawn.height, gray.bytes()};
     const std::vector<Box> boxes = collect_text_boxes(lines);
     drop_rows_of_letters(rules, boxes);
     drop_letters(rules.vertical, lines);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/geometry.h"
+#include "base/image.h"
 #include "preprocess/rules/drawn_rules.h"
 #include "store/records.h"
 
@@ -23,12 +24,15 @@ struct WiredRules {
     std::vector<RuleSegment> vertical;
     int width = 0;
     int height = 0;
+    std::span<const std::uint8_t> gray = {};  // the page, which also shows rules too pale for ink
 };
 
 // The pixels of ink in a part of the page, or of what lies around it.
 [[nodiscard]] int count_ink(const WiredRules& page, const PixelRect& area);
 
-// The text of `lines` tells strokes of letters from rules. `drawn` must outlive the result.
-[[nodiscard]] WiredRules extract_wired_rules(const DrawnRules& drawn, std::span<const Line> lines);
+// The text of `lines` tells strokes of letters from rules. `drawn` and `gray` must outlive the
+// result.
+[[nodiscard]] WiredRules extract_wired_rules(const DrawnRules& drawn, const GrayImage& gray,
+                                             std::span<const Line> lines);
 
 }  // namespace lumora::table

@@ -371,11 +371,11 @@ void drop_tables_read_twice(std::vector<Table>& tables) {
 
 }  // namespace
 
-WiredTableResult detect_wired_tables(const DrawnRules& drawn, std::uint64_t page_index,
+WiredTableResult detect_wired_tables(const DrawnRules& drawn, const GrayImage& gray, std::uint64_t page_index,
                                      std::span<const Line> lines, std::span<const LayoutRegion> regions) {
     WiredTableResult result;
     if (drawn.width < 100 || drawn.height < 100) return result;
-    const WiredRules page = extract_wired_rules(drawn, lines);
+    const WiredRules page = extract_wired_rules(drawn, gray, lines);
 
     std::vector<RuleSegment> free = preprocess::join_worn_rules(page.horizontal);
     const std::vector<RuleSegment> vertical = preprocess::join_worn_rules(page.vertical);

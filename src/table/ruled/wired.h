@@ -16,8 +16,8 @@ struct WiredTableResult {
 
 // Finds the tables of a page that are drawn with rules. Lines and regions are in pixels of the picture
 // that the rules were found in.
-[[nodiscard]] WiredTableResult detect_wired_tables(const DrawnRules& drawn, std::uint64_t page_index,
-                                                   std::span<const Line> lines,
+[[nodiscard]] WiredTableResult detect_wired_tables(const DrawnRules& drawn, const GrayImage& gray,
+                                                   std::uint64_t page_index, std::span<const Line> lines,
                                                    std::span<const LayoutRegion> regions = {});
 
 }  // namespace lumora::table

@@ -124,45 +124,45 @@ class CellBuilder {
         return missing >= fewest && 4 * missing >= parted;
     }
 
-    // Whether there is ink along an edge: straight through any text, or here and there beside the texts that
-    // stand on it. In a merged cell that place is blank.
     [[nodiscard]] bool is_drawn(const Edge& edge) const {
-        constexpr int shortest = 12, block = 8, rim = 10;  // of the rules that it ends at
-        if (edge.length() < shortest) return true;         // too short to tell
-        const int inset = std::min(edge.length() / 8, rim);
-        int blocks = 0, free = 0;
-        const auto count_inked = [&](int beside) {
-            int inked = 0;
-            blocks = free = 0;
-            for (int from = edge.start + inset; from + block <= edge.end - inset; from += block, ++blocks) {
-                const Edge piece{edge.at + beside, from, from + block, edge.level};
-                if (touches_text(piece)) continue;
-                ++free;
-                inked += has_ink_near(piece);
-            }
-            return inked;
-        };
-        int inked = count_inked(0);
-        // Letters reach beyond their text, so that a few places tell only together.
-        int least = 5 * free > blocks ? (free + 4) / 5 : std::max(free, 1);
-        if (inked >= least && !edge.level && text_runs_across(edge))  // by "q", whose tail is ink
-            least = std::max(least, (free + 1) / 2);
-        constexpr int away = 2 * reach + 1;
-        if (inked >= least) inked -= std::min(count_inked(-away), count_inked(away));  // of tinted paper
-        return inked >= least || has_rule(edge) || (!edge.level && has_dots(edge));
+        constexpr int shortest = 12;  // a lower or narrower cell is too small to tell
+        return edge.length() < shortest || has_rule(edge) || has_stroke(edge);
     }
 
-    // Whether dots stand below each other all along an upright edge, with nothing beside them as in letters.
-    [[nodiscard]] bool has_dots(const Edge& edge) const {
-        constexpr int rim = 5, block = 8;
-        const auto is_dotted = [&](int x, int y) {
-            return count_ink(page_, {x - 1, y, 3, block}) && !count_ink(page_, {x - 3, y, 1, block}) &&
-                   !count_ink(page_, {x + 3, y, 1, block});
+    // Whether the page is darker along an edge than on both sides of it, outside of texts and wherever these
+    // sides are paper: so are dots and the palest rules. The darkest pixels of each short piece are compared.
+    [[nodiscard]] bool has_stroke(const Edge& edge) const {
+        constexpr int piece = 8, letter = 40, darkest_paper = 100, rim = 6;
+        constexpr int most = 30;  // of contrast; a fax loses many dots, but those left are black
+        // Stems and tails of letters may stand where an upright rule would go on, but they are thicker.
+        const bool is_crossed = !edge.level && text_runs_across(edge);
+        const int least = is_crossed ? most : 8, beside = is_crossed ? 3 : 6;
+        std::vector<int> free;  // where pieces begin that are in no text
+        int all = 0;
+        for (int from = edge.start + rim; from + piece <= edge.end - rim; from += piece / 2, ++all)
+            if (!edge.level || !touches_text({edge.at, from, from + piece, true}, -inside))
+                free.push_back(from);
+        if (page_.gray.empty() || free.empty()) return false;
+        const std::ptrdiff_t along = edge.level ? 1 : page_.width, across = edge.level ? page_.width : 1;
+        const auto darkest = [&](int at, int from) {
+            const std::uint8_t* pixel = page_.gray.data() + at * across + from * along;
+            std::uint8_t level = 255;
+            for (int i = 0; i < piece; ++i, pixel += along) level = std::min(level, *pixel);
+            return int{level};
         };
-        for (int x = edge.at - reach; x <= edge.at + reach; ++x) {
-            int y = edge.start + rim;
-            while (y + block <= edge.end - rim && is_dotted(x, y)) y += block;
-            if (y + block > edge.end - rim) return true;
+        const int last = (edge.level ? page_.height : page_.width) - beside - 1;
+        for (int at = std::max(edge.at - reach, beside); at <= std::min(edge.at + reach, last); ++at) {
+            std::vector<int> sides;
+            for (const int from : free)
+                sides.push_back(std::min(darkest(at - beside, from), darkest(at + beside, from)));
+            const int paper = std::max(std::ranges::max(sides) - letter, darkest_paper);
+            int seen = 0, contrast = 0;
+            for (std::size_t i = 0; i < free.size(); ++i) {
+                const bool is_beside_letter = sides[i] < paper;
+                seen += is_crossed || !is_beside_letter;
+                if (!is_beside_letter) contrast += std::clamp(sides[i] - darkest(at, free[i]), -most, most);
+            }
+            if (6 * seen > all && contrast >= least * seen) return true;
         }
         return false;
     }
@@ -177,12 +177,6 @@ class CellBuilder {
                        ? meets(box.y0, box.y1, at - around, at + around) && meets(box.x0, box.x1, start, end)
                        : meets(box.x0, box.x1, at - around, at + around) && meets(box.y0, box.y1, start, end);
         });
-    }
-
-    [[nodiscard]] bool has_ink_near(const Edge& edge) const {
-        const int from = edge.at - reach, width = 2 * reach + 1;
-        return 0 < count_ink(page_, edge.level ? PixelRect{edge.start, from, edge.length(), width}
-                                               : PixelRect{from, edge.start, width, edge.length()});
     }
 
     // Whether rules that were found cover most of an edge, also where a tilted one leaves its line.

@@ -22,13 +22,23 @@ DrawnRules find_rules(const PageDrawer& page) {
 }
 
 std::vector<Table> find_tables(const PageDrawer& page) {
-    return detect_wired_tables(find_rules(page), 0, page.lines()).tables;
+    return detect_wired_tables(find_rules(page), to_gray(page.image()), 0, page.lines()).tables;
 }
 
 std::vector<std::string> cell_texts(const Table& table) {
     std::vector<std::string> texts;
     for (const TableCell& cell : table.cells) texts.push_back(cell.text);
     return texts;
+}
+
+// How many cells a grid has on a page of 1650 x 2340 pixels with this ink.
+std::size_t count_cells(const WiredGrid& grid, std::span<const std::uint8_t> ink, std::span<const Line> lines,
+                        std::vector<RuleSegment> horizontal = {}) {
+    std::vector<std::uint8_t> gray;
+    for (const std::uint8_t dark : ink) gray.push_back(dark ? 0 : 255);
+    const WiredRules page{
+        .ink = ink, .horizontal = std::move(horizontal), .width = 1650, .height = 2340, .gray = gray};
+    return build_wired_cells(grid, page, lines, "t").size();
 }
 
 void expect_box(const Table& table, Box expected) {
@@ -411,37 +421,49 @@ TEST(WiredTables, DotsBesideTextPartCells) {
         for (const int y : {400, 460, 520}) ink[std::size_t(y) * 1650 + x] = y != 460 || x >= 600;
     for (int y = 400; y < 520; ++y)
         for (const int x : grid.columns) ink[std::size_t(y) * 1650 + x] = 1;
-    const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
     PageDrawer texts(1, 1);
     texts.text("Thứ Ba", {240, 458, 360, 505});
-    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 3u);
+    EXPECT_EQ(count_cells(grid, ink, texts.lines()), 3u);
     for (int x = 200; x < 600; x += 6) ink[std::size_t{460} * 1650 + x] = 1;
-    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 4u);
+    EXPECT_EQ(count_cells(grid, ink, texts.lines()), 4u);
+}
+
+// A photograph shows rules hardly darker than paper, and letters that reach down to them.
+TEST(WiredTables, PalePiecesBesideLettersPartRows) {
+    PageDrawer page(1650, 2340);
+    const std::vector<int> columns{150, 400, 700, 950, 1200, 1500};
+    for (const int x : columns) page.vertical(x, 300, 600);
+    for (int y = 300; y <= 600; y += 50) page.fill(150, y, 1500, y + 2, {232, 232, 232});
+    for (int y = 300; y < 600; y += 50)
+        for (const int x : columns) {
+            if (x == columns.back()) break;
+            for (int letter = x + 10; letter < x + 200; letter += 9)
+                page.fill(letter, y + 14, letter + 3, y + (letter % 4 ? 40 : 49), testing::black);
+            page.text("Cận nghèo", {x + 10.f, y + 14.f, x + 200.f, y + 44.f});
+        }
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().cells.size(), 30u);
 }
 
 // A page that isn't quite straight: its rules lie lower on the right.
 TEST(WiredTables, HangingRulesPartRows) {
     const WiredGrid grid{.rows = {400, 460, 520}, .columns = {200, 600, 800}};
     std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
-    const WiredRules page{
-        .ink = ink, .horizontal = {{.pos = 468, .start = 600, .end = 800}}, .width = 1650, .height = 2340};
     std::fill_n(&ink[std::size_t{460} * 1650 + 200], 400, 1);
     for (int y = 400; y < 520; ++y) ink[std::size_t(y) * 1650 + 600] = 1;
-    EXPECT_EQ(build_wired_cells(grid, page, {}, "t").size(), 4u);
+    EXPECT_EQ(count_cells(grid, ink, {}, {{.pos = 468, .start = 600, .end = 800}}), 4u);
 }
 
 // Texts hide all dots of a low row, but not the rule that was found of them, unless they stand on it.
 TEST(WiredTables, DottedRulesBetweenLongTextsPartRows) {
     const WiredGrid grid{.rows = {400, 430, 460}, .columns = {200, 600}};
     const std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
-    const WiredRules page{.ink = ink,
-                          .horizontal = {{.pos = 430, .start = 180, .end = 900, .kind = RuleKind::Broken}},
-                          .width = 1650,
-                          .height = 2340};
+    const RuleSegment dotted{.pos = 430, .start = 180, .end = 900, .kind = RuleKind::Broken};
     for (const auto& [top, cells] : {std::pair{403.0f, 2u}, {417.0f, 1u}}) {
         PageDrawer texts(1, 1);
         texts.text("Thành phố Hồ Chí Minh", {205, top, 595, top + 26});
-        EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), cells);
+        EXPECT_EQ(count_cells(grid, ink, texts.lines(), {dotted}), cells);
     }
 }
 
@@ -450,38 +472,35 @@ TEST(WiredTables, DottedRulesBetweenLongTextsPartRows) {
 TEST(WiredTables, DotsUnderTextPartCells) {
     const WiredGrid grid{.rows = {400, 450}, .columns = {200, 600, 1100}};
     std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
-    const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
     PageDrawer texts(1, 1);
     texts.text("12Vân", {560, 402, 680, 448});
-    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 1u);
+    EXPECT_EQ(count_cells(grid, ink, texts.lines()), 1u);
     for (int y = 402; y < 450; y += 6) ink[std::size_t(y) * 1650 + 601] = 1;
-    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 2u);
+    EXPECT_EQ(count_cells(grid, ink, texts.lines()), 2u);
     for (int y = 402; y < 450; y += 6) std::fill_n(ink.begin() + std::ptrdiff_t{y} * 1650 + 594, 14, 1);
-    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 1u);
+    EXPECT_EQ(count_cells(grid, ink, texts.lines()), 1u);
 }
 
 // "cơ quan" in a merged cell: the tail of the q reaches below the text, where the rule would go on.
 TEST(WiredTables, TheTailOfALetterPartsNoCell) {
     const WiredGrid grid{.rows = {400, 482}, .columns = {200, 600, 1100}};
     std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
-    const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
     PageDrawer texts(1, 1);
     texts.text("cơ quan", {540, 413, 660, 441});
     for (int y = 413; y < 448; ++y) ink[std::size_t(y) * 1650 + 599] = 1;
-    EXPECT_EQ(build_wired_cells(grid, page, texts.lines(), "t").size(), 1u);
+    EXPECT_EQ(count_cells(grid, ink, texts.lines()), 1u);
 }
 
 // What was read of a dotted rule doesn't hide its dots.
 TEST(WiredTables, DotsReadAlongWithTextPartCells) {
     const WiredGrid grid{.rows = {400, 440, 480}, .columns = {200, 500}};
     std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
-    const WiredRules page{.ink = ink, .width = 1650, .height = 2340};
     for (int x = 200; x < 500; x += 6) ink[std::size_t{440} * 1650 + x] = 1;
     Line line{.polygon = box_polygon({200, 406, 500, 444}), .text = "..... 6 ......", .score = 0.9f};
     for (const auto& [x0, x1, text] : {std::tuple{200, 330, "....."}, {340, 360, "6"}, {370, 500, "......"}})
         line.words.push_back(
             {.span = WordSpan{.x0 = float(x0), .y0 = 406, .x1 = float(x1), .y1 = 444, .text = text}});
-    EXPECT_EQ(build_wired_cells(grid, page, {{line}}, "t").size(), 2u);
+    EXPECT_EQ(count_cells(grid, ink, {{line}}), 2u);
 }
 
 TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
@@ -767,7 +786,7 @@ TEST(WiredTables, EdgesOfAPictureAreNoTableButAnEmptyFormIs) {
 TEST(WiredTables, LeavesLongRulesOutsideTables) {
     PageDrawer page(1200, 1000);
     page.horizontal(300, 100, 320).horizontal(500, 100, 250);
-    const WiredTableResult result = detect_wired_tables(find_rules(page), 0, {});
+    const WiredTableResult result = detect_wired_tables(find_rules(page), to_gray(page.image()), 0, {});
     EXPECT_TRUE(result.tables.empty());
     ASSERT_EQ(result.free_horizontal_rules.size(), 1u);
     EXPECT_NEAR(result.free_horizontal_rules[0].y0, 300, 1);
@@ -776,7 +795,8 @@ TEST(WiredTables, LeavesLongRulesOutsideTables) {
     PageDrawer list(1200, 1000);
     for (const int y : {300, 360}) list.horizontal(y, 100, 1100);
     for (const int x : {200, 215}) list.vertical(x, 300, 360);
-    EXPECT_EQ(detect_wired_tables(find_rules(list), 0, {}).free_horizontal_rules.size(), 2u);
+    EXPECT_EQ(
+        detect_wired_tables(find_rules(list), to_gray(list.image()), 0, {}).free_horizontal_rules.size(), 2u);
 }
 
 }  // namespace
