@@ -28,10 +28,6 @@ constexpr int enough_pieces = 150;  // fewer are a title or two, which may well 
 constexpr int page_of_prose = 600;  // as much text is never all bold
 constexpr float least_bold_share = 0.02f;
 
-bool is_in_capitals(const Word& word) {
-    return count_letters(word.text) > 0 && to_upper(word.text) == word.text;
-}
-
 // Copies and photographs thicken all letters, so that plain ones look bold. Bold ones are heavier still:
 // the page itself tells where they begin.
 void weigh_against_page(std::vector<std::vector<Word>>& lines, const std::vector<bool>& sans) {
@@ -67,16 +63,20 @@ void weigh_against_page(std::vector<std::vector<Word>>& lines, const std::vector
         }
 }
 
-// "Câu" before the numbers of all questions, "A." to "D." before all answers: labels look alike, and many
-// together tell what a single letter can't.
+// "Câu" before the numbers of all questions, "A." to "D." before all answers, the letters above the words of
+// an index: labels look alike, and many together tell what a single letter can't.
 std::vector<std::vector<Word*>> find_labels(std::vector<std::vector<Word>>& lines) {
     constexpr std::size_t fewest = 3;
+    constexpr float lone_capital = 12;  // what a plain one can show of bold
     std::map<std::string, std::vector<Word*>> groups;
     for (std::vector<Word>& words : lines) {
-        if (words.size() < 2 || words[0].evidence.pieces == 0) continue;
+        if (words.empty() || words[0].evidence.pieces == 0) continue;
         const std::string& text = words[0].text;
         const bool answer = text.size() == 2 && text[0] >= 'A' && text[0] <= 'D' && text[1] == '.';
-        if (answer || is_ordinal(words[1].text)) groups[answer ? "A." : text].push_back(&words[0]);
+        const bool alone = count_shown_letters(words) == 1;
+        if (alone) words[0].evidence.bold -= lone_capital;
+        if (alone || answer || (words.size() > 1 && is_ordinal(words[1].text)))
+            groups[alone ? "A" : answer ? "A." : text].push_back(&words[0]);
     }
     std::vector<std::vector<Word*>> labels;
     for (auto& [text, words] : groups)
@@ -97,7 +97,8 @@ void judge_together(std::span<Word* const> labels) {
 
 // Most figures are plain, and one alone in its cell has no neighbours to correct a hint of a style.
 void doubt_few_letters(std::vector<Word>& words) {
-    const bool few = count_shown_letters(words) < enough_letters;
+    const std::size_t letters = count_shown_letters(words);
+    const bool few = letters > 1 && letters < enough_letters;  // see `lone_capital` for a single one
     const bool figures = std::ranges::all_of(words, [](const Word& w) { return count_letters(w.text) == 0; });
     if (!few && !figures) return;
     for (Word& word : words)
@@ -113,7 +114,7 @@ void heed_neighbours(std::vector<std::vector<Word>>& lines, const std::vector<Bo
     constexpr float most = 20, weight = 0.5f;
     std::vector<float> own(lines.size());
     for (std::size_t i = 0; i < lines.size(); ++i)
-        if (lines[i].size() <= most_words)
+        if (lines[i].size() <= most_words && count_shown_letters(lines[i]) > 1)
             for (const Word& word : lines[i]) own[i] += word.evidence.bold;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         float sum = 0, count = 0;

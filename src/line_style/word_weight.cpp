@@ -67,13 +67,23 @@ cv::Range find_letter_rows(const cv::Mat& ink) {
     cv::Mat sums;
     cv::reduce(ink, sums, 1, cv::REDUCE_SUM, CV_32F);
     cv::blur(sums, sums, {1, 3}, {-1, -1}, cv::BORDER_CONSTANT);
+    // A rule below the letters, or that of a cell, stands apart from them.
+    cv::Range letters(0, 0);
+    double held = 0;
+    for (int y = 0, first = 0; y <= ink.rows; ++y) {
+        if (y < ink.rows && sums.at<float>(y) > 0) continue;
+        const double own = y > first ? cv::sum(sums.rowRange(first, y))[0] : 0;
+        if (own > held) held = own, letters = {first, y};
+        first = y + 1;
+    }
+    if (letters.empty()) return letters;
     double most = 0;
-    cv::minMaxLoc(sums, nullptr, &most);
+    cv::minMaxLoc(sums.rowRange(letters), nullptr, &most);
     cv::Range rows;
     // In a word or two the feet of the letters alone can hold most of the ink.
-    for (const double share : {0.45, 0.3, 0.2}) {
-        rows = {ink.rows, 0};
-        for (int y = 0; y < ink.rows; ++y)
+    for (const double share : {0.5, 0.3, 0.2}) {
+        rows = {letters.end, letters.start};
+        for (int y = letters.start; y < letters.end; ++y)
             if (sums.at<float>(y) > share * most) {
                 rows.start = std::min(rows.start, y);
                 rows.end = y + 1;
@@ -153,6 +163,10 @@ bool has_leader(const Word& word) {
     return word.text.contains("...") || word.text.contains("…") || word.text.contains("___");
 }
 
+bool is_in_capitals(const Word& word) {
+    return count_letters(word.text) > 0 && to_upper(word.text) == word.text;
+}
+
 bool is_ordinal(std::string_view text) {
     const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
     return digits >= 1 && digits <= 3 && digits + 1 == text.size() &&
@@ -166,7 +180,7 @@ std::size_t count_shown_letters(const std::vector<Word>& words) {
 }
 
 void weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans) {
-    if (count_shown_letters(words) < 2) return;
+    if (count_shown_letters(words) < 2 && std::ranges::none_of(words, is_in_capitals)) return;
     const std::optional<ScaledRow> row = scale_row(image, words);
     if (!row) return;
     for (Word& word : words) {
