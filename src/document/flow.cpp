@@ -38,7 +38,7 @@ bool goes_on(const ParagraphBlock& last, const ParagraphBlock& next, bool at_the
     std::size_t position = 0;
     const char32_t c = next_character(start, position);
     if (is_lowercase(c) || std::u32string_view(U"),.;]").find(c) != std::u32string_view::npos) return true;
-    return at_the_break && is_upper_or_digit(c);
+    return at_the_break && is_upper_or_digit(c) && last.bold == next.bold;
 }
 
 // Whether the first word of `next` had room at the end of `last`.

@@ -225,7 +225,7 @@ std::uint64_t size_of(const SizedParagraph& p, const DocumentSizes& sizes) {
     }
     // The name on a certificate, the title of an article that stands at the top like a running head.
     const float much_larger = p.paragraph->bold ? 1.2f : 1.35f;
-    const bool display = p.printed && p.paragraph->line_count <= 2 &&
+    const bool display = p.printed && p.paragraph->line_count <= (p.paragraph->bold ? 3 : 2) &&
                          *p.printed > much_larger * static_cast<float>(sizes.body) / 2;
     if (p.is_side_text && !display) return std::min(own, sizes.body);
     // Footnotes and the small print of a form.

@@ -105,6 +105,14 @@ std::size_t count_prefixes(const Group& group) {
         std::ranges::count_if(group, [](const Candidate& c) { return c.number.prefixed; }));
 }
 
+// "189, 259," above "309" in the last column of an index.
+bool ends_a_line(const Page& page, const Candidate& candidate) {
+    const Line& number = page.lines[candidate.line];
+    const Line* above = find_neighbour(page, number, Band::Bottom);
+    const Box own = polygon_box(number.polygon);
+    return above && above->text.ends_with(',') && own.y0 - polygon_box(above->polygon).y1 < own.height();
+}
+
 bool is_believable(const Group& group, std::span<const Page> run) {
     const std::size_t run_length = run.size();
     if (count_prefixes(group) >= 1 || group.front().own_place) return true;
@@ -117,7 +125,8 @@ bool is_believable(const Group& group, std::span<const Page> run) {
     const bool only_page = run_length == 1;
     const bool all_but_the_first =
         first.page == 1 && run_length == count_pages(group) + 1 && first.number.value > 1;
-    return (only_page || all_but_the_first) && first.number.value <= largest_lone_number;
+    return (only_page || all_but_the_first) && first.number.value <= largest_lone_number &&
+           !ends_a_line(run[first.page], first);
 }
 
 void strip_run(std::span<Page> run) {
@@ -179,6 +188,23 @@ std::optional<Band> margin_band(const Page& page, const Line& line, float widest
     if (!(box.height() > 0 && box.height() <= 0.035f * height)) return std::nullopt;
     if (inside_other_content(page, center)) return std::nullopt;
     return top ? Band::Top : Band::Bottom;
+}
+
+// The next text towards the middle of the page, above or below the line.
+const Line* find_neighbour(const Page& page, const Line& line, Band band) {
+    const Box own = polygon_box(line.polygon);
+    const Line* nearest = nullptr;
+    float least = 0;
+    for (const Line& other : page.lines) {
+        const Box box = polygon_box(other.polygon);
+        const float way =
+            band == Band::Top ? box.center().y - own.center().y : own.center().y - box.center().y;
+        const bool beside = way < 0.5f * own.height() || !(shared_length(own.x0, own.x1, box.x0, box.x1) > 0);
+        if (beside || (nearest && way >= least)) continue;
+        nearest = &other;
+        least = way;
+    }
+    return nearest;
 }
 
 bool repeat_one_form(std::span<const Page* const> pages) {

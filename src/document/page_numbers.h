@@ -14,6 +14,9 @@ enum class Band { Top, Bottom };
 // The margin that a low line stands in, when it takes at most this share of the page's width.
 [[nodiscard]] std::optional<Band> margin_band(const Page& page, const Line& line, float widest);
 
+// The next text towards the middle of the page, above or below the line.
+[[nodiscard]] const Line* find_neighbour(const Page& page, const Line& line, Band band);
+
 // Whether the pages are one form filled in several times, as receipts and letters of one office are:
 // a good part of the text between the margins stands on all of them, at about the same height.
 [[nodiscard]] bool repeat_one_form(std::span<const Page* const> pages);

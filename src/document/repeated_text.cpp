@@ -150,23 +150,6 @@ bool runs_through(Pages pages, Repeated& repeated) {
     return std::cmp_equal(count, std::ranges::count_if(pages.subspan(first), is_written));
 }
 
-// The next text towards the middle of the page, above or below the line.
-const Line* find_neighbour(const Page& page, const Line& line, Band band) {
-    const Box own = polygon_box(line.polygon);
-    const Line* nearest = nullptr;
-    float least = 0;
-    for (const Line& other : page.lines) {
-        const Box box = polygon_box(other.polygon);
-        const float way =
-            band == Band::Top ? box.center().y - own.center().y : own.center().y - box.center().y;
-        const bool beside = way < 0.5f * own.height() || !(shared_length(own.x0, own.x1, box.x0, box.x1) > 0);
-        if (beside || (nearest && way >= least)) continue;
-        nearest = &other;
-        least = way;
-    }
-    return nearest;
-}
-
 // Below an office, with room to sign between them.
 bool is_name_of_signer(const Page& page, const Line& line) {
     constexpr float widest_office = 0.4f, off_center = 0.06f;  // of the page's width

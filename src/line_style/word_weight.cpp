@@ -81,7 +81,7 @@ cv::Range find_letter_rows(const cv::Mat& ink) {
     cv::minMaxLoc(sums.rowRange(letters), nullptr, &most);
     cv::Range rows;
     // In a word or two the feet of the letters alone can hold most of the ink.
-    for (const double share : {0.5, 0.3, 0.2}) {
+    for (const double share : {0.48, 0.3, 0.2}) {
         rows = {letters.end, letters.start};
         for (int y = letters.start; y < letters.end; ++y)
             if (sums.at<float>(y) > share * most) {

@@ -156,6 +156,14 @@ std::uint64_t column_spacing(const Box& left, const Box& right, const SynthesisC
     return to_integer<std::uint64_t>(std::round(std::max(gap - slack, 0.5f * gap)));
 }
 
+// How many such columns the page has room for: the last ones may be empty.
+std::uint64_t count_columns(const NewspaperColumns& columns, float page_width) {
+    const std::vector<Box>& boxes = columns.boxes;
+    const float left = boxes[0].x0, pitch = boxes[1].x0 - left;
+    const float text = page_width - 2 * left + boxes[1].x0 - boxes[0].x1;
+    return std::max<std::uint64_t>(boxes.size(), to_integer<std::uint64_t>(std::round(text / pitch)));
+}
+
 // What one of several columns leaves of the text's width.
 std::uint64_t column_width(const SynthesisContext& area, const ColumnSection& section) {
     const std::uint64_t spacing = (section.column_count - 1) * section.column_spacing;
@@ -231,7 +239,7 @@ std::vector<PageBlock> take_columns(std::vector<LineView>& lines, std::vector<Pa
         return true;
     });
 
-    ColumnSection section{.column_count = texts.size(),
+    ColumnSection section{.column_count = count_columns(*columns, page.width),
                           .column_spacing = column_spacing(columns->boxes[0], columns->boxes[1], text_area),
                           .top = area.y0,
                           .are_pages = columns->pages};

@@ -86,7 +86,7 @@ std::span<const Item> without_signatures(std::span<const Item> items) {
             std::find_if(last.base(), items.end(), [](const Item& item) { return item.is_signature; })};
 }
 
-// The heading of the text below.
+// The heading of a text that follows below.
 std::span<const Item> without_heading(std::span<const Item> items, float line_height) {
     const bool is_heading = !items.empty() && !items.back().is_prose && !items.back().is_question &&
                             items.back().box.height() > 1.2f * line_height &&
@@ -112,7 +112,7 @@ std::optional<NewspaperColumns> as_columns(std::span<const Item> items, const st
     // Lists, an index and what stands beside a text have short lines, but no common rows, or a great many.
     constexpr std::size_t long_list = 18;
     const bool are_long = std::ranges::all_of(lines, [](const auto& own) { return own.size() >= long_list; });
-    found.apart = std::ranges::none_of(items, &Item::is_signature) && (are_long || stand_apart(lines));
+    found.apart = are_long || stand_apart(lines);
     const Column& longest = std::ranges::max(columns, {}, &Column::full_lines);
     // Three columns or more are neither a letterhead nor signatures; the last one may end soon.
     const auto is_text = [&](const Column& column) {
@@ -122,15 +122,16 @@ std::optional<NewspaperColumns> as_columns(std::span<const Item> items, const st
     };
     if (!found.apart && !(std::ranges::all_of(columns, is_text) && found.are_alike())) return std::nullopt;
     const float narrowest = std::ranges::min(found.boxes, {}, &Box::width).width();
-    if (narrowest < (found.apart ? 0.12f : columns.size() > 2 ? 0.15f : 0.25f) * page_width)
+    if (narrowest < (found.apart ? 0.12f : columns.size() > 2 ? 0.15f : 0.18f) * page_width)
         return std::nullopt;
     return found;
 }
 
 // As many columns as there are; two where dirt in a margin would be one more.
 std::optional<NewspaperColumns> columns_around(std::span<const Item> items, float split, float page_width,
-                                               float line_height) {
-    items = without_heading(without_signatures(from_common_top(items, split, line_height)), line_height);
+                                               float line_height, bool text_follows) {
+    items = without_signatures(from_common_top(items, split, line_height));
+    if (text_follows) items = without_heading(items, line_height);
     std::vector<Box> boxes;
     for (const Item& item : items) boxes.push_back(item.box);
     const std::vector<float> gutters = find_gutters(std::move(boxes), 0.2f * line_height);
@@ -173,8 +174,8 @@ std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView>
     if (auto pages = as_two_pages(items, page, line_height)) return pages;
 
     std::optional<NewspaperColumns> best;
-    const auto take = [&](std::span<const Item> stretch, float split) {
-        const auto columns = columns_around(stretch, split, page.width, line_height);
+    const auto take = [&](std::span<const Item> stretch, float split, bool text_follows) {
+        const auto columns = columns_around(stretch, split, page.width, line_height, text_follows);
         const auto size = [](const NewspaperColumns& c) {
             return std::pair(c.boxes.size(), c.box().height());
         };
@@ -190,10 +191,10 @@ std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView>
             const bool stands_off = item->box.y0 - bottom > 2.2f * line_height;
             bottom = std::max(bottom, item->box.y1);
             if (!ends && !stands_off) continue;
-            take({first, item}, split);
+            take({first, item}, split, ends);
             first = ends ? item + 1 : item;
         }
-        take({first, items.end()}, split);
+        take({first, items.end()}, split, false);
     }
     return best;
 }

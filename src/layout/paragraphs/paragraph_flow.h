@@ -36,6 +36,9 @@ struct ParagraphFlow {
 // not centred then, even if it happens to lie near the middle of the page.
 [[nodiscard]] bool is_left_aligned(const ParagraphFlow& flow, std::size_t i);
 
+// "Mẫu số 01", "TỔNG SỐ: 12", who wrote an article: short, and against the right margin.
+[[nodiscard]] bool stands_at_right(const ParagraphFlow& flow, const Box& line);
+
 // "---- HẾT ----": far from both margins, and as far from one as from the other.
 [[nodiscard]] bool stands_in_the_middle(const ParagraphFlow& flow, const Box& line);
 
