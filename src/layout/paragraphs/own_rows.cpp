@@ -103,12 +103,6 @@ void mark_stack(std::span<PlacedLine> stack) {
 void mark_own_rows(std::vector<PlacedLine>& lines, float right, bool in_column) {
     if (SmallBeginnings(lines, right).are_rows()) return mark_all(lines);
     if (in_column) mark_entries(lines);
-    for (std::size_t i = 0; i < lines.size();) {
-        const std::size_t end = end_of_stack(lines, i);
-        const std::span stack = std::span(lines).subspan(i, end - i);
-        if (SmallBeginnings(stack, right).are_rows()) mark_all(stack);
-        i = end;
-    }
 }
 
 void mark_own_rows_of_excerpt(std::vector<PlacedLine>& lines) {
