@@ -53,6 +53,12 @@ TEST(PageNumbers, GoOnlyWhenTheyRiseWithThePages) {
                 numbers += line.text.find_first_of("0123456789") != std::string::npos;
         EXPECT_EQ(numbers == 0, c.removed);
     }
+
+    // The last number of an entry in an index.
+    std::vector<Page> index{page_with(0, {line_at("trong chất lỏng, 115, 163,", {900, 3250, 1400, 3290}),
+                                          line_at("238", {900, 3300, 960, 3340})})};
+    strip_running_page_numbers(index, {});
+    EXPECT_EQ(index[0].lines.size(), 2u);
 }
 
 TEST(RunningHeads, BecomesHeaderAndFooter) {

@@ -82,6 +82,18 @@ TEST(Typography, DoubtfulWordsFollowTheirNeighbours) {
     EXPECT_TRUE(lines[2].words[0].bold == "TT");
 }
 
+// The letters above the words of an index, and marks in a table.
+TEST(Typography, SingleLettersAreJudgedTogether) {
+    for (const int stroke : {2, 8}) {
+        RgbImage page = white_page();
+        std::vector<Line> lines;
+        for (const int y : {200, 300, 400, 500})
+            lines.push_back(write_line(page, y, {{y % 200 ? "D" : "B", 100, 30, stroke}}));
+        tag_styles(page, lines);
+        for (const Line& line : lines) EXPECT_EQ(has_flag(line, flag::bold), stroke == 8);
+    }
+}
+
 // Copies of copies and photographs out of focus thicken everything.
 TEST(Typography, HeavyPageIsNotAllBold) {
     struct Case {

@@ -67,23 +67,13 @@ cv::Range find_letter_rows(const cv::Mat& ink) {
     cv::Mat sums;
     cv::reduce(ink, sums, 1, cv::REDUCE_SUM, CV_32F);
     cv::blur(sums, sums, {1, 3}, {-1, -1}, cv::BORDER_CONSTANT);
-    // A rule below the letters, or that of a cell, stands apart from them.
-    cv::Range letters(0, 0);
-    double held = 0;
-    for (int y = 0, first = 0; y <= ink.rows; ++y) {
-        if (y < ink.rows && sums.at<float>(y) > 0) continue;
-        const double own = y > first ? cv::sum(sums.rowRange(first, y))[0] : 0;
-        if (own > held) held = own, letters = {first, y};
-        first = y + 1;
-    }
-    if (letters.empty()) return letters;
     double most = 0;
-    cv::minMaxLoc(sums.rowRange(letters), nullptr, &most);
+    cv::minMaxLoc(sums, nullptr, &most);
     cv::Range rows;
     // In a word or two the feet of the letters alone can hold most of the ink.
     for (const double share : {0.48, 0.3, 0.2}) {
-        rows = {letters.end, letters.start};
-        for (int y = letters.start; y < letters.end; ++y)
+        rows = {ink.rows, 0};
+        for (int y = 0; y < ink.rows; ++y)
             if (sums.at<float>(y) > share * most) {
                 rows.start = std::min(rows.start, y);
                 rows.end = y + 1;

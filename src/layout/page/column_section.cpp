@@ -157,11 +157,10 @@ std::uint64_t column_spacing(const Box& left, const Box& right, const SynthesisC
 }
 
 // How many such columns the page has room for: the last ones may be empty.
-std::uint64_t count_columns(const NewspaperColumns& columns, float page_width) {
-    const std::vector<Box>& boxes = columns.boxes;
-    const float left = boxes[0].x0, pitch = boxes[1].x0 - left;
-    const float text = page_width - 2 * left + boxes[1].x0 - boxes[0].x1;
-    return std::max<std::uint64_t>(boxes.size(), to_integer<std::uint64_t>(std::round(text / pitch)));
+std::uint64_t count_columns(const std::vector<Box>& columns, float page_width) {
+    const float left = columns[0].x0, gap = columns[1].x0 - columns[0].x1;
+    const float room = (page_width - 2 * left + gap) / (columns[1].x0 - left);
+    return std::max<std::uint64_t>(columns.size(), to_integer<std::uint64_t>(std::round(room)));
 }
 
 // What one of several columns leaves of the text's width.
@@ -239,7 +238,7 @@ std::vector<PageBlock> take_columns(std::vector<LineView>& lines, std::vector<Pa
         return true;
     });
 
-    ColumnSection section{.column_count = count_columns(*columns, page.width),
+    ColumnSection section{.column_count = count_columns(columns->boxes, page.width),
                           .column_spacing = column_spacing(columns->boxes[0], columns->boxes[1], text_area),
                           .top = area.y0,
                           .are_pages = columns->pages};

@@ -8,7 +8,6 @@
 #include "base/text.h"
 #include "base/text_turn.h"
 #include "layout/lines/letterhead_parts.h"
-#include "layout/model/page_zones.h"
 #include "layout/page/pen_marks.h"
 #include "store/line_flags.h"
 #include "table/cells/cell_lines.h"
@@ -197,13 +196,11 @@ bool is_dirt_at_the_edge(const Line& line, float page_width) {
 
 // Dots along the edge of a picture are its rim.
 bool is_rim(const Line& line, std::span<const LayoutRegion> regions, float line_height) {
-    const Box dots = polygon_box(line.polygon);
     return count_letters_and_digits(line.text) == 0 &&
            std::ranges::any_of(regions, [&](const LayoutRegion& region) {
                const Box picture = polygon_box(region.polygon);
-               const float share = shared_area(dots, picture) / box_area(dots);
-               return region.role == LayoutRole::Figure && picture.height() > 8 * line_height && share > 0 &&
-                      share < 1;
+               return region.role == LayoutRole::Figure && picture.height() > 8 * line_height &&
+                      shared_area(polygon_box(line.polygon), picture) > 0;
            });
 }
 
@@ -223,8 +220,8 @@ std::vector<Line> prepare_body_lines(const Page& page, float page_width, float p
             is_blank(line.text) || has_flag(line, flag::stamp) ||
             table::any_region_contains_center(pictures, line.polygon) ||
             std::ranges::any_of(tables, [&](const Table* t) { return belongs_to_table(page, *t, line); }) ||
-            is_rim(line, page.layout_regions, line_height) ||
-            is_signature(line, page.lines, line_height) || is_dirt_at_the_edge(line, page_width) ||
+            is_rim(line, page.layout_regions, line_height) || is_signature(line, page.lines, line_height) ||
+            is_dirt_at_the_edge(line, page_width) ||
             is_garble_under_seal(page, line, page_width, page_height);
         if (!left_out) kept.push_back(&line);
     }

@@ -86,14 +86,6 @@ std::span<const Item> without_signatures(std::span<const Item> items) {
             std::find_if(last.base(), items.end(), [](const Item& item) { return item.is_signature; })};
 }
 
-// The heading of a text that follows below.
-std::span<const Item> without_heading(std::span<const Item> items, float line_height) {
-    const bool is_heading = !items.empty() && !items.back().is_prose && !items.back().is_question &&
-                            items.back().box.height() > 1.2f * line_height &&
-                            items.back().box.height() < 3 * line_height;
-    return items.first(items.size() - is_heading);
-}
-
 bool crosses(const Item& item, float split) {
     return item.box.x0 <= split && item.box.x1 >= split;
 }
@@ -121,17 +113,14 @@ std::optional<NewspaperColumns> as_columns(std::span<const Item> items, const st
                                   : column.is_text(longest);
     };
     if (!found.apart && !(std::ranges::all_of(columns, is_text) && found.are_alike())) return std::nullopt;
-    const float narrowest = std::ranges::min(found.boxes, {}, &Box::width).width();
-    if (narrowest < (found.apart ? 0.12f : columns.size() > 2 ? 0.15f : 0.18f) * page_width)
-        return std::nullopt;
+    if (std::ranges::min(found.boxes, {}, &Box::width).width() < 0.12f * page_width) return std::nullopt;
     return found;
 }
 
 // As many columns as there are; two where dirt in a margin would be one more.
 std::optional<NewspaperColumns> columns_around(std::span<const Item> items, float split, float page_width,
-                                               float line_height, bool text_follows) {
+                                               float line_height) {
     items = without_signatures(from_common_top(items, split, line_height));
-    if (text_follows) items = without_heading(items, line_height);
     std::vector<Box> boxes;
     for (const Item& item : items) boxes.push_back(item.box);
     const std::vector<float> gutters = find_gutters(std::move(boxes), 0.2f * line_height);
@@ -174,8 +163,8 @@ std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView>
     if (auto pages = as_two_pages(items, page, line_height)) return pages;
 
     std::optional<NewspaperColumns> best;
-    const auto take = [&](std::span<const Item> stretch, float split, bool text_follows) {
-        const auto columns = columns_around(stretch, split, page.width, line_height, text_follows);
+    const auto take = [&](std::span<const Item> stretch, float split) {
+        const auto columns = columns_around(stretch, split, page.width, line_height);
         const auto size = [](const NewspaperColumns& c) {
             return std::pair(c.boxes.size(), c.box().height());
         };
@@ -191,10 +180,10 @@ std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView>
             const bool stands_off = item->box.y0 - bottom > 2.2f * line_height;
             bottom = std::max(bottom, item->box.y1);
             if (!ends && !stands_off) continue;
-            take({first, item}, split, ends);
+            take({first, item}, split);
             first = ends ? item + 1 : item;
         }
-        take({first, items.end()}, split, false);
+        take({first, items.end()}, split);
     }
     return best;
 }

@@ -411,6 +411,20 @@ TEST(PageBlocks, ReadThreeColumns) {
     EXPECT_FALSE(std::get<ParagraphEntry>(section.blocks.at(0)).paragraph.text.contains("cột 1"));
 }
 
+// The text of a newspaper ends in the second of four columns.
+TEST(PageBlocks, TheLastColumnsMayBeEmpty) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 30; ++i)
+        for (int column = 0; column < (i < 12 ? 2 : 1); ++column) {
+            const float x = 200 + 530 * static_cast<float>(column), y = 900 + 70 * static_cast<float>(i);
+            lines.push_back(text_line("cột " + std::to_string(column) + " dòng chữ nối tiếp", x, y, x + 480));
+        }
+    lines.push_back(text_line("Khám sức khỏe", {200, 3000, 560, 3070}));  // the title of what goes on above
+    const SynthesizedPage page = synthesize_page_blocks(page_of(std::move(lines)));
+    ASSERT_EQ(page.blocks.size(), 1u);
+    EXPECT_EQ(block_at<ColumnSection>(page, 0).column_count, 4u);
+}
+
 TEST(PageBlocks, AColumnMayHoldNothingButAPicture) {
     std::vector<Line> lines;
     for (int i = 0; i < 8; ++i)

@@ -190,9 +190,8 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
     const bool is_sentence =
         view.has_lower && view.words >= 6 && std::string_view(".;").contains(view.text.back());
     const bool goes_on_from_above = view.begins_lower && line.place.role != LayoutRole::Title;
-    const bool names_writer = context.in_column && stands_at_right(flow, view.box);
-    if (!is_sentence && !goes_on_from_above && !names_writer && is_section_heading(view, line.place.role) &&
-        !sentence_goes_on(flow, i))
+    if (!is_sentence && !goes_on_from_above && !(context.in_column && stands_at_right(flow, view.box)) &&
+        is_section_heading(view, line.place.role) && !sentence_goes_on(flow, i))
         return ++i, section_heading(flow, line, context);
     return take_body_paragraph(flow, i);
 }
@@ -269,13 +268,12 @@ std::vector<ParagraphBlock> build_paragraphs(std::span<const LineView* const> li
     const TextRegions regions(page);
     for (const LineView* line : kept) flow.lines.push_back({line, regions.place_of(line->box)});
 
+    // Letters of one width tell exactly what had room.
+    const float ragged = has_flag(*kept.front()->line, flag::typewriter) ? 0 : 0.2f * flow.measures.width;
     if (context.is_excerpt)
         mark_own_rows_of_excerpt(flow.lines);
-    else {
-        // Letters of one width tell exactly what had room.
-        const float ragged = has_flag(*kept.front()->line, flag::typewriter) ? 0 : 0.2f;
-        mark_own_rows(flow.lines, flow.measures.right - ragged * flow.measures.width, flow.in_column);
-    }
+    else
+        mark_own_rows(flow.lines, flow.measures.right - ragged, flow.in_column);
 
     std::vector<ParagraphBlock> paragraphs;
     for (std::size_t i = 0; i < flow.lines.size();)

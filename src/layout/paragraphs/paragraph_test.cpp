@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "layout/model/test_lines.h"
+#include "store/line_flags.h"
 
 namespace lumora::layout {
 namespace {
@@ -289,6 +290,36 @@ TEST(Paragraphs, FollowRegionsAndColumns) {
     ASSERT_EQ(article.size(), 2u);
     EXPECT_EQ(article[1].alignment, Alignment::Right);
     EXPECT_EQ(article[1].left_indent, 0u);
+}
+
+// Sentences that end with their line don't end the paragraph, whatever regions were found.
+TEST(Paragraphs, OfAnArticleBeginIndented) {
+    SynthesisContext column{3000, 50, 300, 1000, 3000.0f / 700, true};
+    const std::vector<Line> lines = {
+        text_line("Mưa đá bất thường", 300, 800, 800, bold),
+        text_line("ở vùng cao", 300, 880, 600, bold),
+        text_line("Ông bảo nghề này không giàu.", 360, 960, 1000),
+        text_line("Phần lớn khách hỏi mua là người trẻ.", 300, 1030, 1000),
+        text_line("Ủy ban xã đã lắp đèn trên đường.", 360, 1100, 1000),
+    };
+    const std::vector<LayoutRegion> regions = {
+        {"", "text", LayoutRole::Paragraph, box_polygon({290, 950, 1010, 1020}), 0.9f},
+        {"", "paragraph_title", LayoutRole::Heading, box_polygon({290, 1021, 1010, 1090}), 0.9f},
+    };
+    EXPECT_EQ(texts(build(lines, column, regions)),
+              (Texts{"|Mưa đá bất thường ở vùng cao",
+                     "|Ông bảo nghề này không giàu. Phần lớn khách hỏi mua là người trẻ.",
+                     "|Ủy ban xã đã lắp đèn trên đường."}));
+}
+
+TEST(Paragraphs, OfProgramOutputAreItsLines) {
+    std::vector<Line> lines;
+    for (float y = 800; y < 1600; y += 160) {
+        lines.push_back(text_line("bước 1: đọc 767 dòng từ /du-lieu/gui_thu/78.csv", 400, y, 1700));
+        lines.push_back(text_line("bỏ qua, không có thay đổi", 400, y + 80, 1200));
+    }
+    for (Line& line : lines) add_flag(line, flag::typewriter);
+    EXPECT_EQ(build(lines).size(), lines.size());
 }
 
 }  // namespace lumora::layout

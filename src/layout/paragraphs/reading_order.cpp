@@ -11,43 +11,33 @@ namespace {
 
 using Positions = std::vector<std::size_t>;
 
-// Cuts the page along empty strips, again and again, until one visual line is left.
+// Cuts the page along empty strips and full lines, again and again, until one visual line is left.
 class PageCutter {
   public:
     explicit PageCutter(std::span<const Box> boxes) : boxes_(boxes) {}
 
     void append_in_order(Positions subset, Positions& result) const {
-        if (subset.size() <= 1) {
-            result.insert(result.end(), subset.begin(), subset.end());
-            return;
-        }
+        if (subset.empty()) return;
         const Measures m = measure(subset);
-        auto columns = split(subset, &Box::x0, &Box::x1, m.column_gap);
-        const auto long_columns =
-            std::ranges::count_if(columns, [](const Positions& column) { return column.size() >= 2; });
-        if (long_columns >= 2) return append_groups(std::move(columns), result);
-        if (auto rows = split(subset, &Box::y0, &Box::y1, m.row_gap); rows.size() > 1)
-            return append_groups(std::move(rows), result);
-        if (auto parts = peel_full_width(subset, m); !parts.empty())
-            return append_groups(std::move(parts), result);
-        if (columns.size() > 1) return append_groups(std::move(columns), result);
-        append_visual_lines(std::move(subset), m.line_height, result);
+        std::vector<Positions> parts = split(subset, &Box::x0, &Box::x1, m.column_gap);
+        if (std::ranges::count_if(parts, [](const Positions& column) { return column.size() >= 2; }) < 2)
+            parts = split(subset, &Box::y0, &Box::y1, m.row_gap);
+        if (parts.size() < 2) parts = peel_full_width(subset, m);
+        if (parts.size() < 2) return append_visual_lines(std::move(subset), result);
+        for (Positions& part : parts) append_in_order(std::move(part), result);
     }
 
   private:
     struct Measures {
-        float line_height, column_gap, row_gap, full_width;
+        float column_gap, row_gap, full_width;
     };
 
     Measures measure(const Positions& subset) const {
-        float left = boxes_[subset.front()].x0, right = boxes_[subset.front()].x1;
-        for (const std::size_t i : subset) {
-            left = std::min(left, boxes_[i].x0);
-            right = std::max(right, boxes_[i].x1);
-        }
+        Box all = boxes_[subset.front()];
+        for (const std::size_t i : subset) all = united(all, boxes_[i]);
         const float usual = percentile_of(subset, 0.5, [&](std::size_t i) { return boxes_[i].height(); });
-        const float height = std::max(usual, 12.0f), width = std::max(right - left, 1.0f);
-        return {height, std::max({1.2f * height, 0.03f * width, 20.0f}), std::max(1.2f * height, 18.0f),
+        const float height = std::max(usual, 12.0f), width = std::max(all.width(), 1.0f);
+        return {std::max({1.2f * height, 0.03f * width, 20.0f}), std::max(1.2f * height, 18.0f),
                 0.65f * width};
     }
 
@@ -65,43 +55,23 @@ class PageCutter {
         return groups;
     }
 
-    void append_groups(std::vector<Positions> groups, Positions& result) const {
-        for (Positions& group : groups) append_in_order(std::move(group), result);
-    }
-
-    void sort_by(Positions& subset, float Box::*first, float Box::*second) const {
-        std::ranges::sort(subset, [&](std::size_t a, std::size_t b) {
-            const auto order = std::strong_order(boxes_[a].*first, boxes_[b].*first);
-            if (order != 0) return order < 0;
-            const auto next = std::strong_order(boxes_[a].*second, boxes_[b].*second);
-            return next != 0 ? next < 0 : a < b;
-        });
-    }
-
     // Full-width lines above and below columns that they hold together; empty when there
     // are none, or no columns between them.
     std::vector<Positions> peel_full_width(const Positions& subset, const Measures& m) const {
-        if (subset.size() < 4) return {};
         Positions sorted = subset;
-        sort_by(sorted, &Box::y0, &Box::x0);
+        std::ranges::stable_sort(sorted, {}, [&](std::size_t i) { return boxes_[i].y0; });
         const auto narrow = [&](std::size_t i) { return !(boxes_[i].width() >= m.full_width); };
         const auto first = std::ranges::find_if(sorted, narrow);
         const auto last = std::find_if(sorted.rbegin(), std::make_reverse_iterator(first), narrow).base();
-        const bool peels = first != sorted.begin() || last != sorted.end();
-        if (!peels || last - first < 2) return {};
+        if (last - first < 2 || last - first == std::ssize(sorted)) return {};
         Positions middle(first, last);
         if (split(middle, &Box::x0, &Box::x1, m.column_gap).size() < 2) return {};
         return {Positions(sorted.begin(), first), std::move(middle), Positions(last, sorted.end())};
     }
 
-    void append_visual_lines(Positions subset, float line_height, Positions& result) const {
-        const auto joins = [&](const Positions& row, std::size_t i) {
-            const Box &first = boxes_[row.front()], &box = boxes_[i];
-            return box.y0 - first.y0 <= 0.4f * line_height || share_a_row(first, box, 0.55f);
-        };
-        for (const Positions& row : group_into_rows(
-                 std::move(subset), [&](std::size_t i) { return boxes_[i].y0; },
-                 [&](std::size_t i) { return boxes_[i].x0; }, joins))
+    void append_visual_lines(Positions subset, Positions& result) const {
+        const auto box_of = [&](std::size_t i) -> const Box& { return boxes_[i]; };
+        for (const Positions& row : group_into_rows(std::move(subset), box_of))
             result.insert(result.end(), row.begin(), row.end());
     }
 
