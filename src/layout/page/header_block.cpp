@@ -45,7 +45,6 @@ std::vector<ParagraphBlock> column_paragraphs(const LineList& lines) {
     std::vector<ParagraphBlock> paragraphs;
     for (const Row& row : build_rows(lines)) {
         ParagraphBlock& paragraph = paragraphs.emplace_back(header_paragraph(*row.lines.front()));
-        if (row.lines.size() == 1) continue;
         ParagraphBlock joined = line_paragraph(row.lines);
         paragraph.text = std::move(joined.text);
         paragraph.runs = std::move(joined.runs);

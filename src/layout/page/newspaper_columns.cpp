@@ -94,7 +94,6 @@ bool crosses(const Item& item, float split) {
 std::optional<NewspaperColumns> as_columns(std::span<const Item> items, const std::vector<float>& gutters,
                                            float page_width) {
     const std::vector<Column> columns = measure_columns(items, gutters);
-    if (columns.size() < 2) return std::nullopt;
     NewspaperColumns found;
     std::vector<std::vector<Box>> lines;
     for (const Column& column : columns) {

@@ -231,10 +231,11 @@ void set_body_indents(const ParagraphFlow& flow, const PlacedLine& first, Paragr
         paragraph.left_indent = m.twips(distance, most);
     } else if (distance > m.indent_step()) {
         const std::uint64_t indent = m.twips(distance, most);
-        paragraph.first_line_indent = indent < 300 ? 360 : indent <= 900 ? 720 : indent;
         // A line that just fits would break.
-        const bool full = flow.in_column || (m.right - paragraph.box.x1 < 0.5f * m.line_height && indent > 600);
-        if (full && paragraph.line_count == 1) paragraph.first_line_indent = std::min(paragraph.first_line_indent, indent);
+        const bool tight =
+            paragraph.line_count == 1 &&
+            (flow.in_column || (m.right - paragraph.box.x1 < 0.5f * m.line_height && indent > 600));
+        paragraph.first_line_indent = indent < 300 ? 360 : indent <= 900 && !tight ? 720 : indent;
     }
 }
 
@@ -287,7 +288,6 @@ bool is_left_aligned(const ParagraphFlow& flow, std::size_t i) {
     const ParagraphMeasures& m = flow.measures;
     if (std::fabs(line.center_x() - (m.left + m.right) / 2) <= 0.015f * flow.page_width) return false;
     const float close = 0.25f * m.line_height;
-    if (line.box.x0 - m.left <= close && m.right - line.box.x1 > 1.5f * m.line_height) return true;
     // Centred lines of one length begin below each other as well.
     const auto aligned_with = [&](const LineView& other) {
         return std::fabs(line.box.x0 - other.box.x0) <= close &&
