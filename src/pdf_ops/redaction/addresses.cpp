@@ -75,7 +75,8 @@ bool names_towns(std::string_view text) {
         last = last.substr(place_of(last, sign->front()) + sign->front().size());
     }
     return !first.empty() && !is_province(first) && is_province(last) &&  // "Hà Nội - Huế" is a way
-           !patterns().office.matches(first) && !patterns().firm.matches(text) &&
+           !patterns().office.matches(first) && !is_address_of_thing(first, first.size()) &&
+           !patterns().firm.matches(text) &&
            std::ranges::none_of(split_words(text), [](std::string_view word) {
                std::size_t at = 0;
                return is_lowercase(next_character(word, at));
@@ -169,6 +170,7 @@ std::size_t find_field_address_end(std::string_view text, TextRange range) {
 
 TextRange find_home(std::string_view text, TextRange range) {
     for (std::size_t at = range.start; at < range.end;) {
+        while (at + 1 < range.end && text[at] == ' ') ++at;
         const std::string_view rest = part(text, {at, range.end});
         const auto house = patterns().home.find(text, at), ward = patterns().ward.find(rest);
         std::size_t start = range.end;

@@ -409,7 +409,7 @@ class NameSearch {
             const Word& before = words_[i - 1];
             const std::string_view gap = part(text_, {before.place.end, words_[i].place.start});
             std::size_t end = i;
-            while (end < words_.size() && end - i < usual_length && (end == i || words_[end].is_joined) &&
+            while (end < words_.size() && end - i < usual_length && (end == i || goes_on(i, end)) &&
                    words_[end].has_capital && !is_taken(words_[end]) && !is_among(titles, words_[end].usual))
                 ++end;
             if (end == i || is_taken(before)) continue;
@@ -437,7 +437,8 @@ class NameSearch {
         constexpr int often = 2;  // "cô Hiệu phó"
         const wording::WordUsage& usage = wording::WordUsage::shared();
         const bool is_name_over =
-            goes_on && words_[end].in_capitals && !words_[i].in_capitals;  // "anh Sỹ BIDV"
+            goes_on && words_[end].in_capitals && !words_[i].in_capitals &&
+            words_[end].usual.find_first_not_of("ivx") != std::string::npos;  // "anh Sỹ BIDV"
         if (goes_on && ((words_[end].has_capital && !is_name_over) ||
                         (usage.count(words_[i].usual, words_[end].usual) >= often &&
                          !is_among(behind_names, words_[end].usual))))

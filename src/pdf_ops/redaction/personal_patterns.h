@@ -92,7 +92,7 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*|tiểu\s*)?khu(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa(?!\s*án)|lô(?=\s*\p{Lu}?-?\d|\s*\p{Lu}\b)|cư\s*xá|chung\s*cư|tdp|kp|kđt|kdc|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|(?!(?:19|20)\d\d\s)[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*|tiểu\s*)?khu(?!\s*vực)(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa(?!\s*án)|lô(?=\s*\p{Lu}?-?\d|\s*\p{Lu}\b)|cư\s*xá|chung\s*cư|tdp|kp|kđt|kdc|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|(?!(?:19|20)\d\d\s)[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
     // Those that need a sign, "ở" or "tại" before them: else it may be an office's.
     Pattern ward{
         R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|phuong|xa|quan|huyen|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
@@ -169,6 +169,9 @@ struct PersonalPatterns {
         R"(;\s+\p{Ll}|(?<=\p{L}\p{Ll})(?<!\bTp)\.\s+(?!Xã|Phường|Quận|Huyện|Tỉnh|Thành|Thị|TP|Tp)\p{Lu}\p{Ll}+\s+\p{Ll})"};
     // "12 Lý Thường Kiệt,", "xã Ea Kao, T."
     Pattern open_address{R"((?:,|(?<!\p{L})(?:T|TP|Tp|H|Q|X|P|TT|TX)\.)\s*$)"};
+    Pattern public_desk{
+        // before "Địa chỉ"
+        R"(\b(?:chinh\s*cong|thu\s*tuc\s*hanh\s*chinh|tiep\s*nhan\s*(?:va|ho)|mot\s*cua)\b[^:]{0,60}$)"};
     Pattern no_value{R"((?i)^\W*(?:không(?:\s*có)?|chưa\s*có|như\s*trên)\W*$)"};
     Pattern number_at_end{R"(\s*(?:\[\d{1,2}(?:\.\d{1,2})?\]\.?|\(\d{1,2}\)|(?<!\p{L})[a-hđ]\))\s*$)"};
     // Where another field begins on the same line.

@@ -16,7 +16,8 @@ namespace {
 constexpr std::string_view houses =
     " công_ty cty tập_đoàn doanh_nghiệp xí_nghiệp nhà_máy xưởng chi_nhánh giao_dịch ngân_hàng kho_bạc "
     "bưu_điện "
-    "bưu_cục nội_thất circle_k kcn cụm_công gói mẫu công_chứng bản_đồ thửa mỹ_phẩm thời_trang sân cửa_hàng "
+    "bưu_cục nội_thất bỏ_phiếu circle_k kcn cụm_công gói mẫu công_chứng bản_đồ thửa mỹ_phẩm thời_trang sân "
+    "cửa_hàng "
     "shop tiệm quán siêu_thị "
     "nhà_hàng khách_sạn nhà_nghỉ đại_lý nhà_xe garage gara hãng "
     "salon "
@@ -144,7 +145,7 @@ bool is_address_of_thing(std::string_view text, std::size_t at) {
     }
     for (std::size_t i = 0; i < words.size(); ++i) {
         const LastWord& word = words[i];
-        if ((word.sign && !(word.sign == U',' && i == 0)) || is_in(people, word.usual) ||
+        if ((word.sign && !(word.sign == U',' && i < 2)) || is_in(people, word.usual) ||
             count_listed(others, words, i))
             return false;
         if (count_listed(houses, words, i)) return true;
