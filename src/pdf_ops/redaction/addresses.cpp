@@ -132,6 +132,7 @@ bool is_remark(std::string_view brackets) {
 }  // namespace
 
 std::size_t find_address_end(std::string_view text, TextRange range) {
+    range.end = range.start + until(part(text, range), patterns().bullet).size();
     const auto goes_on = [&](std::size_t start) {
         const std::size_t stop = std::min(text.find_first_of(separators, start), range.end);
         const std::string_view piece = trim(until(part(text, {start, stop}), patterns().end_of_address));

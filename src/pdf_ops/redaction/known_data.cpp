@@ -123,7 +123,8 @@ void KnownData::find_given_names(SearchedPage& page, const Passage& passage) con
             (!ends && words[i + 1].is_capital))
             continue;
         const std::string own = wording::usual_spelling(word(i));
-        if ((!begins || !usage.knows(own)) &&
+        const bool ends_word = i > 0 && usage.knows(wording::usual_spelling(word(i - 1)), own);  // "thứ Hai"
+        if ((!begins || !usage.knows(own)) && !ends_word &&
             (ends || !usage.knows(own, wording::usual_spelling(word(i + 1)))))
             passage.take(page, SensitiveCategory::FullName, words[i].place);
     }

@@ -203,7 +203,9 @@ class LabelSearch {
     }
 
     void find_value(const Label& label, Category category) const {
-        const bool ends_sentence = text().substr(label.words.end).starts_with(". ");  // "có chỗ ở. Liên lạc"
+        const std::string_view rest = std::string_view(text()).substr(label.words.end);
+        // "có chỗ ở. Liên lạc", "Trả Tại Địa Chỉ, Báo Phát"
+        const bool ends_sentence = rest.starts_with(". ") || rest.starts_with(", ");
         if (is_left_empty(label) || (ends_sentence && !stands_alone(label)) ||
             (category == Category::Address && is_of_public_desk(label)))
             return;
@@ -212,7 +214,8 @@ class LabelSearch {
         if (value.start == value.end) return find_value_around(label, category);
         if (patterns().no_value.matches(part(text(), value))) return;
         if (category == Category::Address &&
-            (!names_something(part(text(), value)) || names_office(part(text(), value))))
+            (!names_something(part(text(), value)) || names_office(part(text(), value)) ||
+             patterns().building.matches(part(text(), value))))
             return;
         if (category == Category::FullName && count_words(part(text(), value)) == 1 &&
             !names_something(part(text(), value)))

@@ -61,10 +61,12 @@ constexpr std::string_view titles =
     "antôn đaminh vinhsơn maria anna têrêsa thím mợ đ c nhân sinh cáo hại đơn dân xế thợ ";
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
-    " phường xã quận huyện tỉnh thôn xóm ấp chợ món múa nếu người chủ thủ xin sông tổ điện ngày ";
+    " phường xã quận huyện tỉnh thôn xóm ấp chợ đường ngõ hẻm siêu yêu thích vỡ xét món múa nếu người chủ "
+    "thủ xin sông tổ điện ngày ";
 // What makes a thing or a place of the name behind it: "Kho Diên Phú", "Thẻ Kim Cương".
 constexpr std::string_view things =
-    " hạng bó giỏ lẵng combo set cảng đồi núi thác suối vịnh đảo kho cty xưởng shop studio tiệm sảnh spa "
+    " hạng cổng bó giỏ lẵng combo set cảng đồi núi thác suối vịnh đảo kho cty xưởng shop studio tiệm sảnh "
+    "spa "
     "salon hãng hiệu thẻ gói màu vải thép gạch gỗ nhựa "
     "ống dây máy xe tủ ghế giường kệ gốm bánh kẹo rượu nước thuốc phở bún lẩu kênh kè rạch chùa đền miếu "
     "nhà sân ngân trạm bến hầm bãi karaoke khách bank mart plaza tower residence villa resort tuyến "
@@ -167,7 +169,10 @@ class NameSearch {
     [[nodiscard]] std::optional<WeighedName> weigh_whole() {
         const std::size_t end = words_.size();
         std::size_t begin = 0;
-        while (begin + 2 < end && is_among(titles, words_[begin].usual) && !is_letter_to_office(begin))
+        const auto names_post = [&](std::size_t i) { return is_among(titles, words_[i].usual); };
+        while (begin + 2 < end && !is_letter_to_office(begin) &&
+               (names_post(begin) ||
+                (begin == 0 && end > 4 && names_post(1) && words_[1].bond < 0)))  // "LUẬT SƯ LÊ VĂN AN"
             ++begin;
         if (end - begin < 2 || end - begin > most_syllables || is_among(no_beginnings, words_[begin].usual))
             return {};
@@ -395,7 +400,7 @@ class NameSearch {
         for (const Choice& other : choices)
             if (other.start <= name.start && other.end >= name.end && other.points >= least &&
                 (other.start == name.start || can_be_name(words_[other.start])) &&
-                (other.end == name.end || !begins_label(other.end - 1)))
+                (other.end == name.end || !begins_sentence(other.end - 1)))
                 name = other;
         found_.push_back({words_[name.start].place.start, words_[name.end - 1].place.end});
         find_within(begin, name.start);
@@ -465,10 +470,10 @@ class NameSearch {
                }) == name.end();
     }
 
-    // "Lê An Sinh ngày 1/2/1990"
-    [[nodiscard]] bool begins_label(std::size_t i) const {
+    // "Lê An Sinh ngày 1/2/1990", "Lê An" above "Đóng trước ngày 5"
+    [[nodiscard]] bool begins_sentence(std::size_t i) const {
         return i + 1 < words_.size() && words_[i + 1].is_joined && !words_[i + 1].has_capital &&
-               words_[i + 1].bond < 0;
+               (words_[i + 1].bond < 0 || !can_be_name(words_[i]));
     }
 
     // "Lê Văn An Sinh ngày: 1/2/1990"
@@ -576,11 +581,15 @@ TextRange without_title(std::string_view text, TextRange name) {
 
 bool is_full_name(std::string_view name) {
     const auto words = split_words(name);
-    return words.size() > 1 && wording::is_family_name(words.front());
+    return words.size() > 1 && (is_surely_family(wording::usual_spelling(words.front())) ||
+                                is_among(" văn thị a ", wording::usual_spelling(words[1])));
 }
 
 bool names_place(std::string_view text, TextRange name) {
-    const std::string_view before = text.substr(0, name.start), after = text.substr(name.end);
+    const std::string_view before = text.substr(0, name.start);
+    std::string_view after = text.substr(name.end);
+    if (const auto bullet = patterns().bullet.find(after))
+        after = after.substr(0, static_cast<std::size_t>(bullet->front().data() - after.data()));
     if (names_thing(text, name.start, is_full_name(part(text, name))) ||
         patterns().place_after.matches(after))
         return true;

@@ -92,7 +92,7 @@ struct PersonalPatterns {
 
     // For text with its marks: where an address may begin that needs no label.
     Pattern home{
-        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|đội|cụm|tổ(?:\s*dân\s*phố)?|(?:đặc\s*|tiểu\s*)?khu(?!\s*vực)(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa(?!\s*án)|lô(?=\s*\p{Lu}?-?\d|\s*\p{Lu}\b)|cư\s*xá|chung\s*cư|tdp|kp|kđt|kdc|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d])|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|(?!(?:19|20)\d\d\s)[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
+        R"((?<![\p{L}\d/.,])(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|cụm|tổ\s*dân\s*phố|(?:đặc\s*|tiểu\s*)?khu(?!\s*vực)(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa(?!\s*án)|lô(?=\s*\p{Lu}?-?\d|\s*\p{Lu}\b)|cư\s*xá|chung\s*cư|tdp|kp|kđt|kdc|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d]|số\s*\d)|(?i:đội|tổ)\s*(?=\d|số\s*\d)|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|(?!(?:19|20)\d\d\s)[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
     // Those that need a sign, "ở" or "tại" before them: else it may be an office's.
     Pattern ward{
         R"((?:^|[,;:(–]\s*|\s-\s|\b(?:tại|ở|về|đến|tới|từ|trú|ngụ|quê)\s+)((?i:phường|xã|thị\s*(?:trấn|xã)|quận|huyện|phuong|xa|quan|huyen|p\.|x\.|tt\.)\s*(?=[\p{Lu}\d])))"};
@@ -106,6 +106,8 @@ struct PersonalPatterns {
     Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở|^tại)\s+(\p{Lu}[^.;:()]*))"};
     Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/☐☑☒]|\s[–-]\s|\.(?=\s|$))\s*)"};
     Pattern dash{R"(\s[–-]\s(?=\p{Lu}|phường|xã|quận|huyện|tỉnh))"};
+    Pattern bullet{R"(\s*[;|•·●♦]|\s+(?=Born\s))"};
+    Pattern leader{R"(\.{4,}|…+)"};  // up to a sum: "Lê An........200.000"
     Pattern wide_separator{
         R"(\s*(?:[;:()<>|•·●♦☐☑☒]|\s[–-]\s|\s[–-]$|(?<=\p{Ll}\p{Ll})\.(?=\s|$))\s*)"};  // not a comma
     Pattern first_field{
@@ -124,13 +126,13 @@ struct PersonalPatterns {
     Pattern full_name{
         R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:toi|em|chau)\s*ten(?:\s*la)?|toi\s*la(?=\s*:)|(?:full|family|given|first|last|middle|sur)\s*names?)\b)"};
     Pattern birth_date{
-        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:luc|vao)\b[^;]{1,30}?(?=ngay\s*\d|\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4})|(?=\s*[:.]?\s*\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*[/.\-]|$))|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
+        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:luc|vao)\b[^;]{1,30}?(?=ngay\s*\d|\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4})|(?=\s*[:.]?\s*\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|sinh\s*nhat(?=\s*:)|(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*[/.\-]|$))|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern account_label{R"((?:tai\s*khoan|\bs?tk)\b)"};
     Pattern tax_label{R"((?:ma\s*so\s*thue|\bmst)\b)"};
     Pattern phone_label{R"((?:dien\s*thoai|\bs?dt|phone|di\s*dong)\b)"};
     Pattern id_label{R"((?:cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh)\b)"};
     Pattern address{
-        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|que\s*(?:o|tai)|(?:dang|hien)\s*o(?=\s)|que(?=\s*:)|^que$|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
+        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|^nha(?=\s*:)|noi\s*nghi\s*phep|que\s*(?:o|tai)|(?:dang|hien)\s*o(?=\s)|que(?=\s*:)|^que$|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // "Địa chỉ cư trú: [10.1] Số nhà: 12 [10.2] Phường/xã: Láng Hạ"
     Pattern part_of_address{
         R"(\b(?:so\s*nha|duong|to\s*dan\s*pho|to(?=\s*/)|thon|xom|ap|khu\s*pho|phuong|xa|thi\s*(?:tran|xa)|quan|huyen|tinh|thanh\s*pho)(?=(?:\s*[/,]\s*[a-z ]{2,20})*\s*:))"};
@@ -166,7 +168,7 @@ struct PersonalPatterns {
         R"((?<=\p{L}\p{Ll})(?<!\bTp)\.(?=\s|$)|\s[–-]\s+(?=(?!phường|xã|quận|huyện|tỉnh|thành|thị)\p{Ll}|\d+\.|$)|\s+(?:để|được|làm|giữ|cho|theo|do|và|từ|kể|là|có|vắng|đã|đang|sẽ|thì|hưởng|gồm|với|vào)\b|\s+\d{1,2}[/.\-]\d{1,2}[/.\-]\d{4}\b|\s+\d+(?:[.,]\d+)?\s*(?:x\s*\d|m²?\b|m2\b|tỷ\b)|(?<=\p{Ll})\s+(?=\p{Lu}\p{Ll}+\s+(?!(?:để|được|làm|cho|theo|do|và|từ|là|có|đã|đang|sẽ|thì|với|nay|xin|đến)\b)\p{Ll}+(?:\s+\p{Ll}+){2}))"};
     // What ends one in a form.
     Pattern after_address{
-        R"(;\s+\p{Ll}|(?<=\p{L}\p{Ll})(?<!\bTp)\.\s+(?!Xã|Phường|Quận|Huyện|Tỉnh|Thành|Thị|TP|Tp)\p{Lu}\p{Ll}+\s+\p{Ll})"};
+        R"(\s*;\s+(?:\p{Ll}|\d)|(?<=\p{L}\p{Ll})(?<!\bTp)\.\s+(?!Xã|Phường|Quận|Huyện|Tỉnh|Thành|Thị|TP|Tp)\p{Lu}\p{Ll}+\s+\p{Ll})"};
     // "12 Lý Thường Kiệt,", "xã Ea Kao, T."
     Pattern open_address{R"((?:,|(?<!\p{L})(?:T|TP|Tp|H|Q|X|P|TT|TX)\.)\s*$)"};
     Pattern public_desk{
@@ -182,7 +184,7 @@ struct PersonalPatterns {
         R"(^[^\w]*(?:\d{1,2}[^\w]+)?(?:co\s*gia\s*tri|nhu\s*tren|ngay\s*cap|dac\s*diem|gioi\s*tinh|quoc\s*tich|dan\s*toc|ton\s*giao|cong\s*hoa|doc\s*lap|giay\s*ch[uo]ng\s*minh|can\s*cuoc|the\s*can\s*cuoc|cuc\s*truong|giam\s*doc|so\b(?!\s*,|\s+(?:nha\b|\d{1,4}\b(?![\s.]*\d)|(?:thi|van)\b))|no\.?\b|ho\s*(?:va\s*)?ten|ho,?\s*chu\s*dem|sinh\s*ngay|ngay\s*sinh|nguyen\s*quan|que\b|noi\s*(?:dkhk|thuong|tam|cu|sinh)|(?:cho|noi)\s*o\s*hien|ho\s*khau\s*thuong|hktt|date\s*of\s*birth|full\s*name|place\s*of\b|ngay,?\s*thang,?\s*nam\s*sinh|dien\s*thoai|dia\s*chi|e-?mail|dieu\s+\d|ben\s+[ab]\b))"};
     // For text with its marks: "Hình thức thanh toán: TM/CK".
     Pattern other_label{
-        R"(^[^\w]*(?:\d{1,2}(?:\.\d{1,2})?[^\w]+)?\p{Lu}(?:[^:\d,.]|\.(?!\s\p{Lu})){2,45}(?:,\s*TP\s*)?:)"};
+        R"(^[^\w]*(?:\d{1,2}(?:\.\d{1,2})?[^\w]+)?\p{Lu}(?:[^:;\d,.]|\.(?!\s\p{Lu})){2,45}(?:,\s*TP\s*)?:)"};
     Pattern numbered{R"(^\s*(?:\d{1,2}|[ivx]+)[.)]\s)"};
     // For text with its marks: a sentence of five words or more that names nobody and no place. Addresses
     // that look so have one of the words for places.
@@ -210,6 +212,7 @@ struct PersonalPatterns {
         R"(^(?:(?:ten|loai|danh\s*muc|cac)\s+)?(?:duong(?:\s.*)?|mau|lo\s*trinh|tuyen(?:\s.*)?|nha\s*san\s*xuat|(?:mat\s*)?hang(?:\s*hoa)?|hang\s*muc|vat\s*(?:tu|lieu)|san\s*pham|mon(?:\s.*)?|thuoc|dich\s*vu|thiet\s*bi|tai\s*san|cay|sach|tiet\s*muc|hoc\s*phan|dia\s*(?:phuong|danh|diem)|(?:diem|noi|ben)\s*(?:di|den)|chi\s*tieu|khoan\s*muc|quy\s*cach|don\s*vi(?:\s.*)?|chuc\s*(?:vu|danh)|vi\s*tri|xuat\s*xu|phu\s*tung)\b(?:,.*|\s+(?:hang|hoa|vat\s*tu|dich\s*vu))?$)"};
     Pattern office{
         R"(^(?:BV|TYT|TTYT|UBND|BHXH|(?i:trạm|bệnh\s*viện|trung\s*tâm|trường|công\s*(?:ty|an)|phòng\s+\p{L}|sở\s+\p{L}|chi\s*cục|tòa\s*án|ủy\s*ban|viện\s*kiểm\s*sát|văn\s*phòng))(?!\p{Ll}))"};
+    Pattern building{R"(^(?:Nhà|nhà)\s+(?:\d+\s+tầng|cấp\s+\d))"};  // "Nhà ở: Nhà 3 tầng, kết cấu bê tông"
     Pattern firm{R"((?i)\b(?:co\.?,?\s*ltd|jsc|inc|corp|tnhh|công\s*ty)\b)"};
     Pattern authority{
         R"((?i)^(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|(?:chi\s*)?cục|văn\s*phòng|trụ\s*sở)\b)"};

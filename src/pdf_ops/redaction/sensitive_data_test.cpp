@@ -79,6 +79,12 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Trưởng thôn Lê Văn Tám", {"Họ và tên: Lê Văn Tám"}},
         {"Trong thời gian này, bác sĩ Trình được hưởng nguyên lương", {"Họ và tên: Trình"}},
         {"Tên thương hiệu: Tạp Hóa Cô Ba Xóm Chài", {}},
+        {"Địa chỉ: Xóm 10, xã Triệu Lộc, Thanh Hóa, được biết:",
+         {"Quê quán / Nơi ở: Xóm 10, xã Triệu Lộc, Thanh Hóa"}},
+        {"Nơi nghỉ phép: tổ dân phố số 15, phường Cam Ly",
+         {"Quê quán / Nơi ở: tổ dân phố số 15, phường Cam Ly"}},
+        {"Nhà ở: Nhà 3 tầng, kết cấu bê tông cốt thép", {}},
+        {"Dịch vụ cộng thêm: Trả Tại Địa Chỉ, Báo Phát", {}},
         {"Lương 12 triệu, có chỗ ở. Liên lạc: bảo vệ", {}},
         {"Mã số thuế, ngày cấp mã số thuế: 17/11/2019", {}},
         {"Ông/Bà Ngày sinh", {}},
@@ -322,6 +328,16 @@ TEST(SensitiveData, CoversNothingOfTheLinesAround) {
     ASSERT_EQ(found.size(), 1u);
     EXPECT_GE(found[0].rect.y0, 0.12f);
     EXPECT_LE(found[0].rect.y1, 0.142f);
+}
+
+TEST(SensitiveData, CoversNoSumBehindDots) {
+    const std::vector<PdfTextSpan> words{{"Lê", {0.1f, 0.1f, 0.12f, 0.12f}},
+                                         {"An........200.000", {0.13f, 0.1f, 0.39f, 0.12f}}};
+    const auto found =
+        detect_sensitive_regions(0, {lines_of_pdf_text(std::vector<std::vector<PdfTextSpan>>{words}), {}});
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].label, "Lê An");
+    EXPECT_LT(found[0].rect.x1, 0.2f);
 }
 
 TEST(SensitiveData, CoversWholeWordsAndNoLabel) {

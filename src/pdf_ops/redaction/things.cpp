@@ -16,7 +16,8 @@ namespace {
 constexpr std::string_view houses =
     " công_ty cty tập_đoàn doanh_nghiệp xí_nghiệp nhà_máy xưởng chi_nhánh giao_dịch ngân_hàng kho_bạc "
     "bưu_điện "
-    "bưu_cục nội_thất bỏ_phiếu circle_k kcn cụm_công gói mẫu công_chứng bản_đồ thửa mỹ_phẩm thời_trang sân "
+    "bưu_cục nội_thất csgt tttm bỏ_phiếu circle_k kcn cụm_công gói mẫu công_chứng bản_đồ thửa mỹ_phẩm "
+    "thời_trang sân "
     "cửa_hàng "
     "shop tiệm quán siêu_thị "
     "nhà_hàng khách_sạn nhà_nghỉ đại_lý nhà_xe garage gara hãng "
