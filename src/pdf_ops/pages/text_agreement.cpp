@@ -129,4 +129,15 @@ bool text_says_all(std::span<const OcrDetectionLine> text, const RgbImage& pictu
     return !ink.has_letters();
 }
 
+bool holds_glyph_numbers(std::span<const OcrDetectionLine> text) {
+    constexpr char first_sign = ' ';
+    std::ptrdiff_t all = 0, numbers = 0;
+    for (const OcrDetectionLine& line : text) {
+        all += std::ssize(line.text);
+        numbers += std::ranges::count_if(line.text, [](char c) { return c >= 0 && c < first_sign; });
+    }
+    constexpr std::ptrdiff_t share = 20;  // no text has one such character in as many
+    return share * numbers > all;
+}
+
 }  // namespace lumora::pdf_ops

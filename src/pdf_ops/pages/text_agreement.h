@@ -14,4 +14,7 @@ inline constexpr float agreement_dpi = 100;
 // page, at agreement_dpi.
 [[nodiscard]] bool text_says_all(std::span<const OcrDetectionLine> text, const RgbImage& picture);
 
+// Printing through PostScript and old fonts may leave the numbers of glyphs instead of letters.
+[[nodiscard]] bool holds_glyph_numbers(std::span<const OcrDetectionLine> text);
+
 }  // namespace lumora::pdf_ops

@@ -356,14 +356,17 @@ void take(SearchedPage& page, const Cell& cell, Category category) {
     }
 }
 
+bool is_group(const Cell& cell) {
+    return count_words(cell.text()) > 1 && patterns().group_of_people.matches(cell.folded);
+}
+
 void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_number, const Cells& cells) {
     for (const Cell* cell : cells) {
         const std::string_view text = cell->text();
         if (head.counts_rows) last_number = std::max(last_number, read_row_number(*cell));
         if (is_head(cell->folded)) continue;
-        const bool is_group = count_words(text) > 1 && patterns().group_of_people.matches(cell->folded);
         const auto own = std::ranges::find_if(head.categories, [&](Category category) {
-            return could_be(category, text) && (!is_group || category != Category::FullName);
+            return could_be(category, text) && (category != Category::FullName || !is_group(*cell));
         });
         if (own != head.categories.end()) take(page, *cell, *own);
     }
@@ -375,6 +378,9 @@ OpenList take_people(SearchedPage& page, const List& list) {
     if (!list.is_known && std::ranges::none_of(categories, hold_names)) return {};
     OpenList people;
     for (const Cell* head : list.heads) head->line->is_head = true;
+    for (const Cell* cell : list.cells)  // "Bản Mỹ Tân" between the rows
+        if (cell->place().column_end - cell->place().column > 1 && is_group(*cell))
+            cell->line->column = no_name;
     for (std::size_t i = 0; i < list.columns.size(); ++i) {
         const Column& column = list.columns[i];
         people.heads.push_back({column.head, categories[i], column.matches(patterns().number_head)});
