@@ -389,13 +389,14 @@ OpenList take_people(SearchedPage& page, const List& list) {
     return people;
 }
 
-// The rest of a table that began on the page before: it has the next number, or most columns hold the same.
-OpenList take_rest(SearchedPage& page, OpenList people, const Cells& cells) {
+// The rest of a table, maybe of the page before: it has the next number, or most columns hold the same.
+bool take_rest(SearchedPage& page, OpenList& people, const Cells& cells) {
     std::vector<Cells> columns;
-    std::size_t fitting = 0;
+    std::size_t fitting = 0, personal = 0;
     bool counts_on = false, counts_rows = false;
     for (const OpenList::Head& head : people.heads) {
         const Cells& own = columns.emplace_back(find_cells_below(head.bounds, cells));
+        personal += !head.categories.empty();
         if (own.empty()) continue;
         fitting += std::ranges::any_of(
             head.categories, [&](Category category) { return could_be(category, own.front()->text()); });
@@ -404,58 +405,85 @@ OpenList take_rest(SearchedPage& page, OpenList people, const Cells& cells) {
                                       return read_row_number(*cell) == people.last_number + 1;
                                   }));
     }
-    if (counts_rows ? !counts_on : fitting < 3) return {};
+    constexpr std::size_t enough = 3;
+    if (personal < 2 || (counts_rows ? !counts_on : fitting < std::min(enough, personal))) return false;
     for (std::size_t i = 0; i < columns.size(); ++i)
         take_column(page, people.heads[i], people.last_number, columns[i]);
-    return people;
+    return true;
 }
 
-// A list of people in which no table was recognised: each line below its heads stands in the column of the
-// nearest one.
-void place_loose_lists(SearchedPage& page) {
-    std::size_t table = 0;
-    for (const SearchedLine& line : page.lines)
-        if (line.cell) table = std::max(table, line.cell->table + 1);
-    for (std::size_t first = 0; first < page.lines.size(); ++first) {
-        if (page.lines[first].cell || !is_head(page.lines[first].item.folded)) continue;
-        std::vector<SearchedLine*> heads;
-        for (SearchedLine& line : page.lines)
-            if (!line.cell && on_one_row(line.item.bounds, page.lines[first].item.bounds))
-                heads.push_back(&line);
-        constexpr std::ptrdiff_t fewest_heads = 2;
-        if (std::ranges::count_if(
-                heads, [](const SearchedLine* head) { return is_head(head->item.folded); }) < fewest_heads)
+// Lines that stand in no table, as one: each in the column that is nearest to it. `columns`: from left to
+// right.
+void place_rows(SearchedPage& page, std::span<const Box> columns, Box last, std::size_t table) {
+    std::size_t row = 0;
+    for (SearchedLine& line : page.lines) {
+        const Box& own = line.item.bounds;
+        const float middle = own.center().x;
+        if (line.cell || own.center().y < last.y0 || middle < columns.front().x0 ||
+            middle > columns.back().x1)
             continue;
-        std::ranges::stable_sort(heads, TotalOrder{},
-                                 [](const SearchedLine* head) { return head->item.bounds.x0; });
-        const auto column_of = [&](const Box& text) {
-            std::size_t column = 0;
-            while (column + 1 < heads.size() &&
-                   heads[column]->item.bounds.x1 + heads[column + 1]->item.bounds.x0 < 2 * text.center().x)
-                ++column;
-            return column;
-        };
-        Box last = heads.front()->item.bounds;
-        std::size_t row = 0;
-        for (std::size_t i = first; i < page.lines.size(); ++i) {
-            SearchedLine& line = page.lines[i];
-            const Box& own = line.item.bounds;
-            if (line.cell || own.center().y < last.y0) continue;
-            if (own.y0 - last.y1 > 2 * line_height(last)) break;
-            if (!on_one_row(own, last)) last = own, ++row;
-            const std::size_t column = column_of(own);
-            const Box& head = heads[column]->item.bounds;
-            line.cell =
-                CellPlace{table, row, row + 1, column, column + 1, {head.x0, own.y0, head.x1, own.y1}};
-        }
-        ++table;
+        const auto crossed = std::ranges::count_if(columns, [&](const Box& column) {
+            return own.x0 < column.center().x && column.center().x < own.x1;
+        });
+        if (own.y0 - last.y1 > 2 * line_height(last) || crossed > 2) break;
+        if (!on_one_row(own, last)) last = own, ++row;
+        std::size_t column = 0;
+        while (column + 1 < columns.size() && columns[column].x1 + columns[column + 1].x0 < 2 * middle)
+            ++column;
+        const Box& head = columns[column];
+        line.cell = CellPlace{table, row, row + 1, column, column + 1, {head.x0, own.y0, head.x1, own.y1}};
     }
+}
+
+// A list of people in which no table was recognised, and rows below one that ended too early. Gives the
+// number of the first such table.
+std::size_t place_loose_lists(SearchedPage& page) {
+    constexpr std::size_t fewest_columns = 3;
+    const auto texts_beside = [&](const Box& text) {
+        std::vector<const SearchedLine*> row;
+        for (const SearchedLine& line : page.lines)
+            if (!line.cell && on_one_row(line.item.bounds, text)) row.push_back(&line);
+        std::ranges::stable_sort(row, TotalOrder{},
+                                 [](const SearchedLine* line) { return line->item.bounds.x0; });
+        return row;
+    };
+    std::map<std::size_t, std::map<std::size_t, Box>> tables;  // their columns
+    for (const SearchedLine& line : page.lines)
+        if (line.cell && line.cell->column_end == line.cell->column + 1) {
+            auto& columns = tables[line.cell->table];
+            const auto [column, is_new] = columns.emplace(line.cell->column, line.cell->bounds);
+            if (!is_new) column->second = united(column->second, line.cell->bounds);
+        }
+    const std::size_t first_loose = tables.empty() ? 0 : tables.rbegin()->first + 1;
+    std::size_t table = first_loose;
+    for (const auto& [number, places] : tables) {
+        std::vector<Box> columns;
+        Box last{0, 0, 0, 0};
+        for (const auto& [column, box] : places) {
+            columns.push_back(box);
+            if (box.y1 > last.y1) last = {box.x0, box.y1 - 0.01f, box.x1, box.y1};
+        }
+        if (columns.size() >= fewest_columns) place_rows(page, columns, last, table++);
+    }
+    for (const SearchedLine& first : page.lines) {
+        if (first.cell || !is_head(first.item.folded)) continue;
+        const std::vector<const SearchedLine*> heads = texts_beside(first.item.bounds);
+        const auto known =
+            std::ranges::count_if(heads, [](const SearchedLine* head) { return is_head(head->item.folded); });
+        if (known < 2) continue;
+        std::vector<Box> columns;
+        for (const SearchedLine* head : heads) columns.push_back(head->item.bounds);
+        columns.front().x0 = 0;
+        columns.back().x1 = 1;
+        place_rows(page, columns, columns.front(), table++);
+    }
+    return first_loose;
 }
 
 }  // namespace
 
 void find_in_lists(SearchedPage& page, OpenList* before) {
-    place_loose_lists(page);
+    const std::size_t first_loose = place_loose_lists(page);
     std::vector<Cell> cells;
     for (SearchedLine& line : page.lines) {
         if (!line.cell) continue;
@@ -470,16 +498,24 @@ void find_in_lists(SearchedPage& page, OpenList* before) {
         std::ranges::move(ListReader(own).read(), std::back_inserter(lists));
     for (const List& list : lists) weigh_heads(list);
     weigh_columns(page);
-    OpenList last;
+    std::vector<OpenList> open;
+    if (before && !before->heads.empty()) open.push_back(std::move(*before));
+    std::size_t last = open.size();  // of those on this page
     for (const List& list : lists) {
-        OpenList people;
-        if (!list.heads.empty())
-            people = take_people(page, list);
-        else if (before && !before->heads.empty())
-            people = take_rest(page, std::exchange(*before, {}), list.cells);
-        if (!people.heads.empty()) last = std::move(people);
+        if (list.heads.empty()) {
+            for (std::size_t i = open.size(); i-- > 0;)
+                if (take_rest(page, open[i], list.cells)) {
+                    last = i;
+                    break;
+                }
+        } else if (OpenList people = take_people(page, list); !people.heads.empty()) {
+            last = open.size();
+            open.push_back(std::move(people));
+        }
     }
-    if (before) *before = std::move(last);
+    for (SearchedLine& line : page.lines)  // sentences run over them
+        if (line.cell && line.cell->table >= first_loose) line.cell.reset();
+    if (before) *before = last < open.size() ? std::move(open[last]) : OpenList{};
 }
 
 }  // namespace lumora::pdf_ops

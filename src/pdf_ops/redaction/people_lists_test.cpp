@@ -174,6 +174,18 @@ TEST(PeopleLists, PartALineThatRunsOverSeveralCells) {
     EXPECT_EQ(found_in(page), (std::vector<std::string>{"Họ và tên: Lê Bình", "Ngày sinh: 18/06/1975"}));
 }
 
+// Without rules a table may end too early, and its rows may be parted line by line.
+TEST(PeopleLists, GoOnBelowTheRecognisedTable) {
+    const Rows rows{{"SBD", "Họ và tên", "Ngày sinh"},
+                    {"173", "Ngô Lê\nTuấn Mười", "22/11/2012"},
+                    {"174", "Trần Thị My", "02/07/2012"},
+                    {"175", "Nguyễn Xuân Ngà", "01/08/2012"}};
+    DetectionText page = table(rows);
+    std::erase_if(page.tables[0], [](const DetectionCell& cell) { return cell.row == 3; });
+    EXPECT_EQ(found_in(page), found_in(table(rows)));
+    EXPECT_EQ(found_in(page).size(), 7u);
+}
+
 TEST(PeopleLists, GoOnWithTheNextPage) {
     OpenList list;
     EXPECT_EQ(found_in(table({{"STT", "Họ và tên", "Sinh nhật"}, {"1", "Lê Bình", "15/8"}}), &list).size(),

@@ -203,7 +203,11 @@ class CellSorter {
     // Where no rules part the rows, each line was taken for one: it is none when all its texts go on with
     // those above them.
     void join_with_row_above(std::size_t table, std::size_t row) {
+        const auto filled_above = std::ranges::count_if(cells_, [&](const Cell& cell) {
+            return cell.place.table == table && cell.place.row_end == row && !cell.lines.empty();
+        });
         std::vector<std::pair<Cell*, Cell*>> pairs;
+        bool is_close = true;
         for (Cell& cell : cells_) {
             const CellPlace& own = cell.place;
             if (own.table != table || own.row != row || cell.lines.empty()) continue;
@@ -211,12 +215,16 @@ class CellSorter {
                 return other.place.table == table && other.place.row_end == row &&
                        other.place.column == own.column && other.place.column_end == own.column_end;
             });
-            constexpr float widest_gap = 0.4f;
+            constexpr float narrow_gap = 0.4f, widest_gap = 1;
             if (above == cells_.end() || above->lines.empty() ||
-                !wraps(own.bounds, above->lines.back().bounds, cell.lines.front(), widest_gap))
+                patterns().amount.matches(cell.lines.front().text))
                 return;
+            const Box& last = above->lines.back().bounds;
+            if (!wraps(own.bounds, last, cell.lines.front(), widest_gap)) return;
+            is_close = is_close && wraps(own.bounds, last, cell.lines.front(), narrow_gap);
             pairs.emplace_back(&*above, &cell);
         }
+        if (!is_close && std::ssize(pairs) == filled_above) return;  // a row like the one above
         for (const auto& [above, cell] : pairs) {
             std::ranges::move(cell->lines, std::back_inserter(above->lines));
             cell->lines.clear();

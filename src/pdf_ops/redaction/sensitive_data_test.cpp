@@ -207,7 +207,7 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
          {line("Phòng"), line("Khách", 0.25f), line("Năm sinh", 0.45f), line("Đơn vị", 0.65f),
           line("378", 0.1f, 0.14f), line("Doãn Bảo Chi My", 0.2f, 0.14f), line("1986", 0.45f, 0.14f),
           line("237", 0.1f, 0.18f), line("Quan Hoàng Xuân", 0.2f, 0.18f), line("1989", 0.45f, 0.18f)},
-         {"Ngày sinh: 1986", "Ngày sinh: 1989", "Họ và tên: Doãn Bảo Chi My", "Họ và tên: Quan Hoàng Xuân"}},
+         {"Họ và tên: Doãn Bảo Chi My", "Họ và tên: Quan Hoàng Xuân", "Ngày sinh: 1986", "Ngày sinh: 1989"}},
         {"neither births nor people nor homes",
          {line("Số học sinh năm 2024 ở phố Bà Huyện Thanh Quan tăng."),
           line("Địa chỉ tiếp nhận được niêm yết công khai.", 0.1f, 0.2f),
