@@ -72,8 +72,12 @@ struct Column {
 Cells find_cells_below(const Box& head, const Cells& cells) {
     Cells below;
     std::ranges::copy_if(cells, std::back_inserter(below), [&](const Cell* cell) {
-        const Box& own = cell->place().bounds;
-        return shared_length(head.x0, head.x1, own.x0, own.x1) > 0.6f * own.width();
+        const auto stands_below = [&](const Box& own) {
+            return shared_length(head.x0, head.x1, own.x0, own.x1) > 0.6f * own.width();
+        };
+        const CellPlace& place = cell->place();
+        return stands_below(place.bounds) ||
+               (place.column_end == place.column + 1 && stands_below(cell->line->item.bounds));
     });
     return below;
 }
@@ -265,8 +269,10 @@ std::vector<Categories> tell_columns(std::span<const Column> columns) {
         }
         constexpr std::string_view given_name = "ten";  // beside the family name, else of anything
         if (own.empty() && ((has_names && column.heads.back() == given_name) ||
-                            (!column.matches(patterns().no_person) && holds_names(column))))
+                            (!column.matches(patterns().no_person) &&
+                             !column.matches(patterns().things_head) && holds_names(column))))
             own.push_back(Category::FullName);
+        if (own.empty() && column.matches(patterns().birth_within_head)) own.push_back(Category::BirthDate);
     }
     if (std::ranges::none_of(categories, hold_names)) return categories;
     const auto is_number = [](const Cell& cell) { return patterns().person_number.matches(cell.text()); };
@@ -308,7 +314,7 @@ bool could_be(Category category, std::string_view text) {
     const std::size_t digits = count_digits(folded);
     switch (category) {
         case Category::FullName:
-            return digits == 0 && text != "B" && could_be_name(text) &&
+            return digits == 0 && text != "B" && !text.contains(':') && could_be_name(text) &&
                    (to_lower(text) == "công" || !patterns().total.matches(folded));
         case Category::BirthDate:
             return digits > 0 &&
@@ -356,8 +362,8 @@ void take(SearchedPage& page, const Cell& cell, Category category) {
     }
 }
 
-bool is_group(const Cell& cell) {
-    return count_words(cell.text()) > 1 && patterns().group_of_people.matches(cell.folded);
+bool is_group(const SearchedLine& line) {
+    return count_words(line.item.text) > 1 && patterns().group_of_people.matches(line.item.folded);
 }
 
 void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_number, const Cells& cells) {
@@ -366,7 +372,7 @@ void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_n
         if (head.counts_rows) last_number = std::max(last_number, read_row_number(*cell));
         if (is_head(cell->folded)) continue;
         const auto own = std::ranges::find_if(head.categories, [&](Category category) {
-            return could_be(category, text) && (category != Category::FullName || !is_group(*cell));
+            return could_be(category, text) && (category != Category::FullName || !is_group(*cell->line));
         });
         if (own != head.categories.end()) take(page, *cell, *own);
     }
@@ -378,9 +384,15 @@ OpenList take_people(SearchedPage& page, const List& list) {
     if (!list.is_known && std::ranges::none_of(categories, hold_names)) return {};
     OpenList people;
     for (const Cell* head : list.heads) head->line->is_head = true;
-    for (const Cell* cell : list.cells)  // "Bản Mỹ Tân" between the rows
-        if (cell->place().column_end - cell->place().column > 1 && is_group(*cell))
-            cell->line->column = no_name;
+    if (!list.cells.empty()) {
+        const float top = list.cells.front()->place().bounds.y0,
+                    bottom = list.cells.back()->place().bounds.y1;
+        for (SearchedLine& line : page.lines) {  // "Bản Mỹ Tân" between the rows
+            const float middle = line.item.bounds.center().y;
+            const bool is_title = !line.cell || line.cell->column_end - line.cell->column > 1;
+            if (middle > top && middle < bottom && is_title && is_group(line)) line.column = no_name;
+        }
+    }
     for (std::size_t i = 0; i < list.columns.size(); ++i) {
         const Column& column = list.columns[i];
         people.heads.push_back({column.head, categories[i], column.matches(patterns().number_head)});

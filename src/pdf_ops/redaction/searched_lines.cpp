@@ -219,9 +219,14 @@ class CellSorter {
             if (above == cells_.end() || above->lines.empty() ||
                 patterns().amount.matches(cell.lines.front().text))
                 return;
+            const DetectionItem& next = cell.lines.front();
             const Box& last = above->lines.back().bounds;
-            if (!wraps(own.bounds, last, cell.lines.front(), widest_gap)) return;
-            is_close = is_close && wraps(own.bounds, last, cell.lines.front(), narrow_gap);
+            std::size_t at = 0;
+            const bool is_rest =
+                is_lowercase(next_character(next.text, at)) && next.text.size() > 1;  // "sinh"
+            const Box& room = is_rest ? last : own.bounds;
+            if (!wraps(room, last, next, widest_gap)) return;
+            is_close = is_close && wraps(room, last, next, narrow_gap);
             pairs.emplace_back(&*above, &cell);
         }
         if (!is_close && std::ssize(pairs) == filled_above) return;  // a row like the one above
