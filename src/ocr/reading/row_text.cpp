@@ -49,24 +49,6 @@ float trust(const std::vector<Letter>& letters) {
     return odd ? 0.6f * least : least;
 }
 
-// The model can pass over the blank between two columns that stand close, "23/02/2020 FT46", and over those
-// of a few words spread over a whole column. Between letters a narrower gap says nothing: copies lose
-// strokes.
-void part_at_wide_gaps(std::vector<Letter>& letters, const std::vector<Gap>& gaps, int left, int height) {
-    constexpr double beside_figure = 0.4, anywhere = 1.2;  // of the row's height
-    for (const Gap& gap : gaps) {
-        if (gap.width() < beside_figure * height) continue;
-        const float middle = static_cast<float>(gap.start + gap.end) / 2 - static_cast<float>(left);
-        const auto next = std::ranges::find_if(letters, [&](const Letter& l) { return l.x > middle; });
-        if (next == letters.begin() || next == letters.end()) continue;
-        const char32_t before = std::prev(next)->character, after = next->character;
-        if (before == U' ' || after == U' ') continue;
-        if (gap.width() > anywhere * height || (is_ascii_digit(before) && is_alphabetic(after)) ||
-            (is_alphabetic(before) && is_ascii_digit(after)))
-            letters.insert(next, Letter{U' ', middle, 1.0f});
-    }
-}
-
 // How many letters a reading lacks at the least: each high piece of ink is one, unless it is several.
 // A doubtful letter that is passed over would leave a reading that seems sure: "mg/" for "mg/l".
 std::ptrdiff_t count_missing(const std::vector<Letter>& letters, const Page& page, const Row& row) {
@@ -208,7 +190,6 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     if (takes_step("handwriting")) read_handwritten_numbers(letters, page, row, crop.x);
     if (takes_step("unread-ink")) doubt_beside_unread_ink(letters, page, row, crop.x);
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
-    if (takes_step("blanks")) part_at_wide_gaps(letters, gaps, crop.x, row.height);
     if (takes_step("low-capitals")) lower_low_capitals(letters, page, row, crop.x);
     if (takes_step("low-figures")) lower_low_figures(letters, page, row, crop.x);
     if (takes_step("charges")) read_charges(letters, page, row, crop.x);

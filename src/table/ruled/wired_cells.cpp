@@ -6,6 +6,7 @@
 #include <cmath>
 #include <iterator>
 
+#include "base/rows.h"
 #include "table/ruled/rule_filters.h"
 
 namespace lumora::table {
@@ -231,9 +232,12 @@ class CellBuilder {
         return below.y0 - above.y1 > above.height();
     }
 
-    // Whether texts stand on both sides of a column's left line.
+    // Whether texts stand side by side at a column's left line.
     [[nodiscard]] bool parts_texts(int column, int r0, int r1) const {
-        return !texts_in(column - 1, r0, r1).empty() && !texts_in(column, r0, r1).empty();
+        const std::vector<Box> right = texts_in(column, r0, r1);
+        return std::ranges::any_of(texts_in(column - 1, r0, r1), [&](const Box& left) {
+            return std::ranges::any_of(right, [&](const Box& box) { return share_a_row(left, box); });
+        });
     }
 
     // Whether a row has text in all columns but the one that it may have lost to its neighbour, and one more.

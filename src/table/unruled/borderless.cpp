@@ -201,7 +201,8 @@ void cut_at_rules(std::span<const TokenRow> rows, const std::vector<float>& rule
     if (end > block.first && end < block.end) block.end = end + is_set_like(rows[end], rows[end - 1]);
 }
 
-// Particulars such as "Số tài khoản: ..." stand above the head, the first row that is about as full as any.
+// Particulars such as "Số tài khoản: ..." stand above the head, the first row that is about as full as any,
+// and so does what an empty line parts from it, or a line that runs from its first text over the second.
 void cut_above_head(std::span<const TokenRow> rows, RowRange& block) {
     const auto has_colon = [](const TokenRow& row) {
         return std::ranges::any_of(row, [](const Token& token) { return token.text.contains(':'); });
@@ -211,8 +212,16 @@ void cut_above_head(std::span<const TokenRow> rows, RowRange& block) {
     std::size_t head = block.first;
     while (head < block.end && (4 * rows[head].size() < 3 * fullest || has_colon(rows[head]))) ++head;
     if (head == block.end) return;
+    const auto top = [&](std::size_t r) { return row_box(rows[r]).y0; };
+    const std::size_t below = block.end - 1 - head;
+    const float pitch =
+        below < 3 ? top(block.end - 1) : (top(block.end - 1) - top(head)) / static_cast<float>(below);
+    const auto is_text = [&](const TokenRow& row) {
+        return row.size() == 1 && std::abs(row[0].box.x0 - rows[head][0].box.x0) < row[0].box.height() &&
+               rows[head].size() > 1 && row[0].box.x1 > rows[head][1].box.x0;
+    };
     for (std::size_t r = block.first; r < head; ++r)
-        if (has_colon(rows[r])) block.first = r + 1;
+        if (has_colon(rows[r]) || is_text(rows[r]) || top(r + 1) - top(r) > 1.6f * pitch) block.first = r + 1;
 }
 
 // The lines of text as rows of the table, whatever number of lines each one takes.
@@ -262,6 +271,11 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
     const auto end = std::ranges::lower_bound(rules, row_box(block.back()).center().y);
     if (rules.size() >= fewest_row_rules && end != rules.end())
         grid.row_bounds.back() = std::max(grid.row_bounds.back(), *end);
+    for (const Box& rule : page.rules)  // pictures in the first column are no text
+        if (rules.size() >= fewest_row_rules && std::ranges::find(rules, rule.y0) != rules.end()) {
+            grid.column_bounds.front() = std::min(grid.column_bounds.front(), rule.x0);
+            grid.column_bounds.back() = std::max(grid.column_bounds.back(), rule.x1);
+        }
     const std::size_t first_body_row = merge_header_rows(grid);
     drop_covered_rows(grid);
     const bool is_sure = has_whole_header(grid, first_body_row) &&
