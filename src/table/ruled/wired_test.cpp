@@ -515,6 +515,22 @@ TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
     EXPECT_EQ(tables[0].cells.size(), 5u);
 }
 
+// A slip: its title and entries stand above the columns of the table, but not side by side.
+TEST(WiredTables, AFormAboveATableIsOneCell) {
+    PageDrawer page(1650, 1170);
+    for (const int y : {100, 500, 560, 620, 680}) page.horizontal(y, 200, 1400);
+    for (const int x : {200, 1400}) page.vertical(x, 100, 680);
+    for (const int x : {600, 1000}) page.vertical(x, 500, 680);
+    page.text("GIẤY NỘP TIỀN", {650, 150, 950, 190}).text("Liên 1", {1250, 220, 1380, 250});
+    page.text("Người nộp: Phan Đức Đạt", {220, 280, 580, 310})
+        .text("Số tài khoản: 49704", {220, 340, 560, 370});
+    for (const float y : {515.0f, 575.0f, 635.0f})
+        for (const float x : {250.0f, 650.0f, 1050.0f}) page.text("500.000", {x, y, x + 110, y + 30});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].cells.size(), 10u);
+}
+
 // A certificate: the sides of its frame are those of the table in its middle.
 TEST(WiredTables, TextInTheFrameOfATableIsNoRow) {
     PageDrawer page(1650, 2340);
