@@ -57,16 +57,18 @@ bool lies_among_light_letters(const RuleSegment& rule, const std::vector<std::ui
 }  // namespace
 
 DrawnRules find_drawn_rules(InkMaskImage mask) {
+    constexpr int upright_edge = 5;  // letters come close to the level edges of a dark band
     const int w = mask.width, h = mask.height;
     const int min_horizontal = std::max(60, w / 25), min_vertical = std::max(50, h / 35);
     const std::vector<std::uint8_t> turned = transposed(mask.ink, w, h);
     const std::vector<RuleSegment> long_vertical =
-        merge_rule_pieces(find_rules_in_rows(turned, h, w, min_vertical), 6, false);
+        merge_rule_pieces(find_rules_in_rows(turned, h, w, min_vertical, {}, upright_edge), 6, false);
     std::vector<RuleSegment> horizontal = find_rules_in_rows(mask.ink, w, h, min_horizontal, long_vertical);
     find_broken_rules({mask.grey, mask.ink, w, h}, min_horizontal, horizontal);
     horizontal = join_leaning_pieces(merge_rule_pieces(std::move(horizontal), 8, true));
     drop_doubles(horizontal);
-    std::vector<RuleSegment> vertical = find_rules_in_rows(turned, h, w, min_vertical, horizontal);
+    std::vector<RuleSegment> vertical =
+        find_rules_in_rows(turned, h, w, min_vertical, horizontal, upright_edge);
     find_broken_rules({transposed(mask.grey, w, h), turned, h, w, false}, min_vertical, vertical);
     vertical = join_leaning_pieces(merge_rule_pieces(std::move(vertical), 6, false));
     drop_doubles(vertical);

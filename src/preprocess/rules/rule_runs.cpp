@@ -49,18 +49,25 @@ void merge_into(RuleSegment& line, const RuleSegment& piece, bool weigh_by_lengt
 
 // Whether most of the run lies in the middle of a dark area, such as the filled head of a table
 // between its light letters. The edges of the area still are rules.
-bool lies_in_filled_area(const std::vector<std::uint8_t>& ink, int width, int height, int y, int x0, int x1) {
+bool lies_in_filled_area(const std::vector<std::uint8_t>& ink, int width, int height, int y, int x0, int x1,
+                         int edge) {
     constexpr int reach = 14, samples = 16, beside = 9;
-    const auto dark = [&](int x, int step) {
-        for (int v = y + step, n = 0; n < reach; v += step, ++n)
-            if (v < 0 || v >= height || !ink[std::size_t(v) * width + x]) return false;
-        return true;
+    const auto depth = [&](int x, int step) {
+        int n = 0;
+        for (int v = y + step; n < reach && v >= 0 && v < height && ink[std::size_t(v) * width + x];
+             v += step)
+            ++n;
+        return n;
+    };
+    const auto is_dark = [&](int x) {
+        const auto [least, most] = std::minmax({depth(x, -1), depth(x, 1)});
+        return least >= edge && most == reach;
     };
     int inside = 0;
     for (int i = 0; i < samples; ++i) {
         const int x = x0 + (x1 - x0) * (2 * i + 1) / (2 * samples);
         // A rule that crosses the run is dark to both sides too, but thin.
-        inside += dark(x, -1) && dark(x, 1) && dark(std::min(x + beside, x1 - 1), -1);
+        inside += is_dark(x) && is_dark(std::min(x + beside, x1 - 1));
     }
     return inside * 3 > samples;
 }
@@ -80,7 +87,7 @@ bool lies_in_letters(const std::vector<std::uint8_t>& ink, int width, const Run&
 }  // namespace
 
 std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink, int width, int height,
-                                            int min_length, std::span<const RuleSegment> crossing) {
+                                            int min_length, std::span<const RuleSegment> crossing, int edge) {
     constexpr int margin = 4;
     std::vector<RuleSegment> found;
     for (int y = margin; y < height - margin; ++y) {
@@ -97,7 +104,7 @@ std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink
             if (!stop) stop = end;
             const Run run{static_cast<int>(p - row), static_cast<int>(stop - row)};
             if (run.length() >= min_length || crossings.hold(run)) {
-                if (!lies_in_filled_area(ink, width, height, y, run.start, run.end) &&
+                if (!lies_in_filled_area(ink, width, height, y, run.start, run.end, edge) &&
                     !lies_in_letters(ink, width, run, y))
                     found.push_back({y, run.start, run.end, RuleKind::Solid});
             }

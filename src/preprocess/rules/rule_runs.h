@@ -12,10 +12,11 @@ namespace lumora::preprocess {
 
 // Rules along the rows of an ink plane, row by row: unbroken runs of at least `min_length` pixels.
 // `crossing` are rules of the other direction: shorter runs count when they reach from one solid one to
-// another (the side of a low cell).
+// another (the side of a low cell). A dark area has rules no deeper than `edge`.
 [[nodiscard]] std::vector<RuleSegment> find_rules_in_rows(const std::vector<std::uint8_t>& ink, int width,
                                                           int height, int min_length,
-                                                          std::span<const RuleSegment> crossing = {});
+                                                          std::span<const RuleSegment> crossing = {},
+                                                          int edge = 14);
 
 // Joins the pieces of one rule: those of neighbouring rows, and those that continue each
 // other with a gap of at most `max_gap` pixels.
