@@ -333,19 +333,21 @@ bool holds_much_ink(const Polygon& polygon, const WiredRules& page) {
     return 5 * count_ink(page, area) > std::ptrdiff_t{area.width} * area.height;
 }
 
-// Takes the lines out of a grid that only cells without text lie at, some of them with a picture.
+// Takes the lines out of a grid that no cells lie at, or only cells without text, some of them with a
+// picture.
 bool drop_edges_of_pictures(std::vector<int>& lines, const Table& table, const WiredRules& page,
                             std::uint64_t TableCell::*place, std::uint64_t TableCell::*span) {
     const std::size_t before = lines.size();
     if (!has_text(table)) return false;
     for (std::size_t i = before - 2; i > 0; --i) {
-        bool text = false, picture = false;
+        bool used = false, text = false, picture = false;
         for (const TableCell& cell : table.cells) {
             if (cell.*place != i && cell.*place + cell.*span != i) continue;
+            used = true;
             text = text || count_letters_and_digits(cell.text) > 0;
             picture = picture || holds_much_ink(cell.polygon, page);
         }
-        if (picture && !text) lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i));
+        if (!text && (picture || !used)) lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i));
     }
     return lines.size() < before;
 }

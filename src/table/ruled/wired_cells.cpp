@@ -184,7 +184,7 @@ class CellBuilder {
     [[nodiscard]] bool has_rule(const Edge& edge) const {
         constexpr int tilt = 14, least_share = 70;  // percent
         if (!edge.level &&
-            2 * count_ink(page_, {edge.at - 20, edge.start, 40, edge.length()}) > 40 * edge.length())
+            3 * count_ink(page_, {edge.at - 20, edge.start, 40, edge.length()}) > 80 * edge.length())
             return false;                                  // in a dark band the rules seem to go on
         const bool in_text = touches_text(edge, -inside);  // whose letters look like dots
         int covered = 0;
