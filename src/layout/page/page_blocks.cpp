@@ -314,7 +314,7 @@ Box without_print(const Box& whole, const Page& page, bool shows_its_text) {
     const float height = picture.height();
     for (const Line& line : page.lines) {
         const Box text = polygon_box(line.polygon);
-        const bool is_print = line.score >= 0.7f && count_letters_and_digits(line.text) >= 5 &&
+        const bool is_print = line.score >= 0.6f && count_letters_and_digits(line.text) >= 5 &&
                               !(shows_its_text && whole.contains(text.center()));
         if (!is_print || 2 * shared_length(text.x0, text.x1, picture.x0, picture.x1) < text.width()) continue;
         if (text.center().y < picture.y0 + height / 3)
