@@ -19,17 +19,14 @@ bool is_frame(const Table& table) {
     return table.rows < 2 && table.cols < 2;
 }
 
-void replace_start(std::string& text, const std::string& old_start, const std::string& new_start) {
-    if (text.starts_with(old_start)) text.replace(0, old_start.size(), new_start);
-}
-
 // The lines of cells name their table.
 void rename_table(Table& table, std::string id, std::uint64_t page_index, std::vector<Line>& lines) {
     const std::string old_start = table::cell_line_prefix(page_index, table.id, "");
     const std::string new_start = table::cell_line_prefix(page_index, id, "");
     const std::size_t common = old_start.size() - 1;  // without the "-" after the empty id of a cell
     for (Line& line : lines)
-        replace_start(line.id, old_start.substr(0, common), new_start.substr(0, new_start.size() - 1));
+        if (line.id.starts_with(old_start.substr(0, common)))
+            line.id.replace(0, common, new_start.substr(0, new_start.size() - 1));
     table.id = std::move(id);
     table.source = TableSource::User;
 }

@@ -61,10 +61,6 @@ bool begins_body(std::span<const Row> rows, const BodyContext& body) {
            });
 }
 
-bool ends_text(const LineView& line, float page_width) {
-    return is_centered(line.center_x(), page_width) && wording::parts_texts(line.text);
-}
-
 bool has_ink(const Row& row, const BodyContext& body, bool (*is_near)(const Box&, const Box&, float)) {
     constexpr std::size_t most_words = 6;
     const Box box = row.box();
@@ -157,7 +153,8 @@ LineList take_back_pending(const Row& first, LineList& pending, const BodyContex
     const float room = is_signed_above(first, body) ? signature_room : 1.6f;  // in lines
     const auto stays = std::find_if(pending.rbegin(), pending.rend(), [&](const LineView* line) {
         return opens_closing(*line) || is_date_line(*line, body.page.width) ||  // of all who sign below
-               is_heading_between(*line, body) || ends_text(*line, body.page.width) ||
+               is_heading_between(*line, body) ||
+               (is_centered(line->center_x(), body.page.width) && wording::parts_texts(line->text)) ||
                (signature && line->box.x1 < split + 12) || straddles(*line, split) ||
                top - line->box.y1 > room * body.text_area.line_height;
     });

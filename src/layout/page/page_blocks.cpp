@@ -67,10 +67,6 @@ std::vector<PlacedTable> accept_tables(const Page& page, const Pictures& picture
     return accepted;
 }
 
-float body_line_height(const std::vector<LineView>& lines) {
-    return std::max(percentile_of(lines, 0.5, &LineView::height), 12.0f);
-}
-
 // Beyond what stands between lines at up to one and a half.
 float extra_line_gap(const std::vector<LineView>& lines, float line_height) {
     constexpr std::size_t fewest = 8;
@@ -370,7 +366,7 @@ SynthesizedPage synthesize_page_blocks(const Page& page, const SynthesisOptions&
     even_out_option_letters(prepared);
     std::vector<LineView> lines;
     for (const Line& line : prepared) lines.push_back(make_line_view(line));
-    const float line_height = body_line_height(lines);
+    const float line_height = std::max(percentile_of(lines, 0.5, &LineView::height), 12.0f);
     SynthesisContext area = measure_text_area(lines, line_height, width, result.content_width_twips);
     area.is_excerpt = options.is_excerpt;
     for (const PlacedTable& placed : tables) others.emplace_back(make_table_block(placed, area, width));

@@ -88,11 +88,6 @@ bool same_object(const Box& a, const Box& b) {
     return shared / (area(a) + area(b) - shared) > 0.5f;
 }
 
-bool lies_in_table(const Candidate& paragraph, const Candidate& table) {
-    return shared_area(paragraph.box, table.box) / area(paragraph.box) > 0.7f &&
-           table.region.score >= paragraph.region.score - 0.1f;
-}
-
 }  // namespace
 
 std::vector<LayoutRegion> regions_from_detections(std::span<const Detection> rows, std::uint32_t page_width,
@@ -116,11 +111,12 @@ std::vector<LayoutRegion> regions_from_detections(std::span<const Detection> row
 
     std::vector<LayoutRegion> regions;
     for (const Candidate& candidate : accepted) {
-        const bool dropped =
-            candidate.region.role == LayoutRole::Paragraph &&
-            std::ranges::any_of(accepted, [&](const Candidate& other) {
-                return other.region.role == LayoutRole::Table && lies_in_table(candidate, other);
-            });
+        const bool dropped = candidate.region.role == LayoutRole::Paragraph &&
+                             std::ranges::any_of(accepted, [&](const Candidate& other) {
+                                 return other.region.role == LayoutRole::Table &&
+                                        shared_area(candidate.box, other.box) > 0.7f * area(candidate.box) &&
+                                        other.region.score >= candidate.region.score - 0.1f;
+                             });
         if (!dropped) regions.push_back(candidate.region);
     }
     return regions;

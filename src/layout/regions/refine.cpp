@@ -78,11 +78,6 @@ bool is_covered_by_text(const Box& figure, const std::vector<LineView>& lines) {
     return !inside.empty() && text >= 0.2f * box_area(figure);
 }
 
-// A header or footer whose text was not read still marks the page's edge.
-bool stands_at_page_edge(const Box& box, float page_height) {
-    return box.y0 > 0.86f * page_height || box.y1 < 0.1f * page_height;
-}
-
 bool keeps_region(const LayoutRegion& region, const std::vector<LineView>& lines, std::span<const Box> tables,
                   float page_height) {
     const Box box = polygon_box(region.polygon);
@@ -96,8 +91,9 @@ bool keeps_region(const LayoutRegion& region, const std::vector<LineView>& lines
                    region.label == table::formula_label ||
                    (!overlaps_any(box, tables, 0.3f) && !is_covered_by_text(box, lines));
         case LayoutRole::Header:
-        case LayoutRole::Footer:
-            return stands_at_page_edge(box, page_height) && !overlaps_any(box, tables, 0.55f) &&
+        case LayoutRole::Footer:  // whose text was not read still marks the page's edge
+            return (box.y0 > 0.86f * page_height || box.y1 < 0.1f * page_height) &&
+                   !overlaps_any(box, tables, 0.55f) &&
                    std::ranges::none_of(lines, [&](const LineView& line) { return holds(box, line.box); });
         default:
             return false;

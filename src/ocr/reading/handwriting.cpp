@@ -116,10 +116,6 @@ struct PenPiece {
     cv::Mat ink;  // of the whole field
 };
 
-int shared_width(const cv::Rect& a, const cv::Rect& b) {
-    return std::min(a.x + a.width, b.x + b.width) - std::max(a.x, b.x);
-}
-
 // Parts a piece that is too wide for a digit where it is thinnest.
 void add_parted(std::vector<PenPiece>& pieces, PenPiece piece, int tallest) {
     if (piece.box.width < tallest || piece.box.width < 8) {
@@ -160,8 +156,8 @@ std::vector<PenPiece> find_pieces(const Page& page, const Row& row, int left, in
     std::ranges::sort(found, {}, [](const PenPiece& piece) { return piece.box.x; });
     std::vector<PenPiece> joined;
     for (PenPiece& piece : found) {
-        if (!joined.empty() && 2 * shared_width(joined.back().box, piece.box) >
-                                   std::min(joined.back().box.width, piece.box.width)) {
+        const cv::Rect last = joined.empty() ? cv::Rect() : joined.back().box, own = piece.box;
+        if (2 * (last.width + own.width - (last | own).width) > std::min(last.width, own.width)) {
             joined.back().ink |= piece.ink;
             joined.back().box |= piece.box;
         } else {

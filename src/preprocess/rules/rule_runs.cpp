@@ -52,8 +52,7 @@ void merge_into(RuleSegment& line, const RuleSegment& piece, bool weigh_by_lengt
 bool lies_in_filled_area(const std::vector<std::uint8_t>& ink, int width, int height, int y, int x0, int x1,
                          int edge) {
     constexpr int reach = 14, samples = 16, beside = 9;
-    const auto depth = [&](int x, int step) {
-        int n = 0;
+    const auto depth = [&](int x, int step, int n = 0) {
         for (int v = y + step; n < reach && v >= 0 && v < height && ink[std::size_t(v) * width + x];
              v += step)
             ++n;
