@@ -59,8 +59,8 @@ using Cells = std::vector<const Cell*>;
 // of two columns.
 struct Column {
     Box head;
-    std::string_view text;                // of the head
-    std::vector<std::string_view> heads;  // from the top
+    std::string_view text;           // of the head
+    std::vector<std::string> heads;  // from the top, and as one
     Cells cells = {};
 
     [[nodiscard]] bool matches(const Pattern& pattern) const {
@@ -132,9 +132,13 @@ class ListReader {
     [[nodiscard]] std::size_t find_end_of_heads(std::size_t row) const {
         const Cells heads = cells_in(row, row + 1), next = cells_in(row + 1, row + 2);
         const auto is_part = [&](const Cell* cell) {
+            std::size_t at = 0;
+            const char32_t first = next_character(cell->text(), at);
+            const bool is_rest = (is_lowercase(first) || first == U'(') && cell->text().size() > 1;
             return std::ranges::any_of(heads, [&](const Cell* head) {
                 const CellPlace &upper = head->place(), &own = cell->place();
-                return is_above(head, cell) && upper.column_end - upper.column > own.column_end - own.column;
+                return is_above(head, cell) &&
+                       (is_rest || upper.column_end - upper.column > own.column_end - own.column);
             });
         };
         const bool are_heads = std::ranges::all_of(next, [&](const Cell* cell) {
@@ -147,11 +151,6 @@ class ListReader {
 
     [[nodiscard]] List read_heads(std::size_t from, std::size_t to, bool may_be_unknown) const {
         List list{.heads = cells_in(from, to)};
-        const auto known =
-            std::ranges::count_if(list.heads, [](const Cell* cell) { return is_head(cell->folded); });
-        if (!could_be_heads(list.heads, known) || (known == 0 ? !may_be_unknown : holds_values(list.heads)))
-            return {};
-        list.is_known = known > 1;
         for (const Cell* cell : list.heads) {
             if (std::ranges::any_of(list.heads, [&](const Cell* other) { return is_above(cell, other); }))
                 continue;
@@ -163,27 +162,40 @@ class ListReader {
             for (const Cell* other : list.heads)
                 if (is_above(other, cell)) column.heads.push_back(other->folded);
             column.heads.push_back(cell->folded);
+            std::string whole;
+            for (const std::string& head : column.heads) whole += (whole.empty() ? "" : " ") + head;
+            if (column.heads.size() > 1) column.heads.insert(column.heads.begin(), std::move(whole));
         }
         std::ranges::stable_sort(list.columns, TotalOrder{},
                                  [](const Column& column) { return column.head.x0; });
+        const auto known = std::ranges::count_if(
+            list.columns, [](const Column& column) { return std::ranges::any_of(column.heads, is_head); });
+        if (!could_be_heads(list, known) || (known == 0 ? !may_be_unknown : holds_values(list.heads)))
+            return {};
+        list.is_known = known > 1;
         return list;
     }
 
-    static bool could_be_heads(const Cells& row, std::ptrdiff_t known) {
+    static bool could_be_heads(const List& list, std::ptrdiff_t known) {
         const auto is_any = [&](const auto& is_kind) {
-            return std::ranges::any_of(row, [&](const Cell* cell) { return is_kind(*cell); });
+            return std::ranges::any_of(list.columns, [&](const Column& column) {
+                return std::ranges::any_of(column.heads, is_kind);
+            });
         };
-        const bool has_digits = is_any([](const Cell& cell) {  // "Giá (1.000 đ/m²)" is a head
-            const std::size_t digits = count_digits(cell.folded);
-            return digits > 5 || digits > count_letters(cell.folded);
+        const bool has_digits = std::ranges::any_of(list.columns, [](const Column& column) {
+            const std::string& head = column.heads.front();  // "Giá (1.000 đ/m²)" is one
+            const std::size_t digits = count_digits(head);
+            return digits > 5 || digits > count_letters(head);
         });
         const bool is_personal =
-            is_any([](const Cell& cell) { return personal_head(cell.folded).has_value(); });
+            is_any([](const std::string& head) { return personal_head(head).has_value(); });
         const bool is_of_things =
-            is_any([](const Cell& cell) { return patterns().things_head.matches(cell.folded); });
+            is_any([](const std::string& head) { return patterns().things_head.matches(head); });
         const std::size_t least = is_of_things ? 2 : 3;
-        if (known < 2 ? row.size() < least || has_digits : has_digits && !is_personal) return false;
-        return known > 0 || !is_any([](const Cell& cell) { return !find_persons(cell.text()).empty(); });
+        if (known < 2 ? list.columns.size() < least || has_digits : has_digits && !is_personal) return false;
+        return known > 0 || std::ranges::none_of(list.heads, [](const Cell* cell) {
+                   return !find_persons(cell->text()).empty();
+               });
     }
 
     // "Họ và tên | Lê Văn An | Năm sinh | 1990" is no row of heads, nor is one with another label below.
@@ -395,7 +407,8 @@ OpenList take_people(SearchedPage& page, const List& list) {
     }
     for (std::size_t i = 0; i < list.columns.size(); ++i) {
         const Column& column = list.columns[i];
-        people.heads.push_back({column.head, categories[i], column.matches(patterns().number_head)});
+        people.heads.push_back({column.head, categories[i], column.matches(patterns().number_head),
+                                column.cells.empty() ? 0 : column.cells.front()->line->head});
         take_column(page, people.heads.back(), people.last_number, column.cells);
     }
     return people;
@@ -419,8 +432,10 @@ bool take_rest(SearchedPage& page, OpenList& people, const Cells& cells) {
     }
     constexpr std::size_t enough = 3;
     if (personal < 2 || (counts_rows ? !counts_on : fitting < std::min(enough, personal))) return false;
-    for (std::size_t i = 0; i < columns.size(); ++i)
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        for (const Cell* cell : columns[i]) cell->line->column += people.heads[i].names;
         take_column(page, people.heads[i], people.last_number, columns[i]);
+    }
     return true;
 }
 
