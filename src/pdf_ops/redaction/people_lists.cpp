@@ -320,8 +320,14 @@ bool could_be_name(std::string_view text) {
     return count_words(text) == 2 ? weigh_name(text).has_value() : is_made_of_names(text);
 }
 
+// "Lê An (vợ)", "Lê An + vợ con"
+std::size_t find_end_of_name(std::string_view text) {
+    return std::min(text.size(), text.find_first_of("(+"));
+}
+
 // Some cells say that there is nothing to say.
 bool could_be(Category category, std::string_view text) {
+    if (category == Category::FullName) text = trim(text.substr(0, find_end_of_name(text)));
     const std::string folded = without_marks(text);
     const std::size_t digits = count_digits(folded);
     switch (category) {
@@ -363,8 +369,7 @@ void take(SearchedPage& page, const Cell& cell, Category category) {
     std::vector<TextRange> values{{0, text.size()}};
     if (category == Category::FullName) {
         values = find_persons(text);  // "Lê An và Trần Bình"
-        if (values.size() < 2)
-            values = {without_title(text, {0, std::min(text.size(), text.find('('))})};  // "Lê An (vợ)"
+        if (values.size() < 2) values = {without_title(text, {0, find_end_of_name(text)})};  // "Lê An (vợ)"
     } else if (category != Category::Address && category != Category::Email) {
         values = {without_words(text)};
     }
@@ -384,7 +389,8 @@ void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_n
         if (head.counts_rows) last_number = std::max(last_number, read_row_number(*cell));
         if (is_head(cell->folded)) continue;
         const auto own = std::ranges::find_if(head.categories, [&](Category category) {
-            return could_be(category, text) && (category != Category::FullName || !is_group(*cell->line));
+            return could_be(category, text) &&
+                   (category != Category::FullName || !is_group(*cell->line) || is_persons_name(text));
         });
         if (own != head.categories.end()) take(page, *cell, *own);
     }
