@@ -470,7 +470,7 @@ void place_rows(SearchedPage& page, std::span<const Box> columns, Box last, std:
 
 // A list of people in which no table was recognised, and rows below one that ended too early. Gives the
 // number of the first such table.
-std::size_t place_loose_lists(SearchedPage& page) {
+std::size_t place_loose_lists(SearchedPage& page, const OpenList& before) {
     constexpr std::size_t fewest_columns = 3;
     const auto texts_beside = [&](const Box& text) {
         std::vector<const SearchedLine*> row;
@@ -498,6 +498,15 @@ std::size_t place_loose_lists(SearchedPage& page) {
         }
         if (columns.size() >= fewest_columns) place_rows(page, columns, last, table++);
     }
+    for (const SearchedLine& first : page.lines) {  // of the page before
+        constexpr float top = 0.15f;
+        if (before.heads.empty() || first.cell || first.item.bounds.y0 > top) break;
+        if (texts_beside(first.item.bounds).size() < fewest_columns) continue;
+        std::vector<Box> columns;
+        for (const OpenList::Head& head : before.heads) columns.push_back(head.bounds);
+        place_rows(page, columns, first.item.bounds, table++);
+        break;
+    }
     for (const SearchedLine& first : page.lines) {
         if (first.cell || !is_head(first.item.folded)) continue;
         const std::vector<const SearchedLine*> heads = texts_beside(first.item.bounds);
@@ -516,7 +525,7 @@ std::size_t place_loose_lists(SearchedPage& page) {
 }  // namespace
 
 void find_in_lists(SearchedPage& page, OpenList* before) {
-    const std::size_t first_loose = place_loose_lists(page);
+    const std::size_t first_loose = place_loose_lists(page, before ? *before : OpenList{});
     std::vector<Cell> cells;
     for (SearchedLine& line : page.lines) {
         if (!line.cell) continue;
