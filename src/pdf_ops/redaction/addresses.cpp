@@ -179,7 +179,7 @@ TextRange find_home(std::string_view text, TextRange range) {
         if (ward) start = std::min(start, place_of(text, ward->back()));
         if (start == range.end) break;
         const std::size_t end = find_address_end(text, {start, range.end});
-        if (is_address_of_thing(text, start)) {
+        if (is_address_of_thing(text, start) || patterns().mall.matches(part(text, {start, end}))) {
             at = std::max(end, start + 1);
             continue;
         }

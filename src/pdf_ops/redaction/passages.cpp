@@ -101,7 +101,9 @@ std::size_t find_label_start(std::string_view text, std::size_t from, std::size_
         std::size_t at = start;
         const char32_t first = next_character(text, at);
         if (!is_lowercase(first) && first != '(') {  // "Thanh Hóa, được biết:"
-            if (text[end] == ',' && wording::is_given_name(text.substr(start, end - start))) start = end + 1;
+            const std::string word = without_marks(text.substr(start, end - start));
+            if (text[end] == ',' && !std::string_view(" ho ngay so ten ").contains(' ' + word + ' '))
+                start = end + 1;
             break;
         }
         if (start > from && std::string_view(";)").contains(text[text.find_last_not_of(' ', start - 1)]))

@@ -27,9 +27,10 @@ constexpr double two_syllables = -3.7, four_syllables = -1.8, long_without_sign 
 constexpr double foreign_word = -5;  // "Agribank"
 constexpr double minority_name = 3;  // "H'Ban"
 constexpr double without_any_mark = -1.2;
-constexpr double small_letter = -1;   // where a capital belongs
-constexpr double ordinary_word = -2;  // for each doubling of how often it is written
-constexpr double margin = 3;          // between a name and a longer one
+constexpr double small_letter = -1;    // where a capital belongs
+constexpr double ordinary_word = -2;   // for each doubling of how often it is written
+constexpr double margin = 3;           // between a name and a longer one
+constexpr double family_and_sign = 2;  // "Đặng ... Thị ..."
 constexpr double heading = -1.6, field_without_family = -3, two_alone = -2.5;
 namespace before {
 constexpr double address = 5, title = 3.9, verb = 4.1, label = 1.6, persons_label = 3.4, things_label = -4,
@@ -58,10 +59,10 @@ constexpr std::string_view titles =
     " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên "
     "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs bscki bsckii ys đd nhs ktv kts ds nv "
     "chí giuse phêrô phaolô gioan "
-    "antôn đaminh vinhsơn maria anna têrêsa thím mợ đ c nhân sinh cáo hại đơn dân xế thợ ";
+    "antôn đaminh vinhsơn maria anna têrêsa thím mợ đ c nhân sinh cáo hại đơn dân tử xế thợ ";
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
-    " phường xã quận huyện tỉnh thôn xóm ấp chợ đường ngõ hẻm siêu yêu thích vỡ xét món múa nếu người chủ "
+    " phường xã quận huyện tỉnh thôn xóm ấp chợ đường ngõ hẻm siêu cơ yêu thích vỡ xét món múa nếu người chủ "
     "thủ xin sông tổ điện ngày ";
 // What makes a thing or a place of the name behind it: "Kho Diên Phú", "Thẻ Kim Cương".
 constexpr std::string_view things =
@@ -170,9 +171,11 @@ class NameSearch {
         const std::size_t end = words_.size();
         std::size_t begin = 0;
         const auto names_post = [&](std::size_t i) { return is_among(titles, words_[i].usual); };
-        while (begin + 2 < end && !is_letter_to_office(begin) &&
-               (names_post(begin) ||
-                (begin == 0 && end > 4 && names_post(1) && words_[1].bond < 0)))  // "LUẬT SƯ LÊ VĂN AN"
+        while (
+            begin + 2 < end && !is_letter_to_office(begin) &&
+            (names_post(begin) ||
+             (begin == 0 && end > 4 && is_among(" sư sĩ sỹ phán đốc trưởng viên ", words_[1].usual) &&
+              wording::WordUsage::shared().knows(words_[0].usual, words_[1].usual))))  // "LUẬT SƯ LÊ VĂN AN"
             ++begin;
         if (end - begin < 2 || end - begin > most_syllables || is_among(no_beginnings, words_[begin].usual))
             return {};
@@ -299,6 +302,10 @@ class NameSearch {
         if (letters > 1 || (letters == 1 && count == 2 && words_[i].as_family <= no_family_name))
             return least_points;
         if (count > 4 && !has_sign) points += long_without_sign;
+        const bool is_one = std::none_of(words_.begin() + static_cast<std::ptrdiff_t>(std::min(i + 2, end)),
+                                         words_.begin() + static_cast<std::ptrdiff_t>(end),
+                                         [](const Word& word) { return is_surely_family(word.usual); });
+        if (has_sign && is_one && is_surely_family(words_[i].usual)) points += family_and_sign;
         const double introduction = points_before(i);
         const bool ends_field = (end == words_.size() || !words_[end].is_joined) &&
                                 text_[words_[end - 1].place.end] != ':';  // "Lê An Sinh năm: 1990"
@@ -382,9 +389,14 @@ class NameSearch {
             double points;
         };
         std::vector<Choice> choices;
+        const bool bare =
+            begin < end && lacks_marks(part(text_, {words_[begin].place.start, words_[end - 1].place.end}));
         for (std::size_t i = begin; i + 1 < end; ++i) {
             if (is_among(titles, words_[i].usual) && words_[i].as_family < 0) continue;  // "Viên" is both
-            if (is_among(no_beginnings, words_[i].usual) || is_among(things, words_[i].usual)) continue;
+            if (is_among(no_beginnings, words_[i].usual) ||
+                (is_among(things, words_[i].usual) &&
+                 !(bare && wording::is_family_name(words_[i].usual, true))))
+                continue;  // "BAN HUU KIM"
             if (words_[i].usual == "trường" && !is_middle_name(words_[i + 1]))
                 continue;  // else "Trương" misread
             for (std::size_t stop = i + 2; stop <= std::min(end, i + most_syllables); ++stop)
@@ -397,9 +409,14 @@ class NameSearch {
         Choice name = *std::ranges::max_element(choices, {}, &Choice::points);
         // A syllable too many does no harm, one that stays readable does.
         const double least = name.points - margin;
+        const auto takes_another = [&, own = name.end](const Choice& longer) {  // "Lê An" + "Trần Bình"
+            for (std::size_t i = own; i + 1 < longer.end; ++i)
+                if (is_surely_family(words_[i].usual)) return true;
+            return false;
+        };
         for (const Choice& other : choices)
-            if (other.start <= name.start && other.end >= name.end && other.points >= least &&
-                (other.start == name.start || can_be_name(words_[other.start])) &&
+            if (!takes_another(other) && other.start <= name.start && other.end >= name.end &&
+                other.points >= least && (other.start == name.start || can_be_name(words_[other.start])) &&
                 (other.end == name.end || !begins_sentence(other.end - 1)))
                 name = other;
         found_.push_back({words_[name.start].place.start, words_[name.end - 1].place.end});
@@ -419,7 +436,11 @@ class NameSearch {
                 ++end;
             if (end == i || is_taken(before)) continue;
             const TextRange whole{before.place.start, words_[end - 1].place.end};
-            const bool is_addressed = !is_called_after(i) && (is_blank(gap) || trim(gap) == ".") &&
+            // "Gạo ST25 Ông Cua", "Áo Bà Ba"
+            const bool is_brand =
+                i > 1 && before.has_capital && !before.in_capitals && before.is_joined &&
+                (words_[i - 2].has_capital || count_digits(part(text_, words_[i - 2].place)) > 0);
+            const bool is_addressed = !is_brand && (is_blank(gap) || trim(gap) == ".") &&
                                       is_called_so(i, end) && !names_place(text_, whole);
             if (is_addressed || (gap.contains(':') && is_name_behind_label(i, end)))
                 found_.push_back({words_[i].place.start, words_[end - 1].place.end});
@@ -451,8 +472,10 @@ class NameSearch {
         const std::string& name = words_[i].usual;
         if (wording::is_given_name(name) || wording::is_family_name(name))
             return !is_among(no_given_names, name) &&
-                   !(address.in_capitals && usage.knows(address.usual, name));        // "CHÚ Ý"
-        return !address.has_capital && !words_[i].in_capitals && !usage.knows(name);  // "bé Bin"
+                   !(address.in_capitals && usage.knows(address.usual, name));                    // "CHÚ Ý"
+        constexpr std::string_view places = " rịa nà đen tô chiểu điểm hom triệu lãnh đốc bắc ";  // "Bà Rịa"
+        return is_among(called, address.usual) && !words_[i].in_capitals &&
+               !usage.knows(address.usual, name) && !is_among(places, name);  // "bé Bin", "Bà Doan"
     }
 
     // Two given names, or more words that make up no others.
@@ -501,7 +524,8 @@ class NameSearch {
                is_province(part(text_, name)) || is_among(foreign_things, words_[end - 1].usual) ||
                is_called_after(i) ||
                // Not in "... ở hẻm. Bác Lê An", but in "Công ty Vận tải Hành khách Lê An"
-               ((points_before(i) < before::title || words_[i - 1].usual == "khách") &&
+               ((points_before(i) < before::title || words_[i - 1].usual == "khách" ||
+                 (i > 1 && words_[i - 1].usual == "viên" && words_[i - 2].usual == "công")) &&
                 names_place(text_, name));
     }
 

@@ -132,7 +132,7 @@ struct PersonalPatterns {
     Pattern phone_label{R"((?:dien\s*thoai|\bs?dt|phone|di\s*dong)\b)"};
     Pattern id_label{R"((?:cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh)\b)"};
     Pattern address{
-        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|^nha(?=\s*:)|noi\s*nghi\s*phep|que\s*(?:o|tai)|(?:dang|hien)\s*o(?=\s)|que(?=\s*:)|^que$|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
+        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|^nha(?=\s*:)|noi\s*nghi\s*phep|que\s*(?:o|tai)|(?:dang|hien)\s*o(?=[\s:])|que(?=\s*:)|^que$|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // "Địa chỉ cư trú: [10.1] Số nhà: 12 [10.2] Phường/xã: Láng Hạ"
     Pattern part_of_address{
         R"(\b(?:so\s*nha|duong|to\s*dan\s*pho|to(?=\s*/)|thon|xom|ap|khu\s*pho|phuong|xa|thi\s*(?:tran|xa)|quan|huyen|tinh|thanh\s*pho)(?=(?:\s*[/,]\s*[a-z ]{2,20})*\s*:))"};
@@ -190,7 +190,7 @@ struct PersonalPatterns {
     // that look so have one of the words for places.
     Pattern sentence{R"(^[^\w\d]*[^\s\d]+(?:\s+[^\s\d\p{Lu}]+){4,}(?<![.…])\.[”"')]*\s*$)"};
     Pattern place{
-        R"((?i)\b(?:x[ãa](?!\s*hội)|phường|thị\s*(?:trấn|xã|tứ)|quận|huyện|tỉnh|th[àa]nh\s*phố|phố|thôn|xóm|ấp|buôn|làng|khóm|sóc|phum|tổ(?!\s*chức)|đội|khu|cụm|đường|ngõ|ngách|hẻm|kiệt|lô|nhà(?!\s*(?:nước|đầu|thầu))|căn\s*hộ|tầng|tòa(?!\s*án)|chung\s*cư|cư\s*xá|tập\s*thể|ký\s*túc|quốc\s*lộ|đại\s*lộ|chợ|(?<!yêu )(?<!nhu )cầu|trường(?!\s*hợp)|quê|cạnh|đối\s*diện|việt\s*nam|phuong|huyen|duong|tp)\b)"};
+        R"((?i)\b(?:x[ãa](?!\s*hội)|phường|thị\s*(?:trấn|xã|tứ)|quận|huyện|tỉnh|th[àa]nh\s*phố|phố|thôn|xóm|ấp|buôn|làng|khóm|sóc|phum|tổ(?!\s*chức)|đội|khu|cụm|đường|ngõ|ngách|hẻm|kiệt|lô|nhà(?!\s*(?:nước|đầu|thầu))|căn\s*hộ|tầng|tòa(?!\s*án)|chung\s*cư|cư\s*xá|tập\s*thể|ký\s*túc|quốc\s*lộ|đại\s*lộ|chợ|(?<!yêu )(?<!nhu )cầu|trường(?!\s*hợp)|quê|cạnh|đối\s*diện|việt\s*nam|phuong|huyen|duong|toa|thon|xom|ngo|hem|tp)\b)"};
 
     // Heads of table columns, for folded text: the personal ones, and others that show a row of heads.
     Pattern name_head{
@@ -215,6 +215,7 @@ struct PersonalPatterns {
     Pattern office{
         R"(^(?:BV|TYT|TTYT|UBND|BHXH|(?i:trạm|bệnh\s*viện|trung\s*tâm|trường|công\s*(?:ty|an)|phòng\s+\p{L}|sở\s+\p{L}|chi\s*cục|tòa\s*án|ủy\s*ban|viện\s*kiểm\s*sát|văn\s*phòng))(?!\p{Ll}))"};
     Pattern building{R"(^(?:Nhà|nhà)\s+(?:\d+\s+tầng|cấp\s+\d))"};  // "Nhà ở: Nhà 3 tầng, kết cấu bê tông"
+    Pattern mall{R"((?i)\b(?:tttm|trung\s*tâm\s*thương\s*mại)\b)"};
     Pattern firm{R"((?i)\b(?:co\.?,?\s*ltd|jsc|inc|corp|tnhh|công\s*ty)\b)"};
     Pattern authority{
         R"((?i)^(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|(?:chi\s*)?cục|văn\s*phòng|trụ\s*sở)\b)"};

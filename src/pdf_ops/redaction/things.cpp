@@ -103,7 +103,8 @@ bool names_thing(std::string_view text, std::size_t at, bool is_full) {
             is_way = ++i > 0;
             continue;
         }
-        if ((word.sign && word.sign != U'.' && word.sign != U'&') || count_listed(others, words, i))
+        if ((word.sign && word.sign != U'.' && word.sign != U'&') || count_listed(others, words, i) ||
+            (!word.has_capital && is_in(people, word.usual)))
             return false;
         std::size_t count = count_listed(houses, words, i);
         const bool is_within_name =  // "Ông Vũ Đức Biển"
