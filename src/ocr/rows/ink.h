@@ -5,11 +5,13 @@
 
 #include "base/image.h"
 #include "preprocess/blobs.h"
+#include "preprocess/opencv_view.h"
 
 namespace lumora::ocr {
 
 using preprocess::Blob;
 using preprocess::find_blobs;
+using preprocess::mat_view;
 
 // Whether a leader is a run of dashes or stars, not of dots or a line at the foot of letters.
 [[nodiscard]] inline bool parts_texts(const Blob& leader) {

@@ -9,17 +9,13 @@
 #include "ocr/rows/clean_page.h"
 #include "ocr/rows/row_grouping.h"
 #include "preprocess/masks.h"
-#include "preprocess/opencv_view.h"
 
 namespace lumora::ocr {
 namespace {
 
-using preprocess::mat_view;
-
-constexpr double least_beside = 2.2;  // of a letter beside higher ones
-constexpr int least_large = 3;        // usual letters; strokes of higher ones would pass for rules
-constexpr double sketched_letter =
-    7;  // pixels, of a usual letter on the sketch on which large ones are sought
+constexpr double least_beside = 2.2;    // of a letter beside higher ones
+constexpr int least_large = 3;          // usual letters; strokes of higher ones would pass for rules
+constexpr double sketched_letter = 7;   // pixels, of a usual letter on the sketch in which they are sought
 constexpr double reduced_capital = 34;  // pixels, on a title's own page
 
 // How often the ink in a frame closes around paper.

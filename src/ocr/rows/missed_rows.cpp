@@ -11,12 +11,9 @@
 #include "ocr/rows/row_grouping.h"
 #include "ocr/rows/text_rows.h"
 #include "preprocess/masks.h"
-#include "preprocess/opencv_view.h"
 
 namespace lumora::ocr {
 namespace {
-
-using preprocess::mat_view;
 
 constexpr std::size_t most_rows = 100;  // so many are a photograph or a drawing
 

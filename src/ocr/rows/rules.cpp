@@ -4,13 +4,12 @@
 #include <cstdint>
 
 #include "preprocess/masks.h"
-#include "preprocess/opencv_view.h"
 #include "preprocess/rules/ink_runs.h"
 
 namespace lumora::ocr {
 namespace {
 
-using preprocess::closed, preprocess::mat_view, preprocess::opened, preprocess::widened;
+using preprocess::closed, preprocess::opened, preprocess::widened;
 
 constexpr double rule_length = 3.5;  // usual letters; a shorter stroke may belong to a heading
 
@@ -20,6 +19,15 @@ GrayImage find_runs(MarkRuns& mark, const GrayImage& ink, const std::vector<Pixe
     GrayImage runs = GrayImage::create(ink.width(), ink.height(), 0).value();
     for (const PixelRect& place : places) mark(ink, place, length, runs);
     return runs;
+}
+
+// A bad copy leaves short pieces in line with the long ones.
+void add_rests(GrayImage& runs, MarkRuns& mark, const GrayImage& ink, cv::Size reach, int letter) {
+    std::vector<PixelRect> in_line;
+    for (const Blob& b : find_blobs(runs))
+        in_line.push_back({b.left - reach.width, b.top - reach.height, b.width() + 2 * reach.width,
+                           b.height() + 2 * reach.height});
+    mat_view(runs) |= mat_view(find_runs(mark, ink, in_line, 3 * letter / 2));
 }
 
 // The feet and heads of bold letters can touch each other for the length of a rule. Then ink
@@ -103,6 +111,8 @@ Rules erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper, const 
     const int length = static_cast<int>(rule_length * letter), thickest = std::max(7, letter / 2);
     GrayImage level = find_runs(preprocess::mark_level_runs, ink, places.level, length);
     GrayImage upright = find_runs(preprocess::mark_upright_runs, ink, places.upright, length);
+    add_rests(level, preprocess::mark_level_runs, ink, {2 * length, 1}, letter);
+    add_rests(upright, preprocess::mark_upright_runs, ink, {1, 2 * length}, letter);
     // Bars and pictures are no rules.
     std::vector<Blob> level_rules = find_blobs(level);
     std::erase_if(level_rules,

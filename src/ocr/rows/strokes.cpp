@@ -9,13 +9,12 @@
 #include "ocr/rows/ink.h"
 #include "ocr/rows/print_finder.h"
 #include "preprocess/masks.h"
-#include "preprocess/opencv_view.h"
 #include "preprocess/rules/ink_runs.h"
 
 namespace lumora::ocr {
 namespace {
 
-using preprocess::mat_view, preprocess::with_margin;
+using preprocess::with_margin;
 
 // Marks what runs level or upright for so many pixels.
 cv::Mat find_straight(const GrayImage& ink, int least) {

@@ -79,23 +79,23 @@ Grid erase_broken_grid(GrayImage& picture, const DrawnRules& rules) {
             whole, [&](const RuleSegment& rule) { return rule.kind == RuleKind::Broken && !is_long(rule); });
         return whole;
     };
-    const std::vector<RuleSegment> horizontal = sure_ones(rules.horizontal),
-                                   vertical = sure_ones(rules.vertical);
+    std::vector<RuleSegment> horizontal = sure_ones(rules.horizontal);
+    const std::vector<RuleSegment> vertical = sure_ones(rules.vertical);
     Grid grid;
     const auto erase_all = [&](bool level, std::ptrdiff_t along, std::ptrdiff_t across, int height) {
         const std::vector<RuleSegment>& crossing = level ? vertical : horizontal;
-        std::vector<RuleSegment> solid = crossing;  // lines of text look like level rules in pieces
-        std::erase_if(solid, [](const RuleSegment& rule) { return rule.kind == RuleKind::Broken; });
         const InkView ink{rules.ink.data(), along, across};
         const GrayImage whole = picture.clone();
         const auto is_of_grid = [&](const RuleSegment& rule) {
-            return is_long(rule) &&
-                   (count_crossing_tracks(rule, crossing, level) > 2 ||
-                    (!level && count_crossing_tracks(rule, solid, level) == 2)) &&
+            return is_long(rule) && count_crossing_tracks(rule, crossing, level) >= (level ? 3 : 2) &&
                    (rule.kind == RuleKind::Solid || is_drawn_to_the_corners(rule, crossing, ink, unit));
         };
         std::vector<RuleSegment> of_grid = level ? horizontal : vertical;
         std::erase_if(of_grid, std::not_fn(is_of_grid));
+        if (level)  // lines of text look like rules in pieces
+            std::erase_if(horizontal, [&](const RuleSegment& rule) {
+                return rule.kind == RuleKind::Broken && !is_of_grid(rule);
+            });
         for (const RuleSegment& rule : level ? rules.horizontal : rules.vertical) {
             const auto holds = [&](const RuleSegment& whole) {
                 return whole.kind == rule.kind && std::abs(whole.pos - rule.pos) <= same_rule &&
