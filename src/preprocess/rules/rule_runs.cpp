@@ -52,15 +52,15 @@ void merge_into(RuleSegment& line, const RuleSegment& piece, bool weigh_by_lengt
 bool lies_in_filled_area(const std::vector<std::uint8_t>& ink, int width, int height, int y, int x0, int x1,
                          int edge) {
     constexpr int reach = 14, samples = 16, beside = 9;
-    const auto depth = [&](int x, int step, int n = 0) {
-        for (int v = y + step; n < reach && v >= 0 && v < height && ink[std::size_t(v) * width + x];
-             v += step)
-            ++n;
-        return n;
+    const auto is_inked = [&](int x, int step, int far) {  // but for the grain of a pale colour
+        int n = 0;
+        for (int i = 1, v = y + step; i <= far && v >= 0 && v < height; ++i, v += step)
+            n += ink[std::size_t(v) * width + x];
+        return 4 * n >= 3 * far;
     };
     const auto is_dark = [&](int x) {
-        const auto [least, most] = std::minmax({depth(x, -1), depth(x, 1)});
-        return least >= edge && most == reach;
+        return (is_inked(x, -1, reach) && is_inked(x, 1, edge)) ||
+               (is_inked(x, -1, edge) && is_inked(x, 1, reach));
     };
     int inside = 0;
     for (int i = 0; i < samples; ++i) {

@@ -21,5 +21,15 @@ TEST(RuleRuns, AreNoSmallLettersThatTouch) {
     EXPECT_EQ(rules[1].pos, 21);
 }
 
+// The ink of a coloured cell has holes where its colour is pale.
+TEST(RuleRuns, ACoatOfColourHasRulesAtItsEdgesOnly) {
+    constexpr int width = 400, height = 100, length = 60, top = 20, bottom = 80;
+    std::vector<std::uint8_t> ink(width * height);
+    for (int y = top; y < bottom; ++y)
+        for (int x = 50; x < 350; ++x) ink[y * width + x] = y % 10 == 0 || (x * 7 + y * 13) % 11 != 0;
+    for (const RuleSegment& rule : find_rules_in_rows(ink, width, height, length, {}, 5))
+        EXPECT_TRUE(rule.pos <= top + 5 || rule.pos >= bottom - 6) << rule.pos;
+}
+
 }  // namespace
 }  // namespace lumora::preprocess
