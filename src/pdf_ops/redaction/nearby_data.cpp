@@ -83,9 +83,18 @@ class NearbySearch {
                 const auto start = static_cast<std::size_t>(number->front().data() - text().data());
                 if (start >= open.end) break;
                 open.start = start + number->front().size();
-                if (!patterns().other_number.matches(text().substr(0, start)))
+                if (!patterns().other_number.matches(text().substr(0, start)) &&
+                    !(start == 0 && follows_other_number()))
                     take(Category::BankAccount, {start, open.start});
             }
+    }
+
+    // "Mã tham chiếu | 1102026004852600"
+    [[nodiscard]] bool follows_other_number() const {
+        return std::ranges::any_of(page_.lines, [&](const SearchedLine& label) {
+            return label.item.bounds.x1 <= own_.x0 && on_one_row(label.item.bounds, own_) &&
+                   patterns().other_number.matches(label.item.text);
+        });
     }
 
     void find_names_in_fields(double support) const {

@@ -442,7 +442,9 @@ class NameSearch {
                 (words_[i - 2].has_capital || count_digits(part(text_, words_[i - 2].place)) > 0);
             const bool is_addressed = !is_brand && (is_blank(gap) || trim(gap) == ".") &&
                                       is_called_so(i, end) && !names_place(text_, whole);
-            if (is_addressed || (gap.contains(':') && is_name_behind_label(i, end)))
+            const bool signs = end == i + 1 && end == words_.size() && trim(gap).starts_with(". ") &&
+                               wording::is_given_name(words_[i].usual);  // "Cảm ơn anh chị. – Danh"
+            if (is_addressed || signs || (gap.contains(':') && is_name_behind_label(i, end)))
                 found_.push_back({words_[i].place.start, words_[end - 1].place.end});
         }
     }

@@ -81,6 +81,7 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Tên thương hiệu: Tạp Hóa Cô Ba Xóm Chài", {}},
         {"Cục trưởng và ông Đàm Thanh Phán, Bà Doan có thể nộp",
          {"Họ và tên: Đàm Thanh Phán", "Họ và tên: Doan"}},
+        {"Em cảm ơn anh chị đã đọc. – Danh", {"Họ và tên: Danh"}},
         {"LUẬT SƯ NGUYỄN CÔNG HOÀNG", {"Họ và tên: NGUYỄN CÔNG HOÀNG"}},
         {"Nhân viên Viettel, công viên Yến Phi, Gạo ST25 Ông Cua", {}},
         {"Địa chỉ: Xóm 10, xã Triệu Lộc, Thanh Hóa, được biết:",
