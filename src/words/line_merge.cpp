@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/text_turn.h"
 #include "wording/number_text.h"
 #include "words/word_records.h"
 
@@ -52,28 +53,59 @@ bool continues(const Line& left, const Line& right, float angle) {
     return gap >= -max_overlap * lower && gap <= max_gap * lower;
 }
 
+// The low letters of large print can come as a piece of their own: "Đồ" and "ng".
+bool parts_a_word(const Line& left, const Line& right) {
+    constexpr float widest = 0.14f;  // of the height; a blank is wider
+    const Box a = polygon_box(left.polygon), b = polygon_box(right.polygon);
+    const std::u32string end = to_utf32(trim(left.text)), start = to_utf32(trim(right.text));
+    return !is_turned(left.polygon) && !end.empty() && !start.empty() &&
+           b.x0 - a.x1 < widest * std::min(a.height(), b.height()) && is_alphabetic(end.back()) &&
+           is_lowercase(start.front());
+}
+
+void join_words(WordRecord& left, const WordRecord& right) {
+    if (left.span && right.span) {
+        const Box box = united(left.span->box(), right.span->box());
+        *left.span = {left.span->word_idx,
+                      std::min(left.span->confidence, right.span->confidence),
+                      box.x0,
+                      box.y0,
+                      box.x1,
+                      box.y1,
+                      left.span->text + right.span->text};
+    }
+    for (std::optional<std::string> WordRecord::*style : {&WordRecord::bold, &WordRecord::italic})
+        if (left.*style) left.*style = *(left.*style) + (right.*style).value_or("");
+}
+
 }  // namespace
 
 void append_line(Line& left, Line right) {
+    const bool one_word = parts_a_word(left, right);
     if (has_flag(left, flag::confidence_unavailable) != has_flag(right, flag::confidence_unavailable)) {
         Line& unknown = has_flag(left, flag::confidence_unavailable) ? left : right;
         remove_flag(unknown, flag::confidence_unavailable);
         add_flag(unknown, flag::confidence_partial);
         unknown.score = 1;  // the other piece's score holds for both
     }
-    auto records = take_word_records(left);
+    auto records = take_word_records(left), added = take_word_records(right);
     records.resize(std::max(records.size(), count_words(left.text)));
-    std::ranges::move(take_word_records(right), std::back_inserter(records));
+    if (one_word && !added.empty()) {
+        join_words(records.back(), added.front());
+        added.erase(added.begin());
+    }
+    std::ranges::move(added, std::back_inserter(records));
     if (left.word_count && right.word_count)
-        *left.word_count += *right.word_count;
+        *left.word_count += *right.word_count - one_word;
     else
         left.word_count.reset();
     if (!left.rule_below) left.rule_below = right.rule_below;
 
     for (const auto& flag : right.flags) add_flag(left, flag);
     put_word_records(left, std::move(records));
-    left.text = std::string(trim(left.text)) + " " + std::string(trim(right.text));
-    left.auto_text = std::string(trim(left.auto_text)) + " " + std::string(trim(right.auto_text));
+    const char* blank = one_word ? "" : " ";
+    left.text = std::string(trim(left.text)) + blank + std::string(trim(right.text));
+    left.auto_text = std::string(trim(left.auto_text)) + blank + std::string(trim(right.auto_text));
     left.score = std::min(left.score, right.score);
     left.polygon[1] = right.polygon[1];
     left.polygon[2] = right.polygon[2];

@@ -97,6 +97,15 @@ TEST(LineMerge, JoinsPiecesOfARowAndNoColumns) {
                                         "word-span:1:9000:0.0,0.0,1.0,1.0:Nội", "word-count:2"}));
 }
 
+// The low letters of a title may be found on their own.
+TEST(LineMerge, JoinsPiecesOfAWord) {
+    std::vector<Line> lines{piece("Hương Đồ", 0, 130), piece("ng", 133, 180)};
+    merge_line_fragments(lines);
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_EQ(lines[0].text, "Hương Đồng");
+    EXPECT_EQ(lines[0].words.size(), 2u);
+}
+
 TEST(LineMerge, FollowsTextThatStandsOnItsHead) {
     std::vector<Line> lines{piece("Nội", 0, 50), piece("Hà", 60, 110)};
     for (Line& line : lines) {
