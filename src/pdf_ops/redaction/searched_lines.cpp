@@ -35,7 +35,7 @@ std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
     for (DetectionItem& line : lines) {
         const std::span<const DetectionPart> words = line.parts;
         const auto gap = [&](std::size_t i) { return words[i].bounds.x0 - words[i - 1].bounds.x1; };
-        float least = 0.95f * line_height(line.bounds);
+        float least = 1.1f * line_height(line.bounds);
         if (words.size() > 3) {  // spread over the width of a column, all gaps are wide
             float narrowest = 1;
             for (std::size_t i = 1; i < words.size(); ++i) narrowest = std::min(narrowest, gap(i));
