@@ -16,6 +16,7 @@
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "pdf_ops/redaction/searched_page.h"
 #include "pdf_ops/redaction/things.h"
+#include "wording/family_names.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -89,10 +90,14 @@ class Search {
             // Cells below each other look like one name over two lines, but then the upper one is whole.
             const auto is_parted = [&](TextRange name) {
                 for (std::size_t i = 1; i < passage.lines.size(); ++i)
-                    if (const std::size_t next = passage.lines[i].start; name.start < next && next < name.end)
-                        return name.start > passage.lines[i - 1].start ||
-                               (count_words(passage.item.text.substr(next, name.end - next)) == 1 &&
-                                ends_phrase(name.end));
+                    if (const std::size_t next = passage.lines[i].start;
+                        name.start < next && next < name.end) {
+                        const std::string rest = passage.item.text.substr(next, name.end - next);
+                        const bool is_last = count_words(rest) == 1, ends = ends_phrase(name.end);
+                        if (is_last && !ends && !wording::is_given_name(rest))
+                            return false;  // "Thẻ không ..."
+                        return name.start > passage.lines[i - 1].start || (is_last && ends);
+                    }
                 return false;
             };
             for (const TextRange name : find_persons(passage.item.text, support))
