@@ -439,7 +439,8 @@ bool take_rest(SearchedPage& page, OpenList& people, const Cells& cells) {
     constexpr std::size_t enough = 3;
     if (personal < 2 || (counts_rows ? !counts_on : fitting < std::min(enough, personal))) return false;
     for (std::size_t i = 0; i < columns.size(); ++i) {
-        for (const Cell* cell : columns[i]) cell->line->column += people.heads[i].names;
+        for (const Cell* cell : columns[i])  // their neighbours are few
+            cell->line->column += 2 * people.heads[i].names;
         take_column(page, people.heads[i], people.last_number, columns[i]);
     }
     return true;
