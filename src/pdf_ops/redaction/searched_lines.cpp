@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <compare>
 #include <iterator>
-#include <map>
 #include <ranges>
 #include <span>
 #include <string_view>
@@ -181,7 +180,6 @@ class CellSorter {
     std::vector<SearchedLine> take_lines() {
         std::vector<SearchedLine> all;
         for (Cell& cell : cells_) sort_into_rows(cell.lines);
-        part_tall_cells();
         for (std::size_t table = 0; table < row_tops_.size(); ++table)
             for (std::size_t row = row_tops_[table].size(); row-- > 0;) {
                 if (row > 0) join_with_row_above(table, row);
@@ -201,34 +199,6 @@ class CellSorter {
         CellPlace place;
         std::vector<DetectionItem> lines;
     };
-
-    // A column in which the rules between the rows were not seen.
-    void part_tall_cells() {
-        constexpr std::size_t fewest_rows = 3;
-        std::vector<Cell> parts;
-        for (Cell& cell : cells_) {
-            if (cell.place.row_end - cell.place.row < fewest_rows) continue;
-            const std::vector<float>& tops = row_tops_[cell.place.table];
-            std::map<std::size_t, std::vector<DetectionItem>> rows;
-            for (const DetectionItem& line : cell.lines) {
-                std::size_t row = cell.place.row;
-                while (row + 1 < std::min(cell.place.row_end, tops.size()) &&
-                       tops[row + 1] < line.bounds.center().y)
-                    ++row;
-                rows[row].push_back(line);
-            }
-            if (rows.size() < fewest_rows) continue;
-            cell.lines.clear();
-            for (auto& [row, lines] : rows) {
-                CellPlace place = cell.place;
-                place.row = row;
-                place.row_end = row + 1;
-                place.bounds.y0 = tops[row];
-                parts.push_back({place, std::move(lines)});
-            }
-        }
-        std::ranges::move(parts, std::back_inserter(cells_));
-    }
 
     // Where no rules part the rows, each line was taken for one: it is none when all its texts go on with
     // those above them.
