@@ -176,11 +176,14 @@ void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines) {
             });
         if (ends_here) bands.push_back(std::exchange(rows, {}));
     }
-    // A form has a label above what is filled in, in all of its cells.
-    const auto is_labelled = [](const std::vector<Row>& band) {
-        return band.size() == 2 && std::ranges::count(band[0].figures, true) == 0;
+    // No copy loses a rule in most rows of a table: unless all are numbered, they have a label above what is
+    // filled in, or a name above its number.
+    const auto has_lines = [](const std::vector<Row>& band) {
+        return (band.size() == 2 || band.size() == 3) &&
+               std::ranges::any_of(band, [](const Row& row) { return !row.figures.front(); });
     };
-    if (bands.size() > 1 && std::ranges::all_of(bands, is_labelled)) return;
+    const auto with_lines = std::ranges::count_if(bands, has_lines);
+    if (with_lines > 1 && 3 * with_lines >= 2 * std::ssize(bands)) return;
     std::vector<int> added;
     for (const std::vector<Row>& band : bands)
         for (std::size_t r = 1; r < band.size() && are_rows(band); ++r)

@@ -717,6 +717,23 @@ TEST(WiredTables, LabelsAboveWhatIsFilledInAreNoRows) {
     EXPECT_EQ(tables.front().rows, 2u);
 }
 
+// A roster: each cell of a day has a name above its telephone number.
+TEST(WiredTables, NumbersBelowNamesAreNoRows) {
+    PageDrawer page(1650, 2340);
+    for (int y = 300; y <= 700; y += 100) page.horizontal(y, 150, 1500);
+    for (const int x : {150, 500, 1000, 1500}) page.vertical(x, 300, 700);
+    const char* texts[2][3] = {{"Thứ Hai", "Ngô Minh Thắng", "Lê Trang"},
+                               {"16/02", "0905103930", "0338423392"}};
+    for (int r = 0; r < 8; ++r)
+        for (int c = 0; c < 3; ++c) {
+            const float x = 170 + 450.f * static_cast<float>(c), y = 311 + 50.f * static_cast<float>(r);
+            page.text(texts[r % 2][c], {x, y, x + 200, y + 28});
+        }
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().rows, 4u);
+}
+
 // Its sides and the waves in it look like rules.
 TEST(WiredTables, APictureInACellIsNoGrid) {
     PageDrawer page(1650, 2340);
