@@ -179,8 +179,7 @@ void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines) {
     // No copy loses a rule in most rows of a table: unless all are numbered, they have a label above what is
     // filled in, or a name above its number.
     const auto has_lines = [](const std::vector<Row>& band) {
-        return (band.size() == 2 || band.size() == 3) &&
-               std::ranges::any_of(band, [](const Row& row) { return !row.figures.front(); });
+        return band.size() > 1 && !std::ranges::all_of(band, [](const Row& r) { return r.figures.front(); });
     };
     const auto with_lines = std::ranges::count_if(bands, has_lines);
     if (with_lines > 1 && 3 * with_lines >= 2 * std::ssize(bands)) return;

@@ -30,8 +30,7 @@ struct WiredRules {
 // The pixels of ink in a part of the page, or of what lies around it.
 [[nodiscard]] int count_ink(const WiredRules& page, const PixelRect& area);
 
-// The text of `lines` tells strokes of letters from rules. `drawn` and `gray` must outlive the
-// result.
+// The text of `lines` tells strokes of letters from rules. It shows `drawn` and `gray`.
 [[nodiscard]] WiredRules extract_wired_rules(const DrawnRules& drawn, const GrayImage& gray,
                                              std::span<const Line> lines);
 

@@ -141,8 +141,7 @@ class CellBuilder {
         std::vector<int> free;  // where pieces begin that are in no text
         int all = 0;
         for (int from = edge.start + rim; from + piece <= edge.end - rim; from += piece / 2, ++all)
-            if (!edge.level || !touches_text({edge.at, from, from + piece, true}, -inside))
-                free.push_back(from);
+            if (!edge.level || !crosses_text({edge.at, from, from + piece, true})) free.push_back(from);
         if (page_.gray.empty() || free.empty()) return false;
         const std::ptrdiff_t along = edge.level ? 1 : page_.width, across = edge.level ? page_.width : 1;
         const auto darkest = [&](int at, int from) {
@@ -168,15 +167,14 @@ class CellBuilder {
         return false;
     }
 
-    // Whether there is text within `around` pixels of an edge.
-    [[nodiscard]] bool touches_text(const Edge& edge, float around = reach) const {
+    // Whether an edge runs through text, deep inside it.
+    [[nodiscard]] bool crosses_text(const Edge& edge) const {
+        constexpr int depth = 5;
         const auto at = static_cast<float>(edge.at), start = static_cast<float>(edge.start),
                    end = static_cast<float>(edge.end);
-        const auto meets = [](float a0, float a1, float b0, float b1) { return a0 < b1 && b0 < a1; };
-        return std::ranges::any_of(text_, [&](const Box& box) {
-            return edge.level
-                       ? meets(box.y0, box.y1, at - around, at + around) && meets(box.x0, box.x1, start, end)
-                       : meets(box.x0, box.x1, at - around, at + around) && meets(box.y0, box.y1, start, end);
+        return std::ranges::any_of(text_, [&](const Box& b) {
+            return edge.level ? b.y0 + depth < at && at + depth < b.y1 && b.x0 < end && start < b.x1
+                              : b.x0 + depth < at && at + depth < b.x1 && b.y0 < end && start < b.y1;
         });
     }
 
@@ -185,8 +183,8 @@ class CellBuilder {
         constexpr int tilt = 14, least_share = 70;  // percent
         if (!edge.level &&
             3 * count_ink(page_, {edge.at - 20, edge.start, 40, edge.length()}) > 80 * edge.length())
-            return false;                                  // in a dark band the rules seem to go on
-        const bool in_text = touches_text(edge, -inside);  // whose letters look like dots
+            return false;                         // in a dark band the rules seem to go on
+        const bool in_text = crosses_text(edge);  // whose letters look like dots
         int covered = 0;
         for (const RuleSegment& rule : edge.level ? page_.horizontal : page_.vertical)
             if ((rule.kind == RuleKind::Solid || !in_text) && std::abs(rule.pos - edge.at) <= tilt)
@@ -212,7 +210,7 @@ class CellBuilder {
                 return std::abs(box.center().y - texts.front().center().y) < box.height() / 2;
             });
         };
-        return has_one_line(row - 1) && has_one_line(row) && !touches_text(edge_above(row, c), -inside);
+        return has_one_line(row - 1) && has_one_line(row) && !crosses_text(edge_above(row, c));
     }
 
     // Whether the lines above and below stand in the middle of both rows, closer than the rows: "Số" above
@@ -259,8 +257,7 @@ class CellBuilder {
         });
     }
 
-    static constexpr int reach = 5;   // how far from its line a rule may lie
-    static constexpr int inside = 5;  // how deep in a text a line runs through it
+    static constexpr int reach = 5;  // how far from its line a rule may lie
 
     const WiredGrid& grid_;
     const WiredRules& page_;
