@@ -133,11 +133,11 @@ class CellBuilder {
     // Whether the page is darker along an edge than on both sides of it, outside of texts and wherever these
     // sides are paper: so are dots and the palest rules. The darkest pixels of each short piece are compared.
     [[nodiscard]] bool has_stroke(const Edge& edge) const {
-        constexpr int piece = 8, letter = 40, darkest_paper = 100, rim = 6;
+        constexpr int piece = 8, letter = 40, darkest_paper = 100, rim = 6, far = 15;
         constexpr int most = 30;  // of contrast; a fax loses many dots, but those left are black
         // Stems and tails of letters may stand where an upright rule would go on, but they are thicker.
         const bool is_crossed = !edge.level && text_runs_across(edge);
-        const int least = is_crossed ? most : 8, beside = is_crossed ? 3 : 6;
+        const int least = is_crossed ? 23 : 8, beside = is_crossed ? 3 : 6;
         std::vector<int> free;  // where pieces begin that are in no text
         int all = 0;
         for (int from = edge.start + rim; from + piece <= edge.end - rim; from += piece / 2, ++all)
@@ -151,16 +151,16 @@ class CellBuilder {
             return int{level};
         };
         const int last = (edge.level ? page_.height : page_.width) - beside - 1;
+        int paper = darkest_paper;
+        for (const int from : free)
+            for (const int at : {std::max(edge.at - far, 0), std::min(edge.at + far, last)})
+                paper = std::max(paper, darkest(at, from) - letter);
         for (int at = std::max(edge.at - reach, beside); at <= std::min(edge.at + reach, last); ++at) {
-            std::vector<int> sides;
-            for (const int from : free)
-                sides.push_back(std::min(darkest(at - beside, from), darkest(at + beside, from)));
-            const int paper = std::max(std::ranges::max(sides) - letter, darkest_paper);
             int seen = 0, contrast = 0;
-            for (std::size_t i = 0; i < free.size(); ++i) {
-                const bool is_beside_letter = sides[i] < paper;
-                seen += is_crossed || !is_beside_letter;
-                if (!is_beside_letter) contrast += std::clamp(sides[i] - darkest(at, free[i]), -most, most);
+            for (const int from : free) {
+                const int sides = std::min(darkest(at - beside, from), darkest(at + beside, from));
+                seen += is_crossed || sides >= paper;
+                if (sides >= paper) contrast += std::clamp(sides - darkest(at, from), -most, most);
             }
             if (6 * seen > all && contrast >= least * seen) return true;
         }
