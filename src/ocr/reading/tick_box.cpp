@@ -18,10 +18,10 @@ std::string_view read_tick_box(const GrayImage& ink, const Blob& piece) {
     };
     // Letters lack a side or have round corners, thin print of the box only a few pixels.
     int missing = 0;
-    bool is_open = false;  // above and below, like "H"
+    bool is_open = false;  // above and below the middle, like "H"
     for (int x = 0; x < width; ++x) {
         const int gaps = !count(x, 0, x + 1, rim) + !count(x, height - rim, x + 1, height);
-        missing += gaps, is_open |= gaps == 2;
+        missing += gaps, is_open |= gaps == 2 && 4 * x > width && 4 * x < 3 * width;
     }
     for (int y = 0; y < height; ++y)
         missing += !count(0, y, rim, y + 1) + !count(width - rim, y, width, y + 1);

@@ -23,5 +23,19 @@ TEST(TickBox, IsNoBoldLetterWhoseSerifsNearlyMeet) {
     EXPECT_EQ(read_tick_box(ink, pieces.front()), "");
 }
 
+TEST(TickBox, MayHaveRoundCorners) {
+    GrayImage ink = *GrayImage::create(60, 60);
+    cv::Mat pixels = preprocess::mat_view(ink);
+    pixels.setTo(0);
+    cv::rectangle(pixels, {11, 11, 22, 22}, 255, 2);
+    cv::line(pixels, {13, 13}, {31, 31}, 255, 2);
+    cv::line(pixels, {31, 13}, {13, 31}, 255, 2);
+    for (const int x : {10, 33})
+        for (const int y : {10, 31}) pixels(cv::Rect(x, y, 1, 3)).setTo(0);
+    const std::vector<Blob> pieces = find_blobs(ink);
+    ASSERT_EQ(pieces.size(), 1u);
+    EXPECT_EQ(read_tick_box(ink, pieces.front()), "☒");
+}
+
 }  // namespace
 }  // namespace lumora::ocr

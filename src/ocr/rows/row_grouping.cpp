@@ -150,7 +150,7 @@ std::vector<Row> group_rows(const std::vector<Blob>& blobs, std::vector<Blob> up
             std::ranges::count_if(row.blobs, [&](int i) { return blobs[i].height() * 5 > 3 * letter; });
         const bool is_text = letters > 1 && row.right - row.left > 2 * letter;
         const bool many = row.blobs.size() > 4;  // the commas of "1,2,3,4,5,6"
-        const bool part_of_other = (!many || 2 * row.height < letter) && !blobs[row.blobs[0]].dots;
+        const bool part_of_other = (!many || letters == 0) && !blobs[row.blobs[0]].dots;
         for (const int i : part_of_other ? nearby.at(middle) : std::span<const int>()) {
             Row& other = rows[i];
             const bool bullet = row.blobs.size() == 1 && is_bullet(blobs[row.blobs[0]], other, other.left);
