@@ -38,7 +38,7 @@ class Print {
             4 * bar.area < 3 * bar.width() * bar.height())
             return std::nullopt;
         const Box own = box_of(bar);
-        const float close = 0.5f * letter_;
+        const float close = 0.65f * letter_;
         const float left = own.x0 - letter_, right = own.x1 + letter_;
         const auto above = letters_in({left, own.y0 - 2 * letter_, right, own.y0}, own.y0 - close, own.y0);
         const auto below = letters_in({left, own.y1, right, own.y1 + 2 * letter_}, own.y1, own.y1 + close);
