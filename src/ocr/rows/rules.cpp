@@ -22,12 +22,12 @@ GrayImage find_runs(MarkRuns& mark, const GrayImage& ink, const std::vector<Pixe
 }
 
 // A bad copy leaves short pieces in line with the long ones.
-void add_rests(GrayImage& runs, MarkRuns& mark, const GrayImage& ink, cv::Size reach, int letter) {
+void add_rests(GrayImage& runs, const GrayImage& ink, int letter) {
+    const int reach = 7 * letter;
     std::vector<PixelRect> in_line;
     for (const Blob& b : find_blobs(runs))
-        in_line.push_back({b.left - reach.width, b.top - reach.height, b.width() + 2 * reach.width,
-                           b.height() + 2 * reach.height});
-    mat_view(runs) |= mat_view(find_runs(mark, ink, in_line, 3 * letter / 2));
+        in_line.push_back({b.left - reach, b.top - 1, b.width() + 2 * reach, b.height() + 2});
+    mat_view(runs) |= mat_view(find_runs(preprocess::mark_level_runs, ink, in_line, 3 * letter / 2));
 }
 
 // The feet and heads of bold letters can touch each other for the length of a rule. Then ink
@@ -74,8 +74,8 @@ void add_short_sides(GrayImage& upright, const GrayImage& ink, const GrayImage& 
         if (b.width() > thickest || b.area * 10 < b.width() * b.height() * 9 ||
             !meets_rule(b, b.top + inset) || !meets_rule(b, b.bottom - 1 - inset))
             continue;
-        for (int y = b.top; y < b.bottom; ++y)
-            for (int x = b.left; x < b.right; ++x) upright.row(y)[x] |= strokes.row(y)[x];
+        const cv::Rect place(b.left, b.top, b.width(), b.height());
+        mat_view(upright)(place) |= mat_view(strokes)(place);
     }
 }
 
@@ -86,11 +86,6 @@ cv::Mat find_steps(const cv::Mat& ink, int letter) {
 }
 
 }  // namespace
-
-void RulePlaces::add(const PixelRect& area) {
-    level.push_back(area);
-    upright.push_back(area);
-}
 
 RulePlaces find_rule_places(const preprocess::PagePicture& picture, const Projection& back, int letter) {
     const Projection there = back.inverse();
@@ -111,8 +106,7 @@ Rules erase_rules(GrayImage& grey, GrayImage& ink, int letter, int paper, const 
     const int length = static_cast<int>(rule_length * letter), thickest = std::max(7, letter / 2);
     GrayImage level = find_runs(preprocess::mark_level_runs, ink, places.level, length);
     GrayImage upright = find_runs(preprocess::mark_upright_runs, ink, places.upright, length);
-    add_rests(level, preprocess::mark_level_runs, ink, {2 * length, 1}, letter);
-    add_rests(upright, preprocess::mark_upright_runs, ink, {1, 2 * length}, letter);
+    add_rests(level, ink, letter);
     // Bars and pictures are no rules.
     std::vector<Blob> level_rules = find_blobs(level);
     std::erase_if(level_rules,

@@ -17,7 +17,7 @@ struct Rules {
 struct RulePlaces {
     std::vector<PixelRect> level;
     std::vector<PixelRect> upright;
-    void add(const PixelRect& area);  // in which any may run
+    void add(const PixelRect& area) { level.push_back(area), upright.push_back(area); }  // any may run there
 };
 
 // Those of a page: the rules of the picture that `back` leads to.

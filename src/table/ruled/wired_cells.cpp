@@ -183,10 +183,16 @@ class CellBuilder {
         constexpr int tilt = 14, least_share = 70;  // percent
         if (!edge.level &&
             3 * count_ink(page_, {edge.at - 20, edge.start, 40, edge.length()}) > 80 * edge.length())
-            return false;                         // in a dark band the rules seem to go on
-        const bool in_text = crosses_text(edge);  // whose letters look like dots
+            return false;  // in a dark band the rules seem to go on
+        const std::vector<RuleSegment>& rules = edge.level ? page_.horizontal : page_.vertical;
+        // Letters look like dots, and a rule that ends at a merged cell seems to go on through its text.
+        const bool in_text =
+            crosses_text(edge) || std::ranges::any_of(rules, [&](const RuleSegment& rule) {
+                return rule.kind == RuleKind::Solid && std::abs(rule.pos - edge.at) <= tilt &&
+                       (std::abs(rule.end - edge.start) < tilt || std::abs(rule.start - edge.end) < tilt);
+            });
         int covered = 0;
-        for (const RuleSegment& rule : edge.level ? page_.horizontal : page_.vertical)
+        for (const RuleSegment& rule : rules)
             if ((rule.kind == RuleKind::Solid || !in_text) && std::abs(rule.pos - edge.at) <= tilt)
                 covered += std::max(std::min(rule.end, edge.end) - std::max(rule.start, edge.start), 0);
         return 100 * covered >= least_share * edge.length();
