@@ -141,6 +141,12 @@ std::vector<TextRange> find_names(const SearchedLine& line, double support) {
     std::erase_if(names, [&](TextRange name) {
         return name.start < cell.end && (is_none || (whole && name.end - name.start == text.size()));
     });
+    constexpr double surely_others = -3;  // "Bác sĩ Thú y" among jobs, read as "Bác sĩ Thúy"
+    if (line.column < surely_others)
+        std::erase_if(names, [&](TextRange name) {
+            return name.end == line.item.text.size() && count_words(text_of(line, name)) == 1 &&
+                   count_words(text) == 3;
+        });
     const TextRange first = find_leading_name(line, support);
     if (first.start == first.end) return names;
     std::erase_if(names, [&](TextRange name) { return name.start < cell.end; });

@@ -34,7 +34,7 @@ constexpr double family_and_sign = 2;  // "Đặng ... Thị ..."
 constexpr double heading = -1.6, field_without_family = -3, two_alone = -2.5;
 namespace before {
 constexpr double address = 5, title = 3.9, verb = 4.1, label = 1.6, persons_label = 3.4, things_label = -4,
-                 nothing = 1.2, sign = 0.9, word = -0.6, capital = -2.8;
+                 nothing = 1.2, sign = 0.9, thing_in_list = -7, word = -0.6, capital = -2.8;
 }
 namespace after {
 constexpr double nothing = 1.6, sign = 2.1, number = 1.9, word = 2.6, capital = -3.2;
@@ -63,7 +63,7 @@ constexpr std::string_view titles =
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
     " phường xã quận huyện tỉnh thôn xóm ấp chợ đường ngõ hẻm siêu cơ yêu thích vỡ xét món múa nếu người chủ "
-    "thủ xin sông tổ điện ngày ";
+    "thủ xin sông tổ điện ngày họ nhuộm ";
 // What makes a thing or a place of the name behind it: "Kho Diên Phú", "Thẻ Kim Cương".
 constexpr std::string_view things =
     " hạng cổng bó giỏ lẵng combo set cảng đồi núi thác suối vịnh đảo kho cty xưởng shop studio tiệm sảnh "
@@ -74,7 +74,7 @@ constexpr std::string_view things =
     "ubnd ttyt đội phòng ban khoa fc ";
 constexpr std::string_view foreign_things =
     " group company corporation corp jsc ltd inc center centre restaurant cafe coffee palace plaza airport "
-    "port market city province school university house street road hospital hotel park ";
+    "port market city province branch school university house street road hospital hotel park ";
 constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
@@ -339,7 +339,23 @@ class NameSearch {
             if (is_blank(gap) && !is_taken(last))
                 return (last.has_capital ? before::capital : before::word) + words_[i].bond;
         }
-        return before::sign;
+        return trim(gap) == "," && !is_surely_family(words_[i].usual) && follows_thing_in_list(i)
+                   ? before::thing_in_list
+                   : before::sign;
+    }
+
+    // "Mắm Ruốc, Mè Xửng", "Vọng Cổ, Lý Con Sáo, Phụng Hoàng"
+    [[nodiscard]] bool follows_thing_in_list(std::size_t i) const {
+        if (is_taken(words_[i - 1])) return false;
+        std::size_t first = i - 1;
+        while (first > 0 && words_[first].is_joined && words_[first - 1].has_capital) --first;
+        const TextRange before{words_[first].place.start, words_[i - 1].place.end};
+        if (i - first < 2 || !words_[first].has_capital || is_among(no_beginnings, words_[first].usual) ||
+            is_among(titles, words_[i - 1].usual) || is_among(labels_of_people, words_[first].usual) ||
+            is_province(part(text_, before)))
+            return false;  // "Trưởng Phòng, Cao Minh An"
+        return words_[first].as_family < 0 ||
+               (first > 0 && text_[words_[first - 1].place.end] == ',' && follows_thing_in_list(first));
     }
 
     // "Tôi tên Lê An", "em là Lê An"

@@ -101,7 +101,9 @@ class Search {
                 return false;
             };
             for (const TextRange name : find_persons(passage.item.text, support))
-                if (is_parted(name) || starts_line(name) || count_words_of(name) == 1) take(name);
+                if (is_parted(name) || starts_line(name) ||
+                    (count_words_of(name) == 1 && passage.lines.size() > 1))
+                    take(name);
         }
     }
 

@@ -37,7 +37,7 @@ constexpr std::string_view places =
     "tượng "
     "tnhh cp tp chương_trình học_bổng chiến_dịch thương_hiệu nhãn_hiệu sản_phẩm hàng xi_măng thép gạch ngói "
     "rượu "
-    "bia phở thuốc chính_trị y_khoa tuyến nhánh ty học ";
+    "bia phở thuốc tòa_nhà chính_trị y_khoa tuyến nhánh ty học ";
 // These are none: "Khách hàng Lê An".
 constexpr std::string_view others =
     " khách_hàng đối_tượng yêu_cầu nhu_cầu quê_quán nguyên_quán trú_quán sinh_quán ";
