@@ -192,11 +192,12 @@ class LabelSearch {
         return trimmed(text(), value);
     }
 
-    // "Đăng ký thường trú: ......", whatever the next line says.
+    // "Đăng ký thường trú: ......", whatever the next line says, "Nhà riêng ......; Di động".
     [[nodiscard]] bool is_left_empty(const Label& label) const {
         const auto next =
             std::ranges::upper_bound(passage_.lines, label.words.end, {}, &Passage::Part::start);
-        const std::size_t end = next == passage_.lines.end() ? text().size() : next->start;
+        const std::size_t end = std::min(next == passage_.lines.end() ? text().size() : next->start,
+                                         text().find(';', label.value));
         const std::string_view rest = part(text(), {std::min(label.words.end, end), end});
         return (rest.contains("..") || rest.contains("…")) &&
                count_letters_and_digits(part(text(), {std::min(label.value, end), end})) == 0;

@@ -42,6 +42,19 @@ bool ends_row(const SearchedPage& page, const SearchedLine& line, bool alone) {
     });
 }
 
+bool is_in_capitals(std::string_view text) {
+    return to_upper(text) == text && to_lower(text) != text;
+}
+
+// "TUYẾT TRẮNG BRIDAL" above "88 Hoàng Văn Thụ, Thái Nguyên", not "SAI HONG" above "TAM chuyen tien"
+bool parts_heading(std::string_view upper, std::string_view lower) {
+    const auto is_heading = [](std::string_view line) {
+        return count_words(line) > 2 && is_in_capitals(line) && !patterns().place.matches(line);
+    };
+    return is_heading(upper) != is_heading(lower) && is_in_capitals(upper.substr(upper.rfind(' ') + 1)) !=
+                                                         is_in_capitals(lower.substr(0, lower.find(' ')));
+}
+
 bool goes_on(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
     const Box &a = upper.item.bounds, &b = lower.item.bounds;
     const float line = std::max(line_height(a), line_height(b));
@@ -52,12 +65,24 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     if (is_centered ? a.width() < least_centered : b.x0 > a.x0 + widest_indent) return false;
     const std::string& text = lower.item.text;
     if (patterns().address_at_end.matches(upper.item.text)) return true;
-    if (begins_other_field(lower.item) || upper.item.text.ends_with(':')) return false;
+    if (begins_other_field(lower.item) || upper.item.text.ends_with(':') ||
+        parts_heading(upper.item.text, text))
+        return false;
     const std::string_view last = std::string_view(upper.item.text).substr(upper.item.text.rfind(' ') + 1);
     if (is_province(std::string(last) + ' ' + text)) return true;
     // The first word of the next line had no room left.
     const float needed = a.x1 + 0.6f * line + first_word_width(lower.item);
     return needed > right_margin(page, a, b);
+}
+
+// As a date or a number does beside the sender of a letter.
+bool stands_apart(const SearchedPage& page, const Box& own) {
+    constexpr float widest_gap = 6;
+    float gap = 1;
+    for (const SearchedLine& other : page.lines)
+        if (const Box& box = other.item.bounds; box.x1 <= own.x0 && on_one_row(box, own))
+            gap = std::min(gap, own.x0 - box.x1);
+    return gap < 1 && gap > widest_gap * line_height(own);
 }
 
 // The nearest line below. What stands at the end of a row may go on far to the left.
@@ -71,7 +96,10 @@ SearchedLine* find_line_below(SearchedPage& page, std::size_t index) {
         if (!next) next = &page.lines[i];
         if (shared_length(own.x0, own.x1, box.x0, box.x1) > 0) return &page.lines[i];
     }
-    return next && ends_row(page, *next, true) && ends_row(page, page.lines[index], false) ? next : nullptr;
+    return next && ends_row(page, *next, true) && ends_row(page, page.lines[index], false) &&
+                   !stands_apart(page, own)
+               ? next
+               : nullptr;
 }
 
 // A cell is whole, but a comma tells that somebody ended the line, or that no rule parts it from the next

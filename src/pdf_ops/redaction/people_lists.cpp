@@ -355,7 +355,9 @@ std::uint64_t read_row_number(const Cell& cell) {
 // "0071001234567 Vietcombank"
 TextRange without_words(std::string_view text) {
     const auto words = split_words(text);
-    const auto has_digits = [](std::string_view word) { return count_digits(word) > 0; };
+    const auto has_digits = [](std::string_view word) {  // "0912 345 678 XL 1tr"
+        return count_digits(word) > 0 && count_digits(word) >= count_letters(word);
+    };
     const auto first = std::ranges::find_if(words, has_digits);
     if (first == words.end()) return {0, text.size()};
     const std::string_view last = *std::find_if(words.rbegin(), words.rend(), has_digits);
