@@ -159,6 +159,10 @@ TEST(PeopleLists, TellWhatTheirColumnsHold) {
         {"a form with a column for each of two people",
          {{"Họ và tên", "Lê An", "Võ Hà"}, {"Nơi sinh", "Huế", "Sơn La"}},
          {"Họ và tên: Lê An", "Họ và tên: Võ Hà", "Quê quán / Nơi ở: Huế", "Quê quán / Nơi ở: Sơn La"}},
+        {"guests below each other in one cell",
+         {{"Bàn 1", "Bàn 2"}, {"Nguyễn Công Trọng\nNguyễn Trọng Ba\nNguyễn Khánh Hanh", "Lê Văn Út"}},
+         {"Họ và tên: Lê Văn Út", "Họ và tên: Nguyễn Công Trọng", "Họ và tên: Nguyễn Khánh Hanh",
+          "Họ và tên: Nguyễn Trọng Ba"}},
         {"rows that were taken for one",
          {{"SBD", "Họ và tên", "Ngày sinh"},
           {"173\n174\n175", "Ngô Lê Tuấn Mười\nTrần Thị My\nNguyễn Xuân Ngà",
@@ -184,6 +188,20 @@ TEST(PeopleLists, PartALineThatRunsOverSeveralCells) {
     page.lines.resize(3);
     page.lines.push_back(lines_of_pdf_text(std::vector<std::vector<PdfTextSpan>>{words}).at(0));
     EXPECT_EQ(found_in(page), (std::vector<std::string>{"Họ và tên: Lê Bình", "Ngày sinh: 18/06/1975"}));
+}
+
+// The words of one line reach more or less far over the table below it.
+TEST(PeopleLists, PartNoLineAboveTheTable) {
+    DetectionText page = table({{"Mặt hàng", "Đơn giá"}, {"Dầu", "17.218"}}, 0.12f);
+    std::vector<PdfTextSpan> words;
+    float x = 0.06f;
+    for (const char* word : {"Người", "mua:", "Lương", "Phúc", "Bách"}) {
+        const float lower = std::string_view(word) == "Lương" ? 0.0015f : 0;
+        words.push_back({word, {x, 0.113f + lower, x + 0.04f, 0.125f + lower}});
+        x += 0.045f;
+    }
+    page.lines.push_back(lines_of_pdf_text(std::vector<std::vector<PdfTextSpan>>{words}).at(0));
+    EXPECT_EQ(found_in(page), std::vector<std::string>{"Họ và tên: Lương Phúc Bách"});
 }
 
 // Without rules a table may end too early, and its rows may be parted line by line.
@@ -214,6 +232,25 @@ TEST(PeopleLists, GoOnWithTheNextPage) {
               6u);
     EXPECT_EQ(found_in(table({{"Trần Bình", "5/6/1992", "Cà Mau    "}}, 0.03f), &list).size(), 3u)
         << "no column counts its rows";
+
+    EXPECT_EQ(found_in(table({{"TT", "Bạn", "Lớp", "Số máy"},
+                              {"1", "Nguyễn Văn Tâm", "12E", "0912345678"},
+                              {"2", "Võ Thị Hà", "12E", "0912345677"}}),
+                       &list)
+                  .size(),
+              4u);
+    DetectionText loose = table({{"3", "Nguyễn Ngô Tấn\nChiến", "12E", "0912345679"},
+                                 {"Ai chưa đóng quỹ lớp xin báo trước ngày họp mặt", "<", "<", "<"}},
+                                0.03f);
+    loose.tables.clear();
+    std::vector<PdfTextSpan> words = loose.lines[0].words;  // "3  Nguyễn Ngô Tấn" as one line
+    words.insert(words.end(), loose.lines[1].words.begin(), loose.lines[1].words.end());
+    loose.lines.erase(loose.lines.begin());
+    loose.lines[0] = lines_of_pdf_text(std::vector<std::vector<PdfTextSpan>>{words}).at(0);
+    EXPECT_EQ(found_in(loose, &list),
+              (std::vector<std::string>{"Họ và tên: Chiến", "Họ và tên: Nguyễn Ngô Tấn",
+                                        "Số điện thoại: 0912345679"}))
+        << "the last row, in which no table was recognised";
 }
 
 }  // namespace

@@ -27,6 +27,9 @@ struct WeighedName {
 // Whether the text is such a name and nothing else.
 [[nodiscard]] bool is_persons_name(std::string_view text, double support = 0);
 
+// "Lê An", "Bế Thị Nụ": a family name is there, and another one. "Thị Nụ" may be the rest of a name.
+[[nodiscard]] bool is_full_name(std::string_view name);
+
 // What stands where a name must: two to six words with capitals from `start` on, at most up to `end`.
 // Empty when none stands there.
 [[nodiscard]] TextRange read_persons_name(std::string_view text, std::size_t start, std::size_t end);

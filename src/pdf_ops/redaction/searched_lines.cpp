@@ -10,6 +10,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 
 namespace lumora::pdf_ops {
@@ -28,6 +29,19 @@ DetectionItem part_of(const DetectionItem& line, std::span<const DetectionPart> 
     return cell;
 }
 
+// "22  Nguyễn Ngô Tấn": the column of numbers is narrow.
+bool is_row_number(const DetectionItem& line) {
+    const std::span<const DetectionPart> words = line.parts;
+    const auto gap = [&](std::size_t i) { return words[i].bounds.x0 - words[i - 1].bounds.x1; };
+    constexpr std::size_t longest = 3;
+    if (words.size() < 3 || words[0].end > longest ||
+        count_digits(std::string_view(line.text).substr(0, words[0].end)) != words[0].end)
+        return false;
+    float widest = 0;
+    for (std::size_t i = 2; i < words.size(); ++i) widest = std::max(widest, gap(i));
+    return gap(1) > std::max(1.6f * widest, 0.6f * line_height(line.bounds));
+}
+
 // What stands side by side with room for a column between it.
 std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
     std::vector<DetectionItem> cells;
@@ -42,7 +56,7 @@ std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
         }
         std::size_t begin = 0;
         for (std::size_t i = 1; i < words.size() && !line.has_lost_words; ++i)
-            if (gap(i) > least) {
+            if (gap(i) > least || (i == 1 && is_row_number(line))) {
                 cells.push_back(part_of(line, words.subspan(begin, i - begin)));
                 begin = i;
             }
@@ -107,6 +121,12 @@ bool wraps(const Box& cell, const Box& row, const DetectionItem& line, float wid
            line.bounds.y0 - row.y1 <= widest_gap * height;
 }
 
+// Guests of one table, each on a line of their own.
+bool are_two_persons(const DetectionItem& upper, const DetectionItem& lower) {
+    return is_full_name(upper.text) && is_full_name(lower.text) && is_persons_name(upper.text) &&
+           is_persons_name(lower.text);
+}
+
 // The texts in a cell: a line goes on with the next one when that one's first word had no room left. Nothing
 // when it holds more than a value, such as a form of its own.
 std::vector<SearchedLine> read_cell(std::vector<DetectionItem>& lines, const CellPlace& cell,
@@ -124,7 +144,9 @@ std::vector<SearchedLine> read_cell(std::vector<DetectionItem>& lines, const Cel
         const bool is_beside = !texts.empty() && on_one_row(row, box);
         if (is_beside && box.x0 - row.x1 > 2 * height) return {};
         const float widest_gap = cell.row_end - cell.row > 1 ? 0.4f : 1;  // rows may have been taken for one
-        if (!is_beside && (texts.empty() || !wraps(cell.bounds, row, line, widest_gap))) texts.emplace_back();
+        if (!is_beside && (texts.empty() || are_two_persons(texts.back().back(), line) ||
+                           !wraps(cell.bounds, row, line, widest_gap)))
+            texts.emplace_back();
         texts.back().push_back(line);
         row = is_beside ? united(row, box) : box;
     }
@@ -169,10 +191,11 @@ class CellSorter {
             return put(nullptr, std::move(line));
         std::size_t begin = 0;
         for (std::size_t i = 1; i <= words.size(); ++i) {
-            const auto cell = find(words[begin].bounds);
-            if (i < words.size() && find(words[i].bounds) == cell) continue;
-            if (begin == 0 && i == words.size()) return put(cell, std::move(line));
-            put(cell, part_of(line, words.subspan(begin, i - begin)));
+            if (i < words.size() && !is_rule_between(words[i - 1].bounds, words[i].bounds)) continue;
+            Box own = words[begin].bounds;
+            for (const DetectionPart& word : words.subspan(begin, i - begin)) own = united(own, word.bounds);
+            if (begin == 0 && i == words.size()) return put(find(own), std::move(line));
+            put(find(own), part_of(line, words.subspan(begin, i - begin)));
             begin = i;
         }
     }
@@ -306,6 +329,16 @@ class CellSorter {
         const Box& own = cell->place.bounds;
         const float over = std::max(own.x0 - word.x0, word.x1 - own.x1);
         return over > 0.25f * word.width() && over > 0.5f * word.height();
+    }
+
+    // One that lies above or below parts no line, although some words reach further over it than others.
+    bool is_rule_between(const Box& left, const Box& right) {
+        const auto spans = [](const Cell* cell, const Box& word) {
+            return cell && cell->place.bounds.x0 <= word.center().x &&
+                   word.center().x <= cell->place.bounds.x1;
+        };
+        const Cell *before = find(left), *after = find(right);
+        return before != after && !spans(before, right) && !spans(after, left);
     }
 
     Cell* find(const Box& text) {

@@ -69,6 +69,7 @@ class Search {
                 return count_words(
                     std::string_view(passage.item.text).substr(name.start, name.end - name.start));
             };
+            constexpr double column_of_names = 1.5;  // whatever stands above: "Bạn đại học"
             // What stands at the beginning or the end of a line, the others tell: "28 Đại lộ" - "Lê Lợi,
             // ...", "Công ty Xây dựng" - "Tân Hoàng Long", "nhân viên Lễ" - "tân"
             for (const auto& [line, start] : passage.lines)
@@ -79,7 +80,9 @@ class Search {
                                           names_thing(passage.item.text, name.start, true);
                     const bool goes_on =
                         words == 1 && to == line->item.text.size() && line != passage.lines.back().line;
-                    if (!is_thing && !goes_on && (start == 0 || from > 0 || words > 2)) take(name);
+                    const bool is_whole = line->column > column_of_names ||
+                                          (!is_thing && (start == 0 || from > 0 || words > 2));
+                    if (is_whole && !goes_on) take(name);
                 }
             const auto ends_phrase = [&](std::size_t at) {
                 const std::string_view rest = trim(std::string_view(passage.item.text).substr(at));
