@@ -7,7 +7,7 @@
 namespace lumora::pdf_ops {
 
 // What the heads of a table say about names, see SearchedLine::head.
-constexpr double below_things = -5, below_goods = -8, beside_goods = -5, no_name = -20;
+constexpr double below_remarks = -4, below_things = -5, below_goods = -8, beside_goods = -5, no_name = -20;
 
 // Tells each line how much its surroundings speak for a name: those above and below it, which begin, end or
 // lie in the middle at the same place, the head of its column, and prices on its row. In a list of people

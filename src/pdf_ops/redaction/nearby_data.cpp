@@ -125,7 +125,11 @@ class NearbySearch {
             const TextRange person{start + name.start, start + name.end};
             if (name.start < name.end && !names_place(text(), person)) take(Category::FullName, person);
             if (line->taken.empty() && names_towns(part(whole))) take(Category::Address, whole);
-            if (is_date_of_birth(part(whole), latest_year)) take(Category::BirthDate, whole);
+            // "25/07/1989 Đinh Diệu Huấn": a row of a list, too.
+            std::size_t open = line->item.text.size();
+            for (const TextRange data : line->taken) open = std::min(open, data.start);
+            const std::string_view date = trim(part({start, start + open}));
+            if (is_date_of_birth(date, latest_year)) take(Category::BirthDate, {start, start + date.size()});
         }
     }
 

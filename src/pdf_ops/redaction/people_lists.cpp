@@ -230,9 +230,10 @@ void weigh_heads(const List& list) {
     const bool has_goods = is_any(
         [&](const Column& column) { return is_of_things(column) && !column.matches(patterns().other_head); });
     for (const Column& column : list.columns) {
-        const double points = is_of_things(column)       ? (has_people ? below_things : below_goods)
-                              : has_goods && !has_people ? beside_goods
-                                                         : 0;
+        const double points = is_of_things(column) ? (has_people ? below_things : below_goods)
+                              : column.matches(patterns().remarks_head) ? below_remarks
+                              : has_goods && !has_people                ? beside_goods
+                                                                        : 0;
         for (const Cell* cell : column.cells) {
             cell->line->head = std::min(cell->line->head, points);
             cell->line->is_below_head = true;

@@ -213,6 +213,7 @@ struct PersonalPatterns {
     // What is no person: "Mặt hàng", "Tên thuốc", "Địa phương"
     Pattern things_head{
         R"(^(?:(?:ten|loai|danh\s*muc|cac)\s+)?(?:duong(?:\s.*)?|mau|loai(?:\s*phong)?|lo\s*trinh|tuyen(?:\s.*)?|nha\s*san\s*xuat|(?:mat\s*)?hang(?:\s*hoa)?|hang\s*muc|vat\s*(?:tu|lieu)|san\s*pham|mon(?:\s.*)?|thuoc|dich\s*vu|thiet\s*bi|tai\s*san|cay|sach|tiet\s*muc|hoc\s*phan|dia\s*(?:phuong|danh|diem)|(?:diem|noi|ben)\s*(?:di|den)|chi\s*tieu|khoan\s*muc|quy\s*cach|don\s*vi(?:\s.*)?|chuc\s*(?:vu|danh)|vi\s*tri|xuat\s*xu|phu\s*tung)\b(?:,.*|\s+(?:hang|hoa|vat\s*tu|dich\s*vu))?$)"};
+    Pattern remarks_head{R"(^(?:ghi\s*chu|ket\s*qua|y\s*kien|tinh\s*trang)$)"};  // "Đồng Thuận"
     Pattern office{
         R"(^(?:BV|TYT|TTYT|UBND|BHXH|(?i:trạm|bệnh\s*viện|trung\s*tâm|trường|công\s*(?:ty|an)|phòng\s+\p{L}|sở\s+\p{L}|chi\s*cục|tòa\s*án|ủy\s*ban|viện\s*kiểm\s*sát|văn\s*phòng))(?!\p{Ll}))"};
     Pattern building{R"(^(?:Nhà|nhà)\s+(?:\d+\s+tầng|cấp\s+\d))"};  // "Nhà ở: Nhà 3 tầng, kết cấu bê tông"
