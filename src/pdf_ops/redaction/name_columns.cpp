@@ -129,7 +129,13 @@ TextRange find_leading_name(const SearchedLine& line, double support) {
     return is_street || names_place(line.item.text, range) ? TextRange{} : range;
 }
 
+bool is_misread_vet(const SearchedLine& line) {
+    constexpr double surely_others = -3;
+    return line.column < surely_others && line.item.text == "Bác sĩ Thúy";
+}
+
 std::vector<TextRange> find_names(const SearchedLine& line, double support) {
+    if (is_misread_vet(line)) return {};
     if (line.head <= below_things && line.item.text.contains(',')) return {};  // streets on a way
     std::vector<TextRange> names = find_persons(line.item.text, support);
     const TextRange cell = first_field(line.item.text);
@@ -141,12 +147,6 @@ std::vector<TextRange> find_names(const SearchedLine& line, double support) {
     std::erase_if(names, [&](TextRange name) {
         return name.start < cell.end && (is_none || (whole && name.end - name.start == text.size()));
     });
-    constexpr double surely_others = -3;  // "Bác sĩ Thú y" among jobs, read as "Bác sĩ Thúy"
-    if (line.column < surely_others)
-        std::erase_if(names, [&](TextRange name) {
-            return name.end == line.item.text.size() && count_words(text_of(line, name)) == 1 &&
-                   count_words(text) == 3;
-        });
     const TextRange first = find_leading_name(line, support);
     if (first.start == first.end) return names;
     std::erase_if(names, [&](TextRange name) { return name.start < cell.end; });

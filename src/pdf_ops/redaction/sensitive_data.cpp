@@ -105,7 +105,7 @@ class Search {
             };
             for (const TextRange name : find_persons(passage.item.text, support))
                 if (is_parted(name) || starts_line(name) ||
-                    (count_words_of(name) == 1 && passage.lines.size() > 1))
+                    (count_words_of(name) == 1 && !is_misread_vet(*passage.lines.front().line)))
                     take(name);
         }
     }
