@@ -106,6 +106,19 @@ TEST(OneOcrEngine, ReadsLinesWhoseLettersTouch) {
 }
 
 // The "j" touches the "k" below it, and the brackets are higher than the letters of the short words.
+// They fill little of their frame, like the rest of a rule.
+TEST(OneOcrEngine, ReadsThinCapitalsThatTouch) {
+    Drawing page(1200, 300);
+    page.write("The parties have agreed", 60, 80);
+    cv::Mat pixels = preprocess::mat_view(page.image);
+    for (const int x : {60, 84}) {
+        cv::line(pixels, {x, 139}, {x + 24, 139}, {});
+        cv::line(pixels, {x + 12, 139}, {x + 12, 160}, {});
+    }
+    page.write("Circular", 130, 160);
+    EXPECT_EQ(read(page.image), (Texts{"The parties have agreed", "TT Circular"}));
+}
+
 TEST(OneOcrEngine, PartsTheCloseRowsOfATable) {
     const auto read_column = [](const Texts& words, int pitch) {
         Drawing page(1200, 800);
