@@ -49,7 +49,8 @@ constexpr std::string_view addresses = " ông bà chị vợ chồng ";
 constexpr std::string_view of_kin = " anh cô chú bác thím mợ dì cậu cụ ";
 // Behind these a given name may stand alone.
 constexpr std::string_view called =
-    " ông bà chị vợ chồng anh cô chú bác thím mợ dì cậu cụ em cháu thầy bé bạn sếp gặp mẹ bố má cha ";
+    " ông bà chị vợ chồng anh cô chú bác thím mợ dì cậu cụ em cháu thầy bé bạn sếp gặp cùng chào mẹ bố má "
+    "cha ";
 // Not alone: "Học sinh: Nam".
 constexpr std::string_view no_given_names = " nam nữ khá giỏi công trường ";
 constexpr std::string_view behind_names = " được và là có đã không bị cho đến về nhận để đang sẽ thì ";
@@ -63,7 +64,7 @@ constexpr std::string_view titles =
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
     " phường xã quận huyện tỉnh thôn xóm ấp chợ đường ngõ hẻm siêu cơ yêu thích vỡ xét món múa nếu người chủ "
-    "thủ xin sông tổ điện ngày họ nhuộm ";
+    "thủ xin sông tổ điện ngày họ nhuộm chào ";
 // What makes a thing or a place of the name behind it: "Kho Diên Phú", "Thẻ Kim Cương".
 constexpr std::string_view things =
     " hạng cổng bó giỏ lẵng combo set cảng đồi núi thác suối vịnh đảo kho cty xưởng shop studio tiệm sảnh "
@@ -75,7 +76,7 @@ constexpr std::string_view things =
 constexpr std::string_view foreign_things =
     " group company corporation corp jsc ltd inc center centre restaurant cafe coffee palace plaza airport "
     "port market city province branch school university house street road hospital hotel park ";
-constexpr std::string_view verbs = " cho với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
+constexpr std::string_view verbs = " cho của với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
     "sinh cha mẹ bố con vợ chồng nam nữ ký thư đơn bên holder name passenger guest hộ trực tế lái xế nv ktv "
@@ -224,9 +225,11 @@ class NameSearch {
     // Pictures don't always tell small letters from capitals: "võ Bá Hải", "Đỗ Quốc ưng".
     [[nodiscard]] bool can_belong(std::size_t i) const {
         const Word& word = words_[i];
-        if (is_among(addresses, word.usual) || is_among(" ngày tháng quê đúng ", word.usual)) return false;
-        if (word.has_capital) return true;
         const bool is_last = i + 1 == words_.size() || !words_[i + 1].is_joined;
+        const bool begins_label =
+            is_among(" ngày tháng quê đúng ", word.usual) && (!is_last || text_[word.place.end] == ':');
+        if (is_among(addresses, word.usual) || begins_label) return false;
+        if (word.has_capital) return true;
         if (is_surely_family(word.usual) && !is_last && words_[i + 1].has_capital) return true;
         return is_last && i > 1 && words_[i - 1].has_capital && words_[i - 1].is_joined &&
                (words_[i - 2].has_capital || is_surely_family(words_[i - 2].usual)) &&
@@ -534,7 +537,9 @@ class NameSearch {
         const bool is_thing = i > 0 && words_[i].is_joined &&
                               (words_[i - 1].has_capital || words_[i - 1].in_capitals) &&
                               is_among(things, words_[i - 1].usual) && !is_taken(words_[i - 1]);
-        const bool is_post = words_[i].usual == "phó" && is_among(" trưởng đốc tịch ", words_[end - 1].usual);
+        const std::string& last = words_[end - 1].usual;
+        const bool is_post = (words_[i].usual == "phó" && is_among(" trưởng đốc tịch ", last)) ||
+                             is_among(" thư_ký giám_đốc chủ_tịch ", words_[end - 2].usual + '_' + last);
         const bool is_quoted =
             text_.substr(0, name.start).ends_with("“") && text_.substr(name.end).starts_with("”");
         return is_street || is_thing || is_post || is_quoted ||

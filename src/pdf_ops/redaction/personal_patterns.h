@@ -198,7 +198,7 @@ struct PersonalPatterns {
         R"(^(?:ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*|ten\s*(?:tre|be|me|cha|bo|con|hoc\s*sinh|benh\s*nhan|nhan\s*vien|chu\s*ho|hoi\s*vien)|(?:[a-z]+\s)?name)$)"};
 
     Pattern birth_head{
-        R"(^[^\w]*(?:(?:ngay|thang|nam)\b[^:\d]*\bsi?nh|sinh(?:\s*nhat)?|d\.?o\.?b\.?|date\s*of\s*birth)$)"};
+        R"(^[^\w]*(?:(?:ngay|thang|nam)\b[^:\d]*\bsi?nh|sinh(?:\s*(?:nhat|nam|ngay))?|d\.?o\.?b\.?|date\s*of\s*birth)$)"};
     Pattern birth_within_head{
         R"(\b(?:ngay|nam)\s*sinh\b(?!\s*vien))"};  // of two columns: "Giới Ngày sinh tính"
     Pattern address_head{

@@ -1,6 +1,7 @@
 #include "pdf_ops/redaction/searched_lines.h"
 
 #include <algorithm>
+#include <cmath>
 #include <compare>
 #include <iterator>
 #include <ranges>
@@ -354,11 +355,37 @@ class CellSorter {
     std::vector<DetectionItem> outside_;
 };
 
+// Large letters come in parts, with no more than a space between them: "TS. Nguyễn Bá" beside "Mạnh Kiệt".
+std::vector<OcrDetectionLine> join_parts(std::vector<OcrDetectionLine> lines) {
+    const auto is_rest = [](const OcrDetectionLine& line, const OcrDetectionLine& rest) {
+        const Box &a = line.bounds, &b = rest.bounds;
+        const float height = std::max(a.height(), b.height()), gap = b.x0 - a.x1;
+        return !line.words.empty() && !rest.words.empty() &&
+               std::abs(a.center().y - b.center().y) < 0.25f * height && gap > -0.2f * height &&
+               gap < 0.6f * height && std::min(a.height(), b.height()) > 0.7f * height;
+    };
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        for (auto rest = lines.begin(); rest != lines.end();) {
+            OcrDetectionLine& line = lines[i];
+            if (&line == &*rest || !is_rest(line, *rest)) {
+                ++rest;
+                continue;
+            }
+            line.text += ' ' + rest->text;
+            line.bounds = united(line.bounds, rest->bounds);
+            std::ranges::move(rest->words, std::back_inserter(line.words));
+            i -= rest < lines.begin() + static_cast<std::ptrdiff_t>(i);
+            lines.erase(rest);
+            rest = lines.begin();
+        }
+    return lines;
+}
+
 }  // namespace
 
 std::vector<SearchedLine> read_searched_lines(const DetectionText& text) {
     CellSorter sorter(text.tables);
-    for (const OcrDetectionLine& line : text.lines)
+    for (const OcrDetectionLine& line : join_parts(text.lines))
         sorter.add(build_detection_item(line.text, line.bounds, line.words));
     std::vector<SearchedLine> lines = sorter.take_lines();
     const auto place = [](const SearchedLine& line) {

@@ -17,6 +17,8 @@
 #include "pdf_ops/redaction/searched_page.h"
 #include "pdf_ops/redaction/things.h"
 #include "wording/family_names.h"
+#include "wording/folding.h"
+#include "wording/word_usage.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -97,7 +99,8 @@ class Search {
                         name.start < next && next < name.end) {
                         const std::string rest = passage.item.text.substr(next, name.end - next);
                         const bool is_last = count_words(rest) == 1, ends = ends_phrase(name.end);
-                        if (is_last && !ends && !wording::is_given_name(rest))
+                        if (is_last && !ends && !wording::is_given_name(rest) &&
+                            wording::WordUsage::shared().knows(wording::usual_spelling(rest)))
                             return false;  // "Thẻ không ..."
                         return name.start > passage.lines[i - 1].start || (is_last && ends);
                     }
