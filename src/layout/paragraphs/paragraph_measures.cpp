@@ -79,6 +79,11 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
                               : full >= 8 && 3 * full >= ssize(rights) ? right
                                                                        : 0.8f * page.width;
     right = std::max(right, lines.size() < 8 ? context.right_x : std::min(context.right_x, usual_right));
+    // No line goes on from the one above, and each ends elsewhere: they are short by themselves, and none of
+    // them says where a full one would end.
+    if (!context.in_column && 3 * full < ssize(rights) &&
+        std::ranges::none_of(lines, &LineView::begins_lower))
+        right = std::max(right, page.width - left);
     justified_from = std::min(right, std::max(rights.back(), usual_right)) - 0.18f * width;
 }
 
