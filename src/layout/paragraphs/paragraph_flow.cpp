@@ -197,15 +197,9 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
     if (wording::is_labelled_entry(line.text) &&
         ((ends && !full) || wording::is_labelled_entry(run.lines().front()->text)))
         return false;
-    const auto stands_alone = [&] {
-        return is_date_line(line, flow.page_width) ||
-               (is_standalone_heading_line(line, flow.line_after(i), flow.page_width) &&
-                !is_left_aligned(flow, i));
-    };
     const float gap = run.gap_above(line), indent = line.box.x0 - m.left;
     const bool indented = indent > m.indent_step() && indent < m.indent_limit();
-    if (ends && (indented || gap > 1.1f * m.line_height || (line.begins_capital && run.stands_off(line)) ||
-                 (!flow.in_column && stands_alone())))
+    if (ends && (indented || gap > 1.1f * m.line_height || (line.begins_capital && run.stands_off(line))))
         return false;
 
     const bool below_start = line.box.x0 >= run.lines().front()->box.x0 - 0.5f * m.line_height;
