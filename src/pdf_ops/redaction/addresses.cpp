@@ -169,35 +169,4 @@ std::size_t find_field_address_end(std::string_view text, TextRange range) {
     return range.start + until(part(text, range), patterns().after_address).size();
 }
 
-TextRange find_home(std::string_view text, TextRange range) {
-    for (std::size_t at = range.start; at < range.end;) {
-        while (at + 1 < range.end && text[at] == ' ') ++at;
-        const std::string_view rest = part(text, {at, range.end});
-        const auto house = patterns().home.find(text, at), ward = patterns().ward.find(rest);
-        std::size_t start = range.end;
-        if (house) start = std::min(start, place_of(text, house->front()));
-        if (ward) start = std::min(start, place_of(text, ward->back()));
-        if (start == range.end) break;
-        const std::size_t end = find_address_end(text, {start, range.end});
-        if (is_address_of_thing(text, start) || patterns().mall.matches(part(text, {start, end}))) {
-            at = std::max(end, start + 1);
-            continue;
-        }
-        const std::string_view home = part(text, {start, end});
-        const bool follows_person =  // "Lê An, hẻm 77 Trần Xuân Soạn"
-            range.start > 0 && text[range.start] == ',' &&
-            count_letters_and_digits(part(text, {range.start, start})) == 0 && count_digits(home) > 0 &&
-            is_made_of_names(home) && count_words(home) > 2;
-        const auto commas = count_commas(home);
-        if (!patterns().counted_things.matches(home) &&
-            (follows_person || commas > 1 || (commas == 1 && patterns().place.matches(home)) ||
-             patterns().house_and_ward.matches(home) ||
-             (patterns().dash.matches(home) && ends_in_province(home))))  // "127 Trần Phú - Kon Tum"
-            return {start, end};
-        at = start + 1;
-        while (at < range.end && !is_blank(text.substr(at - 1, 1))) ++at;  // the next word
-    }
-    return {range.start, range.start};
-}
-
 }  // namespace lumora::pdf_ops

@@ -35,7 +35,4 @@ namespace lumora::pdf_ops {
 // An address in a form, or between brackets: "(địa chỉ: 12 Lý Thường Kiệt, Hà Nội); hoặc ..."
 [[nodiscard]] std::size_t find_field_address_end(std::string_view text, TextRange range);
 
-// The first address that needs no label, from its house or village on; empty: none.
-[[nodiscard]] TextRange find_home(std::string_view text, TextRange range);
-
 }  // namespace lumora::pdf_ops

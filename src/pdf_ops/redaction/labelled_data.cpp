@@ -223,9 +223,11 @@ class LabelSearch {
             return;  // "Tên gọi khác: không"
         take(category, value);
         if (category == Category::BirthDate) find_place_of_birth(value.end);
-        const bool ends_passage = trim(std::string_view(text()).substr(value.end)).size() < 2 &&
-                                  !ends_in_province(part(text(), value));
-        if (category == Category::Address && ends_passage) take_lines_below(*passage_.lines.back().line);
+        // "..., TP. Email:" above "Hồ Chí Minh": the next column's label
+        const std::string_view behind = trim(std::string_view(text()).substr(value.end));
+        const bool ends_line = behind.size() < 2 || (behind.ends_with(':') && count_words(behind) < 3);
+        if (category == Category::Address && ends_line && !ends_in_province(part(text(), value)))
+            take_lines_below(*passage_.lines.back().line, part(text(), value));
     }
 
     // Those that can be read are found without this, but for those behind dots and in other cells.
@@ -422,7 +424,7 @@ class LabelSearch {
     }
 
     // An address may go on below although there was room left.
-    void take_lines_below(const SearchedLine& last) const {
+    void take_lines_below(const SearchedLine& last, std::string_view address) const {
         constexpr int most_lines = 3;
         const SearchedLine* above = &last;
         for (int count = 0; count < most_lines; ++count) {
@@ -437,13 +439,14 @@ class LabelSearch {
             const std::string& text = next->item.text;
             std::size_t at = 0;
             const bool is_rest = is_lowercase(next_character(text, at)) || is_made_of_names(text);
-            if (ends_in_province(above->item.text)) return;
-            const bool is_open = patterns().open_address.matches(above->item.text);
+            if (ends_in_province(address)) return;
+            const bool is_open = patterns().open_address.matches(address);
             if (!is_open && !(is_rest && looks_like_address(text))) return;
             next->is_value = true;
             page_.take_open_parts(*next, Category::Address, {0, text.size()});
             page_.remember(Category::Address, text, {0, text.size()});
             above = &*next;
+            address = text;
         }
     }
 

@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "pdf_ops/redaction/addresses.h"
+#include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/name_columns.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
@@ -65,15 +66,11 @@ class NearbySearch {
             if (is_province(part(home)) || names_towns(part(home))) take(Category::Address, home);
             at = std::max(home.end, start + 1);
         }
-        for (TextRange open : split(taken()))
-            while (open.start < open.end) {
-                TextRange home = find_home(text(), open);
-                if (home.start == home.end) break;
-                home.end =
-                    std::min(find_end_at_province(passage_, home), find_field_end(passage_, home.start));
-                take(Category::Address, home);
-                open.start = home.end;
-            }
+        for (const TextRange open : split(taken()))
+            for (const TextRange home : pdf_ops::find_homes(text(), open))
+                if (!is_address_of_thing(text(), home.start) && !patterns().mall.matches(part(home)))
+                    take(Category::Address,
+                         {home.start, std::min(home.end, find_field_end(passage_, home.start))});
     }
 
     // "Lê An, 0912 345 678, thẻ 123456789"

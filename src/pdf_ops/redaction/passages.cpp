@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "pdf_ops/redaction/addresses.h"
+#include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "wording/family_names.h"
 
@@ -55,6 +56,20 @@ bool parts_heading(std::string_view upper, std::string_view lower) {
                                                          is_in_capitals(lower.substr(0, lower.find(' ')));
 }
 
+// "12 Lê Lợi, phường" above "Láng Hạ, Hà Nội", not "..., quận Phú Nhuận" above "Căn cứ hồ sơ"
+bool parts_home(const std::string& upper, const std::string& lower) {
+    const std::string text = upper + ' ' + lower;
+    return std::ranges::any_of(find_homes(text, {0, text.size()}), [&](TextRange home) {
+        const std::string_view rest = trim(std::string_view(text).substr(home.end));
+        std::size_t at = 0;
+        const bool begins_sentence = !rest.empty() && is_lowercase(next_character(rest, at)) &&
+                                     lower.find(' ') + upper.size() + 1 >= home.end;
+        const std::string_view below =
+            std::string_view(text).substr(upper.size(), std::max(home.end, upper.size()) - upper.size());
+        return home.start < upper.size() && count_letters(below) > count_digits(below) && !begins_sentence;
+    });
+}
+
 bool goes_on(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
     const Box &a = upper.item.bounds, &b = lower.item.bounds;
     const float line = std::max(line_height(a), line_height(b));
@@ -70,6 +85,7 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
         return false;
     const std::string_view last = std::string_view(upper.item.text).substr(upper.item.text.rfind(' ') + 1);
     if (is_province(std::string(last) + ' ' + text)) return true;
+    if (parts_home(upper.item.text, text)) return true;
     // The first word of the next line had no room left.
     const float needed = a.x1 + 0.6f * line + first_word_width(lower.item);
     return needed > right_margin(page, a, b);
@@ -102,20 +118,23 @@ SearchedLine* find_line_below(SearchedPage& page, std::size_t index) {
                : nullptr;
 }
 
-// A cell is whole, but a comma tells that somebody ended the line, or that no rule parts it from the next
-// one.
+// A cell is whole, but a comma or an open address tells that somebody ended the line, or that no rule parts
+// it from the next one: "chien-" above "dau4@example.com".
 SearchedLine* find_rest_of_cell(SearchedPage& page, std::size_t index) {
     const SearchedLine& upper = page.lines[index];
     const CellPlace& own = *upper.cell;
-    if (!upper.item.text.ends_with(',')) return nullptr;
     const auto rest =
         std::find_if(page.lines.begin() + static_cast<std::ptrdiff_t>(index) + 1, page.lines.end(),
                      [&](const SearchedLine& line) {
                          return line.cell && line.cell->table == own.table && line.cell->column == own.column;
                      });
-    return rest == page.lines.end() || begins_other_field(rest->item) || rest->cell->row > own.row_end
-               ? nullptr
-               : &*rest;
+    if (upper.is_head || rest == page.lines.end() || begins_other_field(rest->item) ||
+        rest->cell->row > own.row_end)
+        return nullptr;
+    const std::string &text = upper.item.text, &next = rest->item.text;
+    const bool is_open =
+        text.ends_with(',') || (text.ends_with('-') && next.contains('@')) || parts_home(text, next);
+    return is_open ? &*rest : nullptr;
 }
 
 // Where the label of a colon begins: "... Mã khách hàng:" at its "M".

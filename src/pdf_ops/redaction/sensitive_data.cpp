@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/labelled_data.h"
 #include "pdf_ops/redaction/name_columns.h"
 #include "pdf_ops/redaction/nearby_data.h"
@@ -55,7 +56,12 @@ class Search {
   private:
     void find_full_names(std::span<const Passage> passages, double support) {
         for (const Passage& passage : passages) {
+            const std::vector<TextRange> homes = find_homes(passage.item.text, {0, passage.item.text.size()});
             const auto take = [&](TextRange name) {
+                if (std::ranges::any_of(homes, [&](TextRange home) {  // "12 Lý Chính Thắng, phường 9"
+                        return home.start < name.start && name.start < home.end;
+                    }))
+                    return;
                 const std::size_t known = page_.found.size();
                 passage.take(page_, Category::FullName, name);
                 if (page_.found.size() > known)  // else it is a part of something else
@@ -113,13 +119,19 @@ class Search {
         }
     }
 
-    void find_values(SearchedLine& unit) {
-        const std::string_view text = unit.item.text;
+    static std::vector<TextRange> find_emails(std::string_view text) {
+        std::vector<TextRange> found;
         for (std::size_t at = 0; const auto match = patterns().email.find(text, at);) {
             const auto start = static_cast<std::size_t>(match->front().data() - text.data());
             at = start + match->front().size();
-            page_.take(unit, Category::Email, {start, at});
+            found.push_back({start, at});
         }
+        return found;
+    }
+
+    void find_values(SearchedLine& unit) {
+        const std::string_view text = unit.item.text;
+        for (const TextRange email : find_emails(text)) page_.take(unit, Category::Email, email);
         for (const NumberRule* rule : patterns().in_order)
             for (const TextRange range : find_numbers(text, *rule)) {
                 if (page_.take(unit, rule->category, range)) page_.remember(rule->category, text, range);
@@ -134,6 +146,8 @@ class Search {
                     return count_letters(passage.lines[i - 1].line->item.text) >= 5;
             return false;
         };
+        for (const TextRange email : find_emails(passage.item.text))
+            if (crosses_lines(email)) passage.take(page_, Category::Email, email);
         for (const NumberRule* rule : patterns().in_order)
             for (const TextRange range : find_numbers(passage.item.text, *rule))
                 if (crosses_lines(range)) {

@@ -201,6 +201,11 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
           line("Trường Tiểu học Nguyễn Văn Tám ở Cao Phong", 0.1f, 0.4f),
           line("UBND tinh LAM DONG, số 28 Đại lộ Lê Lợi", 0.1f, 0.5f)},
          {"Họ và tên: Lê Thị Bình", "Họ và tên: Võ An"}},
+        {"a home and an address that run over two lines",
+         {line("Lê Văn An, 0912 345 678 / chien-"), line("dau4@example.com", 0.1f, 0.13f),
+          line("Tầng 39, chung cư", 0.1f, 0.16f), line("Sunview, Tên Lửa, Nghệ An", 0.1f, 0.19f)},
+         {"Số điện thoại: 0912 345 678", "Email: dau4@example.com", "Email: chien-", "Họ và tên: Lê Văn An",
+          "Quê quán / Nơi ở: Tầng 39, chung cư", "Quê quán / Nơi ở: Sunview, Tên Lửa, Nghệ An"}},
         {"a home with dashes",
          {line("Lê Văn An"), line("127 Trần Phú - Kon Tum - Quảng Ngãi", 0.1f, 0.13f)},
          {"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: 127 Trần Phú - Kon Tum - Quảng Ngãi"}},
@@ -333,6 +338,30 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         EXPECT_EQ(findings({c.lines, {}}), c.found);
+    }
+}
+
+// Behind words that announce nothing, as people write them.
+TEST(SensitiveData, FindsHomesWithoutALabel) {
+    for (const std::string home :
+         {"105 Lê Hồng Sơn - Trường Vinh - Nghệ An", "ap Xuan Dong, xa Xuan Truong, Ninh Binh",
+          "Doi 5, thon Hoa Thuan, xa Dong Hoang, Hung Yen", "SN 8 đ. Kha Vạn Cân,F.Tam Hiệp,Q. 9,TP HCM",
+          "K6/41 Tô Hiệu phường Hải Châu Đà Nẵng",
+          "LÔ 7 KHU C Đ. LÝ CHÍNH THẮNG, TT. ĐÔNG CUÔNG, TỈNH BẮC KẠN",
+          "18/27/1 Dong Khoi – xa Luong Dien – Son La",
+          "P0402, tòa Landmark 2, Celadon City, TP. Hồ Chí Minh",
+          "hẻm 643/16 Tỉnh lộ 10 xã Thượng Hiền Tỉnh Quảng Trị", "Phòng 509 nhàN3, tập thể Dệt 8-3, phường 5",
+          "số 56, xóm 3", "Ea Kao, Krông Pắc, Đắk Lắk"}) {
+        SCOPED_TRACE(home);
+        EXPECT_EQ(findings({{line("Khách: Lê Văn An"), line("Nhà gái: " + home, 0.1f, 0.13f)}, {}}),
+                  (std::vector<std::string>{"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: " + home}));
+    }
+    for (const std::string other :
+         {"Tòa án nhân dân khu vực 3 - Lâm Đồng", "03 Máy Lạnh Daikin, 01 Tủ Bếp, 01 Bình Nóng Lạnh",
+          "BHXH huyện Sóc Sơn BHXH huyện Mê Linh", "TT X X N X X P X X N 25",
+          "BẢO HIỂM XÃ HỘI TỈNH AN GIANG"}) {
+        SCOPED_TRACE(other);
+        EXPECT_EQ(findings({{line("Khách: Lê Văn An"), line(other, 0.1f, 0.13f)}, {}}).size(), 1u);
     }
 }
 

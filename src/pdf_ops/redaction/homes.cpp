@@ -1,0 +1,297 @@
+#include "pdf_ops/redaction/homes.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/text.h"
+#include "pdf_ops/redaction/addresses.h"
+#include "pdf_ops/redaction/things.h"
+#include "wording/folding.h"
+
+namespace lumora::pdf_ops {
+namespace {
+
+// From the smallest to the largest. A name alone may be that of any place.
+enum class Kind { Name, House, Village, Ward, District, Province };
+
+// What stands before the name or number of a place.
+struct Unit {
+    Kind kind;
+    bool needs_number = false;
+    bool is_sure =
+        false;  // also within a name: "... Láng Hạ phường Đống Đa", but "xa" may be "Xá" without marks
+};
+constexpr std::pair<Unit, std::string_view> unit_words[] = {
+    {{Kind::House, true}, "số|số nhà|nhà số|nhà|sn|lô|căn|căn hộ|phòng|tầng|dãy|block|km"},
+    {{Kind::House},
+     "ngõ|ngách|hẻm|kiệt|tòa|tòa nhà|chung cư|cư xá|tập thể|khu tập thể|ktx|ktx khu|ký túc xá|ký túc xá "
+     "khu|đường|phố|đ|đại lộ|quốc lộ|"
+     "tỉnh lộ|hương lộ|kđt|khu đô thị|kdc|khu dân cư|khu tái định cư|nhà trọ"},
+    {{Kind::Village, true}, "tổ|đội|cụm"},
+    {{Kind::Village},
+     "thôn|xóm|ấp|bản|buôn|làng|phum|sóc|khóm|khu|khu phố|khu vực|tiểu khu|tổ dân phố|tdp|kp"},
+    {{Kind::Ward}, "phường|xã|thị trấn|đặc khu|p|x|tt|f"},
+    {{Kind::District}, "quận|huyện|thị xã|thành phố|tp|tx|q|h"},
+    {{Kind::Province}, "tỉnh|t"}};
+constexpr std::size_t longest_unit = 4;  // words: "khu tái định cư"
+
+const std::map<std::string, Unit, std::less<>>& units() {
+    static const auto all = [] {
+        std::map<std::string, Unit, std::less<>> map;
+        for (const auto& [unit, words] : unit_words)
+            for (std::size_t at = 0; at < words.size();) {
+                const std::size_t end = std::min(words.find('|', at), words.size());
+                const std::string_view name = words.substr(at, end - at);
+                const std::string bare = without_marks(name);  // "ap Xuan Dong"
+                map.emplace(name, Unit{unit.kind, unit.needs_number, name != bare || name.contains(' ')});
+                map.emplace(bare, Unit{unit.kind, unit.needs_number, name.contains(' ')});
+                at = end + 1;
+            }
+        return map;
+    }();
+    return all;
+}
+
+enum class Sign { Blank, Point, Comma, Dash, Other };
+
+struct Word {
+    TextRange place;
+    std::string usual;  // spelling
+    bool is_name = false;
+    bool is_number = false;  // of a house: "12B", "K12/3", "C3.16"
+    Sign before = Sign::Other;
+};
+
+Sign read_sign(std::string_view gap) {
+    gap = trim(gap);
+    if (gap.empty()) return Sign::Blank;
+    if (gap == ".") return Sign::Point;
+    if (gap == "," || gap == ".,") return Sign::Comma;
+    return gap == "-" || gap == "–" ? Sign::Dash : Sign::Other;
+}
+
+std::vector<Word> read_address_words(std::string_view text, TextRange range) {
+    std::vector<Word> words;
+    const auto is_within = [&](std::size_t at, char32_t c) {  // "H'leo", "12/3", "S1.05", "8-3", "2,66"
+        if (at >= range.end) return false;
+        const bool after_digit = is_ascii_digit(static_cast<unsigned char>(text[at - 2]));
+        const char32_t next = next_character(text, at);
+        return c == U'\'' || c == U'’'                            ? is_alphabetic(next)
+               : c == U'/' || c == U'.' || c == U'-' || c == U',' ? after_digit && is_ascii_digit(next)
+                                                                  : false;
+    };
+    std::size_t last = range.start;
+    for (std::size_t at = range.start; at < range.end;) {
+        const std::size_t start = at;
+        std::size_t end = at;
+        for (std::size_t next = at; next < range.end; end = next) {
+            const char32_t c = next_character(text, next);
+            if (!is_alphabetic(c) && !is_numeric(c) && (end == start || !is_within(next, c))) break;
+        }
+        if (end == start) {
+            (void)next_character(text, at);
+            continue;
+        }
+        const std::string_view own = text.substr(start, end - start);
+        std::size_t first = 0;
+        words.push_back({{start, end},
+                         wording::usual_spelling(own),
+                         is_uppercase(next_character(own, first)),
+                         patterns().house_number.matches(own),
+                         words.empty() ? Sign::Other : read_sign(text.substr(last, start - last))});
+        last = at = end;
+    }
+    return words;
+}
+
+class HomeReader {
+  public:
+    HomeReader(std::string_view text, std::span<const Word> words) : text_(text), words_(words) {}
+
+    // The end of the address that begins with this word; `begin`: it is none.
+    [[nodiscard]] std::size_t read(std::size_t begin) const {
+        std::size_t end = begin;
+        int count[6] = {};
+        Kind last = Kind::Name;
+        bool is_in_village = false;  // "số 56, xóm 3"
+        const auto has = [&](Kind kind) { return count[static_cast<int>(kind)]; };
+        for (auto piece = read_piece(begin); piece || skip_words(end, last); piece = read_piece(end)) {
+            if (!piece) continue;
+            const Sign sign = words_[end].before;
+            const bool is_apart = sign == Sign::Comma || sign == Sign::Dash;
+            const bool is_joined = sign == Sign::Blank && last > Kind::Name &&
+                                   (piece->kind != Kind::Name || words_[end - 1].is_number);
+            const bool grows = piece->kind == Kind::Name ||
+                               (piece->kind <= Kind::Village ? last <= Kind::Village && !has(Kind::Name)
+                                                             : piece->kind > last || last == Kind::Province);
+            if (end > begin ? !(is_apart || is_joined) || !grows : piece->kind == Kind::Province) break;
+            is_in_village =
+                is_in_village || (is_apart && piece->kind == Kind::Village && has(Kind::House) > 0);
+            ++count[static_cast<int>(piece->kind)];
+            end = piece->end;
+            last = std::max(last, piece->kind);
+            // "Trần Phú - Kon Tum - Quảng Ngãi": provinces were joined
+            const bool is_followed = end < words_.size() && words_[end].before != Sign::Blank;
+            if (last == Kind::Province && (has(Kind::Province) > 1 || !is_followed)) break;
+        }
+        const int low = has(Kind::House) + has(Kind::Village), high = has(Kind::Ward) + has(Kind::District);
+        const bool is_home = has(Kind::Province) > 0 ? low + high > 0 || has(Kind::Name) > 1
+                                                     : (low > 0 && high > 0) || high > 1 || is_in_village;
+        return is_home && !names_firm(begin, end) ? end : begin;
+    }
+
+    // Behind a place that is no address, or one word: "huyện Sóc Sơn" holds no village ("sóc").
+    [[nodiscard]] std::size_t skip_place(std::size_t i) const {
+        const auto piece = read_unit(i) ? read_piece(i) : std::nullopt;
+        return piece ? piece->end : i + 1;
+    }
+
+  private:
+    // "Phòng 509 nhàN3, tập thể Kim Giang", "số 5, cạnh chợ, phường Láng Hạ"
+    [[nodiscard]] bool skip_words(std::size_t& end, Kind last) const {
+        constexpr std::size_t most = 3;
+        if (last != Kind::House && last != Kind::Village) return false;
+        for (std::size_t i = end + 1; i < words_.size() && i <= end + most; ++i)
+            if (words_[i].before == Sign::Comma) {
+                const auto next = read_piece(i);
+                if (next && next->kind > Kind::Name) end = i;
+                return next && next->kind > Kind::Name;
+            } else if (words_[i].before != Sign::Blank) {
+                return false;
+            }
+        return false;
+    }
+
+    struct Piece {
+        Kind kind;
+        std::size_t end;
+    };
+    struct Found : Unit {
+        std::size_t end;
+    };
+
+    // Up to `longest_unit` words.
+    [[nodiscard]] std::optional<Found> read_unit(std::size_t i) const {
+        std::optional<Found> unit;
+        std::string joined;
+        for (std::size_t k = i; k < words_.size() && k < i + longest_unit; ++k) {
+            if (k > i && words_[k].before != Sign::Blank) break;
+            joined += (k > i ? " " : "") + words_[k].usual;
+            const auto known = units().find(joined);
+            if (known == units().end()) continue;
+            const bool is_letter = count_characters(joined) == 1;  // "P. Láng Hạ", "Q5"
+            if (!is_letter || (k + 1 < words_.size() && words_[k + 1].before == Sign::Point))
+                unit = {known->second, k + 1};
+        }
+        if (!unit || unit->end == words_.size()) return {};
+        const Word& next = words_[unit->end];
+        if (words_[i].usual == "xã" && next.usual == "hội") return {};
+        const bool is_followed = next.before == Sign::Blank || next.before == Sign::Point;
+        return is_followed && (next.is_number || is_number_word(unit->end) ||
+                               (next.is_name && (!unit->needs_number || count_characters(next.usual) == 1)))
+                   ? unit
+                   : std::nullopt;
+    }
+
+    [[nodiscard]] std::string_view part(std::size_t i, std::size_t end) const {
+        return text_.substr(words_[i].place.start, words_[end - 1].place.end - words_[i].place.start);
+    }
+
+    [[nodiscard]] bool names_firm(std::size_t i, std::size_t end) const {
+        return patterns().office.matches(part(i, end)) || patterns().firm.matches(part(i, end));
+    }
+
+    [[nodiscard]] bool is_number_word(std::size_t i) const {
+        return words_[i].usual == "số" || words_[i].usual == "so";
+    }
+
+    // Words with capitals, and numbers: "Nguyễn Chí Thanh", "3 tháng 2", "Sơn Kim 2"
+    [[nodiscard]] std::size_t read_name(std::size_t i) const {
+        constexpr std::size_t longest = 6;
+        std::size_t end = i;
+        while (end < words_.size() && end < i + longest && (end == i || words_[end].before == Sign::Blank) &&
+               (words_[end].is_name || words_[end].is_number || is_month(end)) &&
+               !(end > i && (begins_place(end) || begins_house(end))))
+            ++end;
+        return end;
+    }
+
+    // "... Co., Ltd 27 Tong Duy Tan", not "Sơn Kim 2", "3 tháng 2"
+    [[nodiscard]] bool begins_house(std::size_t i) const {
+        const bool is_followed =
+            i + 1 < words_.size() && words_[i + 1].before == Sign::Blank && words_[i + 1].is_name;
+        return words_[i].is_number && !is_month(i + 1) &&
+               (is_followed || (words_[i - 1].is_number && !words_[i].is_name));
+    }
+
+    [[nodiscard]] bool is_month(std::size_t i) const {
+        return i + 1 < words_.size() && i > 0 && words_[i - 1].is_number && words_[i + 1].is_number &&
+               (words_[i].usual == "tháng" || words_[i].usual == "thang");
+    }
+
+    [[nodiscard]] bool begins_place(std::size_t i) const {
+        const auto unit = read_unit(i);
+        return unit && (unit->is_sure || !words_[i].is_name || unit->kind >= Kind::Ward);
+    }
+
+    [[nodiscard]] std::optional<Piece> read_piece(std::size_t i) const {
+        if (i >= words_.size()) return {};
+        if (const std::size_t end = read_name(i); find_province_end(i, end) > i)  // "Sóc Trăng" is no village
+            return Piece{Kind::Province, find_province_end(i, end)};
+        const auto unit = read_unit(i);
+        const std::size_t value = unit ? unit->end + is_number_word(unit->end) : i;
+        const std::size_t end = read_name(value);
+        const bool says_something =
+            std::any_of(words_.begin() + value, words_.begin() + end, [](const Word& word) {
+                return word.is_number || count_characters(word.usual) > 1;  // unlike "TT X X N"
+            });
+        if (end == value || (!says_something && !(unit && unit->kind < Kind::Ward))) return {};
+        if (unit && unit->kind >= Kind::District)
+            if (const std::size_t province = find_province_end(i, end); province > i)
+                return Piece{Kind::Province, province};
+        constexpr std::size_t longest_ward = 2;
+        if (unit) {
+            const bool is_room =
+                words_[value].is_number && words_[value].usual.size() > longest_ward;  // "P.2256"
+            return Piece{unit->kind == Kind::Ward && is_room ? Kind::House : unit->kind, end};
+        }
+        const auto behind = begins_place(end) ? read_unit(end) : std::nullopt;
+        if (words_[i].is_number)  // "14 lô C", "P0402"
+            return end > i + 1 || (behind && behind->kind < Kind::Ward) || words_[i].is_name
+                       ? std::optional(Piece{Kind::House, end})
+                       : std::nullopt;
+        constexpr std::size_t longest_name = 4;  // "Bình Trị Đông B"
+        const bool is_whole =
+            end - i <= longest_name && (end == words_.size() || words_[end].before != Sign::Blank || behind);
+        return is_whole ? std::optional(Piece{Kind::Name, end}) : std::nullopt;
+    }
+
+    // "Hà Nội Điện thoại"
+    [[nodiscard]] std::size_t find_province_end(std::size_t i, std::size_t end) const {
+        while (end > i && !is_province(part(i, end))) --end;
+        return end;
+    }
+
+    std::string_view text_;
+    std::span<const Word> words_;
+};
+
+}  // namespace
+
+std::vector<TextRange> find_homes(std::string_view text, TextRange range) {
+    const std::vector<Word> words = read_address_words(text, range);
+    const HomeReader reader(text, words);
+    std::vector<TextRange> homes;
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        const std::size_t end = reader.read(i);
+        if (end > i) homes.push_back({words[i].place.start, words[end - 1].place.end});
+        i = std::max(end, reader.skip_place(i)) - 1;
+    }
+    return homes;
+}
+
+}  // namespace lumora::pdf_ops

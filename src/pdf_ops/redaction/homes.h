@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "pdf_ops/redaction/personal_patterns.h"
+
+namespace lumora::pdf_ops {
+
+// Addresses that need no label: their parts, from the house up to the province, tell what they are.
+// "K12/3 Núi Thành - P. Láng Hạ - Đà Nẵng", "ap Xuan Dong, xa Xuan Truong"
+[[nodiscard]] std::vector<TextRange> find_homes(std::string_view text, TextRange range);
+
+}  // namespace lumora::pdf_ops
