@@ -120,7 +120,8 @@ class NearbySearch {
             const TextRange whole{start, start + line->item.text.size()};
             const TextRange name = find_leading_name(*line, support);
             const TextRange person{start + name.start, start + name.end};
-            if (name.start < name.end && !names_place(text(), person)) take(Category::FullName, person);
+            if (name.start < name.end && !names_place(text(), person) && !page_.names_thing(part(person)))
+                take(Category::FullName, person);
             if (line->taken.empty() && names_towns(part(whole))) take(Category::Address, whole);
             // "25/07/1989 Đinh Diệu Huấn": a row of a list, too.
             std::size_t open = line->item.text.size();

@@ -207,7 +207,7 @@ class ListReader {
             const auto category = personal_head(row[i]->folded);
             const Cell& next = *row[i + 1];
             if (!category || is_head(next.folded)) continue;
-            if (category == Category::FullName    ? is_persons_name(next.text())
+            if (category == Category::FullName    ? !find_persons(next.text()).empty()
                 : category == Category::BirthDate ? patterns().date.matches(next.folded)
                                                   : count_digits(next.folded) >= 8)
                 return true;

@@ -64,7 +64,7 @@ constexpr std::string_view titles =
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
     " phường xã quận huyện tỉnh thôn xóm ấp chợ đường ngõ hẻm siêu cơ yêu thích vỡ xét món múa nếu người chủ "
-    "thủ xin sông tổ điện ngày họ nhuộm chào ";
+    "thủ xin sông tổ điện ngày họ nhuộm chào toán ";
 // What makes a thing or a place of the name behind it: "Kho Diên Phú", "Thẻ Kim Cương".
 constexpr std::string_view things =
     " hạng cổng bó giỏ lẵng combo set cảng đồi núi thác suối vịnh đảo kho cty xưởng shop studio tiệm sảnh "
@@ -131,7 +131,8 @@ std::vector<Word> read_words(std::string_view text) {
         while (at < text.size()) {
             std::size_t next = at;
             const char32_t c = next_character(text, next);
-            if (!is_alphabetic(c) && !is_numeric(c) && !(letters > 0 && is_apostrophe(c))) break;
+            const bool joins = is_apostrophe(c) || c == U'&';  // "H'Ban", "C&B"
+            if (!is_alphabetic(c) && !is_numeric(c) && !(letters > 0 && joins)) break;
             if (letters == 0) word.has_capital = is_uppercase(c);
             letters += is_alphabetic(c);
             capitals += is_uppercase(c);

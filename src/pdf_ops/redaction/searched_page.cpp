@@ -6,8 +6,10 @@
 #include <utility>
 
 #include "base/text.h"
+#include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "pdf_ops/redaction/searched_lines.h"
+#include "pdf_ops/redaction/things.h"
 
 namespace lumora::pdf_ops {
 
@@ -52,6 +54,16 @@ bool SearchedPage::take(SearchedLine& unit, SensitiveCategory category, TextRang
             add(line, category,
                 {std::max(range.start, start) - start, std::min(range.end - start, line.text.size())});
     return true;
+}
+
+bool SearchedPage::names_thing(std::string_view name) const {
+    return !is_full_name(name) && count_words(name) > 1 &&
+           std::ranges::any_of(lines, [&](const SearchedLine& line) {
+               const std::string_view text = line.item.text;
+               for (std::size_t at = text.find(name); at < text.size(); at = text.find(name, at + 1))
+                   if (pdf_ops::names_thing(text, at, true) || text.substr(0, at).ends_with("“")) return true;
+               return false;
+           });
 }
 
 // Without the lines right above and below.

@@ -58,7 +58,8 @@ class Search {
         for (const Passage& passage : passages) {
             const std::vector<TextRange> homes = find_homes(passage.item.text, {0, passage.item.text.size()});
             const auto take = [&](TextRange name) {
-                if (std::ranges::any_of(homes, [&](TextRange home) {  // "12 Lý Chính Thắng, phường 9"
+                if (page_.names_thing(part(passage, name)) ||
+                    std::ranges::any_of(homes, [&](TextRange home) {  // "12 Lý Chính Thắng, phường 9"
                         return home.start < name.start && name.start < home.end;
                     }))
                     return;
@@ -73,10 +74,7 @@ class Search {
                            part.line->column >= 0;
                 });
             };
-            const auto count_words_of = [&](TextRange name) {
-                return count_words(
-                    std::string_view(passage.item.text).substr(name.start, name.end - name.start));
-            };
+            const auto count_words_of = [&](TextRange name) { return count_words(part(passage, name)); };
             constexpr double column_of_names = 1.5;  // whatever stands above: "Bạn đại học"
             // What stands at the beginning or the end of a line, the others tell: "28 Đại lộ" - "Lê Lợi,
             // ...", "Công ty Xây dựng" - "Tân Hoàng Long", "nhân viên Lễ" - "tân"
@@ -117,6 +115,10 @@ class Search {
                     (count_words_of(name) == 1 && !is_misread_vet(*passage.lines.front().line)))
                     take(name);
         }
+    }
+
+    static std::string_view part(const Passage& passage, TextRange range) {
+        return std::string_view(passage.item.text).substr(range.start, range.end - range.start);
     }
 
     static std::vector<TextRange> find_emails(std::string_view text) {

@@ -45,7 +45,7 @@ constexpr std::string_view kinds =
     " cổ_phần xây_dựng thương_mại dịch_vụ sản_xuất vận_tải đầu_tư quốc_tế hành_khách tư_nhân tiệc_cưới ";
 constexpr std::string_view labels_of_places = " địa_điểm làm_việc khu_vực vị_trí lộ_trình tuyến ";
 constexpr std::string_view people =
-    " ông bà anh chị em cô chú bác tôi trú ở ngụ quê sinh sống người sau trước cạnh gần diện kế ";
+    " ông bà anh chị em cháu chí cô chú bác tôi trú ở ngụ quê sinh sống người sau trước cạnh gần diện kế ";
 
 struct LastWord {
     std::string usual;
