@@ -87,6 +87,7 @@ bool can_be_name(std::string_view text) {
     if (count_words(text) <= longest_part &&
         (wording::is_given_name(last, lacks_marks) || wording::is_family_name(text, lacks_marks)))
         return true;
+    if (count_words(text) > longest_part && is_full_name(text)) return true;  // "PHẠM CÔNG NHÂN"
     const auto name = weigh_name(text);
     return name && name->points > surely_none && (name->points > 0 || !is_label_of_person(text));
 }

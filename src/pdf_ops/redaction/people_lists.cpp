@@ -15,6 +15,7 @@
 #include "pdf_ops/redaction/name_columns.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
+#include "pdf_ops/redaction/things.h"
 #include "wording/family_names.h"
 
 namespace lumora::pdf_ops {
@@ -334,6 +335,7 @@ bool could_be(Category category, std::string_view text) {
     switch (category) {
         case Category::FullName:
             return digits == 0 && text != "B" && !text.contains(':') && could_be_name(text) &&
+                   (is_full_name(text) || !begins_with_house(text)) &&
                    (to_lower(text) == "công" || !patterns().total.matches(folded));
         case Category::BirthDate:
             return digits > 0 &&

@@ -71,11 +71,12 @@ constexpr std::string_view things =
     "spa "
     "salon hãng hiệu thẻ gói màu vải thép gạch gỗ nhựa "
     "ống dây máy xe tủ ghế giường kệ gốm bánh kẹo rượu nước thuốc phở bún lẩu kênh kè rạch chùa đền miếu "
-    "nhà sân ngân trạm bến hầm bãi karaoke khách bank mart plaza tower residence villa resort tuyến "
+    "nhà sân trạm bến hầm bãi karaoke khách bank mart plaza tower residence villa resort tuyến "
     "ubnd ttyt đội phòng ban khoa fc ";
 constexpr std::string_view foreign_things =
     " group company corporation corp jsc ltd inc center centre restaurant cafe coffee palace plaza airport "
-    "port market city province branch school university house street road hospital hotel park ";
+    "port market city province branch school university house street road hospital hotel park runners club "
+    "team mini app ";
 constexpr std::string_view verbs = " cho của với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
@@ -188,7 +189,7 @@ class NameSearch {
         const TextRange range{words_[begin].place.start, words_[end - 1].place.end};
         const bool is_title = is_among(titles, words_[begin].usual) && words_[begin].as_family < 0;
 
-        const bool is_heading = is_letter_to_office(begin) || is_among(things, words_[begin].usual);
+        const bool is_heading = is_letter_to_office(begin) || begins_thing(begin);
         double own = is_heading || is_place(begin, end) ? least_points : points(begin, end);
         if (begin > 0 && is_among(addresses, words_[begin - 1].usual) && end - begin <= usual_length)
             own = std::max(own,
@@ -279,6 +280,11 @@ class NameSearch {
 
     // "ĐƠN PHẢN TỐ", unlike "Nguyên đơn Lê An"
     [[nodiscard]] bool is_letter_to_office(std::size_t i) const { return i == 0 && words_[0].usual == "đơn"; }
+
+    // "Khoa Nhi", unlike "Hạng A Súa"
+    [[nodiscard]] bool begins_thing(std::size_t i) const {
+        return is_among(things, words_[i].usual) && !is_middle_name(words_[i + 1]);
+    }
 
     // "Văn" and "Thị" stand beside anything.
     static bool is_middle_name(const Word& word) { return is_among(" văn thị a thất ", word.usual); }
@@ -414,8 +420,7 @@ class NameSearch {
         for (std::size_t i = begin; i + 1 < end; ++i) {
             if (is_among(titles, words_[i].usual) && words_[i].as_family < 0) continue;  // "Viên" is both
             if (is_among(no_beginnings, words_[i].usual) ||
-                (is_among(things, words_[i].usual) &&
-                 !(bare && wording::is_family_name(words_[i].usual, true))))
+                (begins_thing(i) && !(bare && wording::is_family_name(words_[i].usual, true))))
                 continue;  // "BAN HUU KIM"
             if (words_[i].usual == "trường" && !is_middle_name(words_[i + 1]))
                 continue;  // else "Trương" misread
@@ -473,8 +478,10 @@ class NameSearch {
         const Word& address = words_[i - 1];
         if (is_among(foreign_addresses, address.usual)) return true;
         if (!words_[i].is_joined) return false;
-        if (end - i > 1)
-            return is_among(addresses, address.usual) && words_[i].usual != "ngày";  // "Ngày sinh"
+        if (end - i > 1)  // not "Ngày sinh"
+            return (is_among(addresses, address.usual) && words_[i].usual != "ngày") ||
+                   (address.usual == "là" && introduces_itself(i)) ||
+                   (is_among(of_kin, address.usual) && end - i > 2);
         const bool goes_on = end < words_.size() && words_[end].is_joined;
         const bool is_comrade =
             i > 1 && is_among(" đồng_chí đ_c ", words_[i - 2].usual + '_' + address.usual);
@@ -622,7 +629,7 @@ TextRange without_title(std::string_view text, TextRange name) {
     const std::vector<Word> words = read_words(part(text, name));
     std::size_t i = 0;
     while (i + 1 < words.size() && is_among(titles, words[i].usual) &&
-           (!words[i + 1].is_joined || (is_among(addresses, words[i].usual) && words.size() - i > 3)))
+           (!words[i + 1].is_joined || is_among(" vợ chồng ", words[i].usual)))
         ++i;
     return {name.start + (i > 0 ? words[i].place.start : 0), name.end};
 }

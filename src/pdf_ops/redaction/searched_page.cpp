@@ -91,11 +91,13 @@ void SearchedPage::take_open_parts(SearchedLine& unit, SensitiveCategory categor
     auto taken = unit.taken;
     std::ranges::sort(taken, {}, &TextRange::start);
     taken.push_back({value.end, value.end});
+    const TextRange all = value;
     for (const TextRange covered : taken) {
         const TextRange open{value.start, std::min(covered.start, value.end)};
         if (open.start < open.end) {
             const auto text = std::string_view(unit.item.text).substr(open.start, open.end - open.start);
-            const bool is_whole = open.start == 0 && open.end == unit.item.text.size();  // "Ý" below "Lê Như"
+            const bool is_whole = (open.start == 0 && open.end == unit.item.text.size()) ||
+                                  (open.start == all.start && open.end == all.end && text == "Ý");
             if (count_letters_and_digits(text) >= (is_whole ? 1 : 2) || count_digits(text) > 0)
                 take(unit, category, open);
         }

@@ -14,7 +14,7 @@ namespace {
 
 // Firms, shops, offices and buildings, which have addresses of their own.
 constexpr std::string_view houses =
-    " công_ty cty tập_đoàn doanh_nghiệp xí_nghiệp nhà_máy xưởng chi_nhánh giao_dịch ngân_hàng kho_bạc "
+    " công_ty cơ_sở cty tập_đoàn doanh_nghiệp xí_nghiệp nhà_máy xưởng chi_nhánh giao_dịch ngân_hàng kho_bạc "
     "bưu_điện "
     "bưu_cục nội_thất csgt tttm bỏ_phiếu circle_k kcn cụm_công gói mẫu công_chứng bản_đồ thửa mỹ_phẩm "
     "thời_trang sân "
@@ -93,6 +93,13 @@ std::size_t count_listed(std::string_view list, const std::vector<LastWord>& wor
 }
 
 }  // namespace
+
+bool begins_with_house(std::string_view text) {
+    std::vector<LastWord> words = read_backwards(text, text.size());
+    return !words.empty() && words.back().usual != "trường" &&  // a misread "Trương"
+           (is_in(houses, words.back().usual) ||
+            count_listed(houses, words, words.size() < 2 ? 0 : words.size() - 2) == 2);
+}
 
 bool names_thing(std::string_view text, std::size_t at, bool is_full) {
     const std::vector<LastWord> words = read_backwards(text, at);
