@@ -65,24 +65,6 @@ bool is_province(std::string_view text) {
     return patterns().province.matches(without_marks(trim(text)));
 }
 
-bool names_towns(std::string_view text) {
-    const std::string folded = without_marks(text);  // "Tỉnh, TP: Vĩnh Long" is one province
-    if (begins_with(patterns().part_of_address, folded) && is_province(text.substr(text.find(':') + 1)))
-        return false;
-    std::string_view first, last = text;
-    while (const auto sign = patterns().separator.find(last)) {
-        if (first.empty()) first = text.substr(0, place_of(text, sign->front()));
-        last = last.substr(place_of(last, sign->front()) + sign->front().size());
-    }
-    return !first.empty() && !is_province(first) && is_province(last) &&  // "Hà Nội - Huế" is a way
-           !patterns().office.matches(first) && !is_address_of_thing(first, first.size()) &&
-           !patterns().firm.matches(text) &&
-           std::ranges::none_of(split_words(text), [](std::string_view word) {
-               std::size_t at = 0;
-               return is_lowercase(next_character(word, at));
-           });
-}
-
 bool ends_in_province(std::string_view text) {
     while (const auto sign = patterns().separator.find(text))
         text = text.substr(place_of(text, sign->front()) + sign->front().size());

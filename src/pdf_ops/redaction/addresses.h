@@ -9,9 +9,6 @@ namespace lumora::pdf_ops {
 
 [[nodiscard]] bool is_province(std::string_view text);
 
-// "Phú Cát, Thạch Thất, Hà Nội": only names up to that of a province.
-[[nodiscard]] bool names_towns(std::string_view text);
-
 // "12 Lý Thường Kiệt, Hà Nội": nothing of it follows.
 [[nodiscard]] bool ends_in_province(std::string_view text);
 

@@ -113,7 +113,7 @@ class HomeReader {
     HomeReader(std::string_view text, std::span<const Word> words) : text_(text), words_(words) {}
 
     // The end of the address that begins with this word; `begin`: it is none.
-    [[nodiscard]] std::size_t read(std::size_t begin) const {
+    [[nodiscard]] std::size_t read(std::size_t begin, int fewest_names = 2) const {
         std::size_t end = begin;
         int count[6] = {};
         Kind last = Kind::Name;
@@ -125,9 +125,12 @@ class HomeReader {
             const bool is_apart = sign == Sign::Comma || sign == Sign::Dash;
             const bool is_joined = sign == Sign::Blank && last > Kind::Name &&
                                    (piece->kind != Kind::Name || words_[end - 1].is_number);
-            const bool grows = piece->kind == Kind::Name ||
-                               (piece->kind <= Kind::Village ? last <= Kind::Village && !has(Kind::Name)
-                                                             : piece->kind > last || last == Kind::Province);
+            const bool is_low = piece->kind == Kind::House || piece->kind == Kind::Village;
+            if (is_low && (last > Kind::Village || has(Kind::Name)) && words_[end].is_name &&
+                !words_[end].is_number)
+                piece = {Kind::Name, read_name(end)};  // "..., Mân Thái, Sóc Sơn"
+            const bool grows = piece->kind == Kind::Name || piece->kind > last || last == Kind::Province ||
+                               (piece->kind <= Kind::Village && last <= Kind::Village && !has(Kind::Name));
             if (end > begin ? !(is_apart || is_joined) || !grows : piece->kind == Kind::Province) break;
             is_in_village =
                 is_in_village || (is_apart && piece->kind == Kind::Village && has(Kind::House) > 0);
@@ -139,15 +142,15 @@ class HomeReader {
             if (last == Kind::Province && (has(Kind::Province) > 1 || !is_followed)) break;
         }
         const int low = has(Kind::House) + has(Kind::Village), high = has(Kind::Ward) + has(Kind::District);
-        const bool is_home = has(Kind::Province) > 0 ? low + high > 0 || has(Kind::Name) > 1
+        const bool is_home = has(Kind::Province) > 0 ? low + high > 0 || has(Kind::Name) >= fewest_names
                                                      : (low > 0 && high > 0) || high > 1 || is_in_village;
         return is_home && !names_firm(begin, end) ? end : begin;
     }
 
     // Behind a place that is no address, or one word: "huyện Sóc Sơn" holds no village ("sóc").
     [[nodiscard]] std::size_t skip_place(std::size_t i) const {
-        const auto piece = read_unit(i) ? read_piece(i) : std::nullopt;
-        return piece ? piece->end : i + 1;
+        const auto piece = read_piece(i);
+        return piece && (read_unit(i) || piece->kind == Kind::Province) ? piece->end : i + 1;
     }
 
   private:
@@ -189,7 +192,7 @@ class HomeReader {
         }
         if (!unit || unit->end == words_.size()) return {};
         const Word& next = words_[unit->end];
-        if (words_[i].usual == "xã" && next.usual == "hội") return {};
+        if (words_[i].usual == "xã" && next.usual == "hội" && next.is_name == words_[i].is_name) return {};
         const bool is_followed = next.before == Sign::Blank || next.before == Sign::Point;
         return is_followed && (next.is_number || is_number_word(unit->end) ||
                                (next.is_name && (!unit->needs_number || count_characters(next.usual) == 1)))
@@ -214,7 +217,7 @@ class HomeReader {
         constexpr std::size_t longest = 6;
         std::size_t end = i;
         while (end < words_.size() && end < i + longest && (end == i || words_[end].before == Sign::Blank) &&
-               (words_[end].is_name || words_[end].is_number || is_month(end)) &&
+               (words_[end].is_name || words_[end].is_number || is_month(end) || is_longer(end)) &&
                !(end > i && (begins_place(end) || begins_house(end))))
             ++end;
         return end;
@@ -225,12 +228,20 @@ class HomeReader {
         const bool is_followed =
             i + 1 < words_.size() && words_[i + 1].before == Sign::Blank && words_[i + 1].is_name;
         return words_[i].is_number && !is_month(i + 1) &&
-               (is_followed || (words_[i - 1].is_number && !words_[i].is_name));
+               (is_followed ||
+                words_[i].is_name != words_[i - 1].is_number);  // "P0508", not "TL15" behind "12"
     }
 
     [[nodiscard]] bool is_month(std::size_t i) const {
         return i + 1 < words_.size() && i > 0 && words_[i - 1].is_number && words_[i + 1].is_number &&
                (words_[i].usual == "tháng" || words_[i].usual == "thang");
+    }
+
+    // "Nguyễn Văn Cừ nối dài"
+    [[nodiscard]] bool is_longer(std::size_t i) const {
+        const std::string& word = words_[i].usual;
+        return i > 0 && (word == "nối" || word == "noi" ||
+                         (word.starts_with("d") && words_[i - 1].usual.starts_with("n") && is_longer(i - 1)));
     }
 
     [[nodiscard]] bool begins_place(std::size_t i) const {
@@ -260,7 +271,10 @@ class HomeReader {
             return Piece{unit->kind == Kind::Ward && is_room ? Kind::House : unit->kind, end};
         }
         const auto behind = begins_place(end) ? read_unit(end) : std::nullopt;
-        if (words_[i].is_number)  // "14 lô C", "P0402"
+        if (const std::string& word = words_[i].usual; words_[i].is_number && word.size() < 4 && end == i + 1)
+            if (word.starts_with('q') || word.starts_with('p'))
+                return Piece{word[0] == 'q' ? Kind::District : Kind::Ward, end};  // "Q7"
+        if (words_[i].is_number)                                                  // "14 lô C", "P0402"
             return end > i + 1 || (behind && behind->kind < Kind::Ward) || words_[i].is_name
                        ? std::optional(Piece{Kind::House, end})
                        : std::nullopt;
@@ -270,9 +284,11 @@ class HomeReader {
         return is_whole ? std::optional(Piece{Kind::Name, end}) : std::nullopt;
     }
 
-    // "Hà Nội Điện thoại"
+    // "Hà Nội Điện thoại", but "Phú Thọ Hòa" is another place.
     [[nodiscard]] std::size_t find_province_end(std::size_t i, std::size_t end) const {
-        while (end > i && !is_province(part(i, end))) --end;
+        const bool is_whole =
+            end < words_.size() && (words_[end].before == Sign::Comma || words_[end].before == Sign::Dash);
+        while (end > i && !is_province(part(i, end))) end = is_whole ? i : end - 1;
         return end;
     }
 
@@ -292,6 +308,13 @@ std::vector<TextRange> find_homes(std::string_view text, TextRange range) {
         i = std::max(end, reader.skip_place(i)) - 1;
     }
     return homes;
+}
+
+bool names_towns(std::string_view text) {
+    const std::vector<Word> words = read_address_words(text, {0, text.size()});
+    const std::size_t first = std::min(text.find_first_of(",-"), text.size());
+    return !words.empty() && std::ranges::all_of(words, &Word::is_name) &&
+           HomeReader(text, words).read(0, 1) == words.size() && !is_address_of_thing(text, first);
 }
 
 }  // namespace lumora::pdf_ops

@@ -11,4 +11,7 @@ namespace lumora::pdf_ops {
 // "K12/3 Núi Thành - P. Láng Hạ - Đà Nẵng", "ap Xuan Dong, xa Xuan Truong"
 [[nodiscard]] std::vector<TextRange> find_homes(std::string_view text, TextRange range);
 
+// "Kim Động, Hưng Yên": nothing but places up to their province.
+[[nodiscard]] bool names_towns(std::string_view text);
+
 }  // namespace lumora::pdf_ops

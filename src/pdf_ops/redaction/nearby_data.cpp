@@ -68,9 +68,17 @@ class NearbySearch {
         }
         for (const TextRange open : split(taken()))
             for (const TextRange home : pdf_ops::find_homes(text(), open))
-                if (!is_address_of_thing(text(), home.start) && !patterns().mall.matches(part(home)))
+                if (!is_address_of_thing(text(), find_owner(home.start)) &&
+                    !patterns().mall.matches(part(home)))
                     take(Category::Address,
                          {home.start, std::min(home.end, find_field_end(passage_, home.start))});
+    }
+
+    // "Lê Minh Trường, 12 Trần Phú, Huế": no school's, but a firm's when the firm is called after him.
+    [[nodiscard]] std::size_t find_owner(std::size_t home) const {
+        for (const TextRange data : taken())
+            if (data.end <= home && count_letters_and_digits(part({data.end, home})) == 0) return data.start;
+        return home;
     }
 
     // "Lê An, 0912 345 678, thẻ 123456789"
@@ -105,9 +113,11 @@ class NearbySearch {
             if (follows_data && is_province(part(field)) && !is_address_of_thing(text(), field.start))
                 take(Category::Address, field);
         }
-        for (const TextRange data : known) {                                 // "Lê An (1/2/1990)"
+        for (const TextRange data : known) {  // "Lê An (1/2/1990)", "Lê An – 1990"
             if (count_digits(text().substr(data.end - 1, 1)) > 0) continue;  // of an identity card: its issue
-            const std::size_t start = std::min(text().find_first_not_of(" ,(", data.end), text().size());
+            std::size_t start = data.end;
+            for (std::size_t next = start; next < text().size(); start = next)
+                if (!std::u32string_view(U" ,;(|/–-").contains(next_character(text(), next))) break;
             const auto date = patterns().date.find(text().substr(start));
             if (date && (is_year_of_birth(date->front()) || is_date_of_birth(date->front(), latest_year)))
                 take(Category::BirthDate, {start, start + date->front().size()});

@@ -62,8 +62,8 @@ bool parts_home(const std::string& upper, const std::string& lower) {
     return std::ranges::any_of(find_homes(text, {0, text.size()}), [&](TextRange home) {
         const std::string_view rest = trim(std::string_view(text).substr(home.end));
         std::size_t at = 0;
-        const bool begins_sentence = !rest.empty() && is_lowercase(next_character(rest, at)) &&
-                                     lower.find(' ') + upper.size() + 1 >= home.end;
+        const bool begins_sentence = !rest.empty() && lower.find(' ') + upper.size() + 1 >= home.end &&
+                                     (is_lowercase(next_character(rest, at)) || rest.starts_with(':'));
         const std::string_view below =
             std::string_view(text).substr(upper.size(), std::max(home.end, upper.size()) - upper.size());
         return home.start < upper.size() && count_letters(below) > count_digits(below) && !begins_sentence;
@@ -80,12 +80,13 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     if (is_centered ? a.width() < least_centered : b.x0 > a.x0 + widest_indent) return false;
     const std::string& text = lower.item.text;
     if (patterns().address_at_end.matches(upper.item.text)) return true;
-    if (begins_other_field(lower.item) || upper.item.text.ends_with(':') ||
-        parts_heading(upper.item.text, text))
-        return false;
+    if (parts_heading(upper.item.text, text)) return false;
+    if (parts_home(upper.item.text, text)) return true;
+    std::size_t at = 0;  // "vào tài khoản" above "số 5149856400": labels begin with a capital
+    const bool is_label = !is_lowercase(next_character(text, at)) && begins_other_field(lower.item);
+    if (is_label || upper.item.text.ends_with(':')) return false;
     const std::string_view last = std::string_view(upper.item.text).substr(upper.item.text.rfind(' ') + 1);
     if (is_province(std::string(last) + ' ' + text)) return true;
-    if (parts_home(upper.item.text, text)) return true;
     // The first word of the next line had no room left.
     const float needed = a.x1 + 0.6f * line + first_word_width(lower.item);
     return needed > right_margin(page, a, b);

@@ -74,7 +74,8 @@ constexpr std::string_view things =
     "nhà sân trạm bến hầm bãi karaoke khách bank mart plaza tower residence villa resort tuyến "
     "ubnd ttyt đội phòng ban khoa fc ";
 constexpr std::string_view foreign_things =
-    " group company corporation corp jsc ltd inc center centre restaurant cafe coffee palace plaza airport "
+    " group bank company corporation corp jsc ltd inc center centre restaurant cafe coffee palace plaza "
+    "airport "
     "port market city province branch school university house street road hospital hotel park runners club "
     "team mini app ";
 constexpr std::string_view verbs = " cho của với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";

@@ -32,6 +32,7 @@ bool is_date_of_birth(std::string_view text, std::string_view latest_year) {
     const auto date = patterns().date.find(text);
     if (!date || date->front().size() != text.size() || count_digits(text) < fewest_digits) return false;
     const std::string_view year = text.substr(text.size() - 4);
+    if (year.contains('/')) return year.substr(2) > "35";  // "27/08/82"
     return count_digits(year) == 4 && year > "1925" && year <= latest_year;
 }
 

@@ -143,9 +143,14 @@ class Search {
     // Those that run over two lines of a sentence. Numbers below each other are many.
     void find_broken_values(const Passage& passage) {
         const auto crosses_lines = [&](TextRange range) {
-            for (std::size_t i = 1; i < passage.lines.size(); ++i)
-                if (range.start < passage.lines[i].start && passage.lines[i].start < range.end)
+            for (std::size_t i = 1; i < passage.lines.size(); ++i) {
+                const std::size_t start = passage.lines[i].start;
+                const bool follows_label =  // "... vào tài khoản" above "số 5149856400"
+                    range.start >= start &&
+                    count_words(std::string_view(passage.item.text).substr(start, range.start - start)) < 2;
+                if ((range.start < start && start < range.end) || follows_label)
                     return count_letters(passage.lines[i - 1].line->item.text) >= 5;
+            }
             return false;
         };
         for (const TextRange email : find_emails(passage.item.text))
