@@ -12,6 +12,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "pdf_ops/redaction/addresses.h"
+#include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/name_columns.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
@@ -274,8 +275,9 @@ std::vector<Categories> tell_columns(std::span<const Column> columns) {
         for (const std::string_view head : column.heads) {
             const auto whole = personal_head(head);
             if (whole) own.push_back(*whole);
-            for (std::size_t at = 0; !whole && at < head.size();) {  // "(họ tên, năm sinh)"
-                const std::size_t end = std::min(head.find_first_of("(),", at), head.size());
+            for (std::size_t at = 0;
+                 !whole && at < head.size();) {  // "(họ tên, năm sinh)", "Chức vụ/Địa chỉ"
+                const std::size_t end = std::min(head.find_first_of("(),/", at), head.size());
                 if (const auto category = personal_head(trim(head.substr(at, end - at))))
                     own.push_back(*category);
                 at = end + 1;
@@ -335,13 +337,12 @@ bool could_be(Category category, std::string_view text) {
     switch (category) {
         case Category::FullName:
             return digits == 0 && text != "B" && !text.contains(':') && could_be_name(text) &&
-                   (is_full_name(text) || !begins_with_house(text)) &&
-                   (to_lower(text) == "công" || !patterns().total.matches(folded));
+                   (is_full_name(text) || !begins_with_house(text)) && !is_total(text);
         case Category::BirthDate:
             return digits > 0 &&
                    (digits <= 8 || (digits <= 10 && text.contains("/")));  // a rule may be read as "1"
         case Category::Address:
-            return count_letters(folded) > 0 && !patterns().total.matches(folded);
+            return count_letters(folded) > 0 && !is_total(text);
         case Category::Email:
             return text.contains('@');
         default:
@@ -395,7 +396,9 @@ void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_n
         if (is_head(cell->folded)) continue;
         const auto own = std::ranges::find_if(head.categories, [&](Category category) {
             return could_be(category, text) &&
-                   (category != Category::FullName || !is_group(*cell->line) || is_persons_name(text));
+                   (category != Category::FullName || !is_group(*cell->line) || is_persons_name(text)) &&
+                   (category != Category::Address || !head.tells_work || count_digits(text) > 0 ||
+                    is_province(text) || !find_homes(text, {0, text.size()}).empty());
         });
         if (own != head.categories.end()) take(page, *cell, *own);
     }
@@ -419,6 +422,7 @@ OpenList take_people(SearchedPage& page, const List& list) {
     for (std::size_t i = 0; i < list.columns.size(); ++i) {
         const Column& column = list.columns[i];
         people.heads.push_back({column.head, categories[i], column.matches(patterns().number_head),
+                                column.matches(patterns().work_within_head),
                                 column.cells.empty() ? 0 : column.cells.front()->line->head});
         take_column(page, people.heads.back(), people.last_number, column.cells);
     }

@@ -460,7 +460,7 @@ class NameSearch {
             while (end < words_.size() && end - i < usual_length && (end == i || goes_on(i, end)) &&
                    words_[end].has_capital && !is_taken(words_[end]) && !is_among(titles, words_[end].usual))
                 ++end;
-            if (end == i || is_taken(before)) continue;
+            if (end == i || is_taken(before) || (end > i + 1 && begins_thing(i))) continue;
             const TextRange whole{before.place.start, words_[end - 1].place.end};
             // "Gạo ST25 Ông Cua", "Áo Bà Ba"
             const bool is_brand =
@@ -543,9 +543,10 @@ class NameSearch {
         const bool is_street = end - i == 2 && (i == 0 || !begins_field(i)) &&
                                points_before(i) < before::persons_label &&
                                patterns().ward_after.matches(std::string_view(text_).substr(name.end));
-        const bool is_thing = i > 0 && words_[i].is_joined &&
-                              (words_[i - 1].has_capital || words_[i - 1].in_capitals) &&
-                              is_among(things, words_[i - 1].usual) && !is_taken(words_[i - 1]);
+        const bool is_thing =
+            i > 0 && words_[i].is_joined && (words_[i - 1].has_capital || words_[i - 1].in_capitals) &&
+            (is_among(things, words_[i - 1].usual) || is_among(foreign_things, words_[i - 1].usual)) &&
+            !is_taken(words_[i - 1]);
         const std::string& last = words_[end - 1].usual;
         const bool is_post = (words_[i].usual == "phó" && is_among(" trưởng đốc tịch ", last)) ||
                              is_among(" thư_ký giám_đốc chủ_tịch ", words_[end - 2].usual + '_' + last);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/text.h"
+
 namespace lumora::pdf_ops {
 namespace {
 
@@ -24,6 +26,10 @@ std::string_view shortened(std::string_view number, const NumberRule& rule) {
 const PersonalPatterns& patterns() {
     static const PersonalPatterns all;
     return all;
+}
+
+bool is_total(std::string_view text) {
+    return patterns().total.matches(without_marks(text)) && to_lower(trim(text)) != "công";
 }
 
 std::size_t count_digits(std::string_view text) {

@@ -209,6 +209,8 @@ struct PersonalPatterns {
         R"(^[^\w]*(?:(?:ngay|thang|nam)\b[^:\d]*\bsi?nh|sinh(?:\s*(?:nhat|nam|ngay))?|d\.?o\.?b\.?|date\s*of\s*birth)$)"};
     Pattern birth_within_head{
         R"(\b(?:ngay|nam)\s*sinh\b(?!\s*vien))"};  // of two columns: "Giới Ngày sinh tính"
+    Pattern work_within_head{                      // "Chức vụ/Địa chỉ"
+                             R"(\b(?:chuc\s*(?:vu|danh)|don\s*vi|nghe\s*nghiep|co\s*quan|cong\s*tac)\b)"};
     Pattern address_head{
         R"(^(?:dia\s*chi(?!\s*truc)|(?:thuong|tam|cu)\s*tru|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que(?:\s*quan|$)|nguyen\s*quan|ho\s*khau)\b[^:\d]*$)"};
     Pattern id_head{
@@ -250,6 +252,9 @@ struct PersonalPatterns {
 
 // All numbers of one kind, with their places in the text.
 [[nodiscard]] std::vector<TextRange> find_numbers(std::string_view text, const NumberRule& rule);
+
+// "Tổng cộng", but not who is called "Công".
+[[nodiscard]] bool is_total(std::string_view text);
 
 [[nodiscard]] std::size_t count_digits(std::string_view text);
 

@@ -145,8 +145,9 @@ std::vector<SearchedLine> read_cell(std::vector<DetectionItem>& lines, const Cel
         const bool is_beside = !texts.empty() && on_one_row(row, box);
         if (is_beside && box.x0 - row.x1 > 2 * height) return {};
         const float widest_gap = cell.row_end - cell.row > 1 ? 0.4f : 1;  // rows may have been taken for one
-        if (!is_beside && (texts.empty() || are_two_persons(texts.back().back(), line) ||
-                           !wraps(cell.bounds, row, line, widest_gap)))
+        if (!is_beside &&
+            (texts.empty() || is_total(line.text) || are_two_persons(texts.back().back(), line) ||
+             !wraps(cell.bounds, row, line, widest_gap)))
             texts.emplace_back();
         texts.back().push_back(line);
         row = is_beside ? united(row, box) : box;

@@ -98,7 +98,8 @@ void SearchedPage::take_open_parts(SearchedLine& unit, SensitiveCategory categor
         if (open.start < open.end) {
             const auto text = std::string_view(unit.item.text).substr(open.start, open.end - open.start);
             const bool is_whole = (open.start == 0 && open.end == unit.item.text.size()) ||
-                                  (open.start == all.start && open.end == all.end && text == "Ý");
+                                  (open.start == all.start && open.end == all.end && text == "Ý") ||
+                                  (category == SensitiveCategory::FullName && (text == "Y" || text == "A"));
             if (count_letters_and_digits(text) >= (is_whole ? 1 : 2) || count_digits(text) > 0)
                 take(unit, category, open);
         }

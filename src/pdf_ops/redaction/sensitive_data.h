@@ -49,7 +49,8 @@ struct OpenList {
         Box bounds;
         std::vector<SensitiveCategory> categories;  // of what stands in its column
         bool counts_rows = false;
-        double names = 0;  // how much it speaks for them
+        bool tells_work = false;  // where no home is told
+        double names = 0;         // how much it speaks for them
     };
     std::vector<Head> heads;  // from left to right; empty: no such table
     std::uint64_t last_number = 0;
