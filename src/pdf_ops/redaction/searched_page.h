@@ -63,6 +63,7 @@ struct SearchedPage {
     [[nodiscard]] bool names_thing(std::string_view name) const;
 
   private:
+    [[nodiscard]] std::string with_letterhead(const SearchedLine& line) const;
     void add(const DetectionItem& line, SensitiveCategory category, TextRange range);
     [[nodiscard]] Box without_neighbors(const Box& line, Box rect) const;
 };
