@@ -15,6 +15,7 @@
 #include "preprocess/lost_rows.h"
 #include "preprocess/page_angle.h"
 #include "preprocess/page_sketch.h"
+#include "preprocess/page_way.h"
 #include "preprocess/red_seal.h"
 #include "preprocess/transform.h"
 #include "store/step_pictures.h"
@@ -46,16 +47,16 @@ class MendedPicture {
 };
 
 // Takes the seals off the sketch too, so that they don't disturb the estimates that follow.
-bool remove_red_seals(MendedPicture& picture, PageSketch& sketch) {
-    const std::vector<RedSeal> seals = find_red_seals(sketch);
+std::vector<RedSeal> remove_red_seals(MendedPicture& picture, PageSketch& sketch) {
+    std::vector<RedSeal> seals = find_red_seals(sketch);
     for (const RedSeal& seal : seals) {
         lift_red_seal(picture.change(), seal, sketch.shrink);
         lift_red_seal(sketch.color, seal, 1);
     }
-    if (seals.empty()) return false;
+    if (seals.empty()) return seals;
     sketch.gray = to_gray(sketch.color);
     sketch.known_print.reset();
-    return true;
+    return seals;
 }
 
 struct MendedPixels {
@@ -121,8 +122,9 @@ Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options
     }
 
     MendedPicture mended(raw);
-    if (options.remove_red_seal) page.seal_removed = remove_red_seals(mended, sketch);
-    if (page.seal_removed) keep_step_picture(mended.get(), "seals");
+    std::vector<RedSeal> seals;
+    if (options.remove_red_seal) seals = remove_red_seals(mended, sketch);
+    if (!seals.empty()) keep_step_picture(mended.get(), "seals");
     const bool is_turned_by_hand = std::abs(manual_skew) > least_manual_skew;
     MendedPixels pixels;
     WayUp way;
@@ -145,10 +147,23 @@ Result<PreparedPage> prepare(const RgbImage& raw, const DocumentOptions& options
         page.picture = PagePicture(apply_page_rotation_and_skew(pixels.gray, page.orientation, skew));
     }
     if (keeps_step_pictures()) keep_step_picture(page.picture.color(), "straightened");
-    if (page.seal_removed || options.adaptive_binarize) {
+    if (!seals.empty() || options.adaptive_binarize) {
         MendedPicture uncleaned(raw);  // but for streaks, which would pass for rules
         if (!pixels.streaks.empty()) mend_streaks(uncleaned.change(), pixels.streaks);
         page.picture.raw = uncleaned.turn(page.orientation, skew);
+    }
+    const ImageSize straight{page.picture.gray.width(), page.picture.gray.height()};
+    const auto scale = static_cast<float>(sketch.shrink);
+    for (const RedSeal& seal : seals) {
+        std::optional<Box> around;
+        for (const Point& of_sketch : seal.outline) {
+            const Point p =
+                processed_page_point({scale * of_sketch.x, scale * of_sketch.y}, {raw.width(), raw.height()},
+                                     straight, page.orientation, skew);
+            const Box box{p.x, p.y, p.x, p.y};
+            around = around ? united(*around, box) : box;
+        }
+        page.red_seals.push_back(*around);
     }
     page.picture.is_straight = way.is_certain;
     page.picture.has_streaks = !options.destripe;

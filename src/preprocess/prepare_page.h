@@ -17,7 +17,7 @@ struct PreparedPage {
     float auto_skew_angle = 0;    // found, not given; see estimate_skew_angle for the sign
     bool blank = false;           // then the picture is the raw one
     bool has_faint_rows = false;  // on a blank page; see BlankPageAnalysis
-    bool seal_removed = false;
+    std::vector<Box> red_seals;   // lifted off the picture
 };
 
 // Makes a scanned page ready for recognition: upright, straight, without scanner stripes and

@@ -41,6 +41,19 @@ TEST(PreparePage, StraightensTurnedAndTiltedPages) {
     }
 }
 
+TEST(PreparePage, TellsWhereSealsStood) {
+    RgbImage page = white_page();
+    write_prose(page);
+    draw_seal(page, 800, 1500, 100);
+    const auto prepared = preprocess_page_image(rotate_image_by_right_angle(page, 90), {});
+    ASSERT_TRUE(prepared);
+    ASSERT_EQ(prepared->red_seals.size(), 1u);
+    const Box& seal = prepared->red_seals.front();
+    EXPECT_NEAR(seal.center().x, 800, 5);
+    EXPECT_NEAR(seal.center().y, 1500, 5);
+    EXPECT_NEAR(seal.width(), 200, 12);
+}
+
 TEST(PreparePage, LoneLettersInCellsDontTurnThePage) {
     RgbImage page = white_page();
     write_prose(page, 150, 300);

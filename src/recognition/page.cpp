@@ -190,6 +190,8 @@ void drop_pictures_of_text(PageWork& work) {
 // The layout model overlooks some, and knows none in tables.
 void add_missed_pictures(PageWork& work) {
     drop_pictures_of_text(work);
+    for (const Box& seal : work.prepared.red_seals)
+        work.regions.push_back({"", "seal", LayoutRole::Seal, box_polygon(seal), 1});
     std::erase_if(work.tables, [&](const Table& table) {
         const bool is_drawing = !table::has_text(table);  // rules around nothing, such as a plan
         if (is_drawing) work.regions.push_back({"", "image", LayoutRole::Figure, table.polygon, 1});
@@ -224,7 +226,7 @@ void show_formulas(PageWork& work) {
 void find_tables(PageWork& work) {
     const TablePage page{.index = work.request.index,
                          .picture = work.prepared.picture,
-                         .seal_removed = work.prepared.seal_removed,
+                         .seal_removed = !work.prepared.red_seals.empty(),
                          .regions = work.regions,
                          .read_cells = work.all_read};
     auto tables = recognize_tables(work.models, page, work.lines, work.task);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/phrases.h"
 #include "base/text.h"
 
 namespace lumora::wording {
@@ -68,6 +69,10 @@ bool is_blank_line(std::string_view text) {
 bool is_mostly_blank(std::string_view text) {
     const auto signs = std::ranges::count_if(text, [](char c) { return c == '.' || c == '_'; });
     return 2 * signs > std::ssize(text);
+}
+
+bool begins_option(std::string_view text) {
+    return starts_with_any(text, {"☐", "☑", "☒"});
 }
 
 bool parts_texts(std::string_view text) {

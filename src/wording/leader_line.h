@@ -26,6 +26,9 @@ struct TextRange {
 // Or little else: dirt may have been read into it, "......._A".
 [[nodiscard]] bool is_mostly_blank(std::string_view text);
 
+// Whether the text begins with a box to tick: "☐ Nam", "☒ Nữ".
+[[nodiscard]] bool begins_option(std::string_view text);
+
 // Whether the line parts two texts or ends one: "* * *", "-----", "---- HẾT ----", "_____o0o_____".
 [[nodiscard]] bool parts_texts(std::string_view text);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/phrases.h"
 #include "base/text.h"
 #include "layout/lines/row_geometry.h"
 #include "layout/model/page_zones.h"
@@ -26,10 +27,16 @@ bool is_remark_with_blanks(const Row& row) {
            row.lines.back()->text.ends_with(')');
 }
 
+// "☐ Nam      ☒ Nữ"
+bool is_row_of_options(const Row& row) {
+    const auto is_option = [](const LineView* line) { return wording::begins_option(line->text); };
+    return row.lines.size() > 1 && std::all_of(row.lines.begin() + 1, row.lines.end(), is_option);
+}
+
 // "2. Giới tính: ☐ Nam  ☐ Nữ     Dân tộc: ......"
 bool is_row_to_fill_in(const Row& row) {
     return row.lines.size() > 1 && std::ranges::any_of(row.lines, [](const LineView* line) {
-               return line->text.contains("☐") || !wording::find_blanks(line->text).empty();
+               return contains_any(line->text, {"☐", "☑", "☒"}) || !wording::find_blanks(line->text).empty();
            });
 }
 
@@ -90,7 +97,8 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
     mark_framed_notices(rows, body);
     for (std::size_t i = 0; i < rows.size(); ++i) {
         Row& row = rows[i];
-        if (in_column || row.is_exam || row.is_centered || is_remark_with_blanks(row) || is_blank_row(row))
+        if (in_column || row.is_exam || row.is_centered || is_remark_with_blanks(row) || is_blank_row(row) ||
+            is_row_of_options(row))
             continue;
         // Long titles of those who sign come close to each other, and so do the columns of a letterhead.
         float least = usual_gap;

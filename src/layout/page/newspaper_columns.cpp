@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "layout/lines/row_geometry.h"
 #include "wording/exam_text.h"
+#include "wording/leader_line.h"
 #include "wording/official_text.h"
 
 namespace lumora::layout {
@@ -20,14 +21,17 @@ struct Item {
     bool is_question = false;
     bool is_signature = false;
     bool is_line = false;  // of text, not of dots
+    bool goes_on = false;  // with the sentence above
 };
 
 Item make_item(const LineView& line) {
     constexpr std::uint32_t fewest_characters = 20;
-    return {line.box, line.has_lower && line.characters >= fewest_characters,
+    return {line.box,
+            line.has_lower && line.characters >= fewest_characters,
             wording::parse_question_prefix(line.text).has_value(),
             (line.all_capitals && has_signer_cue(line)) || opens_recipients(line),
-            count_letters_and_digits(line.text) > 0};
+            count_letters_and_digits(line.text) > 0,
+            line.begins_lower};
 }
 
 using Items = std::vector<Item>;
@@ -90,6 +94,22 @@ bool crosses(const Item& item, float split) {
     return item.box.x0 <= split && item.box.x1 >= split;
 }
 
+// Whether a sentence often goes on beside a text that begins: no row of a form or a table has both.
+bool meet_by_chance(std::span<const Item> items, float gutter) {
+    constexpr std::ptrdiff_t fewest = 3;
+    std::ptrdiff_t rows = 0, broken = 0;
+    for (const Item& left : items) {
+        if (!left.is_line || left.box.x1 > gutter) continue;
+        const auto beside = std::ranges::find_if(items, [&](const Item& right) {
+            return right.is_line && right.box.x0 > gutter && share_a_row(left.box, right.box, 0.7f);
+        });
+        if (beside == items.end()) continue;
+        ++rows;
+        broken += beside->goes_on != left.goes_on;
+    }
+    return broken >= fewest && 5 * broken >= rows;
+}
+
 // What stands between the gutters, when it is text in columns.
 std::optional<NewspaperColumns> as_columns(std::span<const Item> items, const std::vector<float>& gutters,
                                            float page_width) {
@@ -103,7 +123,8 @@ std::optional<NewspaperColumns> as_columns(std::span<const Item> items, const st
     // Lists, an index and what stands beside a text have short lines, but no common rows, or a great many.
     constexpr std::size_t long_list = 18;
     const bool are_long = std::ranges::all_of(lines, [](const auto& own) { return own.size() >= long_list; });
-    found.apart = are_long || stand_apart(lines);
+    found.apart = are_long || stand_apart(lines) ||
+                  (lines.size() == 2 && !found.are_alike() && meet_by_chance(items, gutters.front()));
     const Column& longest = std::ranges::max(columns, {}, &Column::full_lines);
     // Three columns or more are neither a letterhead nor signatures; the last one may end soon.
     const auto is_text = [&](const Column& column) {
@@ -153,7 +174,14 @@ std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView>
                                                        std::span<const Box> others, const PageFrame& page,
                                                        float line_height) {
     Items items;
-    for (const LineView& line : lines) items.push_back(make_item(line));
+    for (const LineView& line : lines) {
+        Box& box = items.emplace_back(make_item(line)).box;
+        if (!wording::begins_option(line.text)) continue;
+        for (const LineView& before : lines)  // no gap parts the options of one question
+            if (const float gap = line.box.x0 - before.box.x1;
+                gap > 0 && gap < 2 * line_height && share_a_row(line.box, before.box))
+                box.x0 = before.box.x1;
+    }
     for (const Box& box : others) {
         const auto is_signed = [&](const Item& i) { return i.is_signature && shared_area(i.box, box) > 0; };
         if (std::ranges::none_of(items, is_signed)) items.push_back({box});  // else it is a seal

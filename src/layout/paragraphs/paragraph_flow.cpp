@@ -138,8 +138,8 @@ bool opens_own_paragraph(const ParagraphFlow& flow, const Run& run, const LineVi
     const auto item = wording::split_list_marker(line.text);
     const bool is_form_line = wording::is_blank_line(line.text) ||
                               (line.begins_capital && !wording::find_blanks(line.text).empty());
-    return is_form_line ||
-           starts_with_any(line.text, {"☐", "☑", "☒", "¹", "²", "³", "⁴", "⁵", "⁶", "⁷", "⁸", "⁹"}) ||
+    return is_form_line || wording::begins_option(line.text) ||
+           starts_with_any(line.text, {"¹", "²", "³", "⁴", "⁵", "⁶", "⁷", "⁸", "⁹"}) ||
            (item && !is_marker_by_chance(flow, run, line, item->marker)) ||
            wording::find_entry_leader(line.text) || opens_recipients(line) || opens_salutation(line) ||
            (!flow.in_column && is_date_line(line, flow.page_width));

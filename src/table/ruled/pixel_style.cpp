@@ -100,7 +100,7 @@ class EdgeProfile {
     }
 
   private:
-    // Dots and dashes lie on one line; letters that the edge runs through don't.
+    // Dots and dashes lie on one line; letters that the edge runs through or touches don't.
     [[nodiscard]] bool is_narrow() const {
         constexpr int widest = 5;
         int all = 0, most = 0;
@@ -110,7 +110,7 @@ class EdgeProfile {
                 std::span(tracks_).subspan(track, std::min<std::size_t>(widest, tracks_.size() - track));
             most = std::max(most, std::accumulate(near.begin(), near.end(), 0));
         }
-        return 4 * most >= 3 * all;
+        return 4 * most >= 3 * all && 8 * (tracks_.front() + tracks_.back()) < all;
     }
 
     std::array<int, 2 * band + 1> tracks_{};

@@ -28,6 +28,7 @@ TEST(PixelStyle, TellsTheRulesOfEachEdge) {
     EXPECT_EQ(style.right, EdgeRuleStyle::Dotted);
     for (int x = 200; x < 400; x += 12) page.fill(x, 140, x + 5, 160, testing::black);
     EXPECT_EQ(style_of(page, {200, 150, 400, 250}).top, EdgeRuleStyle::None) << "letters";
+    EXPECT_EQ(style_of(page, {200, 163, 400, 250}).top, EdgeRuleStyle::None) << "the feet of letters";
 }
 
 TEST(PixelStyle, TellsTheShadeOfTheBackground) {

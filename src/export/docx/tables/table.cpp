@@ -277,7 +277,9 @@ class TableBuilder {
         const table::PaperColor paper = table::measure_paper_color(picture_->image);
         for (const TableCell& cell : source_.cells)
             styles_.push_back(table::detect_table_pixel_rules(picture_->image, picture_->mask, cell, paper));
+        const std::vector<table::CellPixelStyle> seen = styles_;
         settle_broken_edges({&table::CellPixelStyle::top, &table::CellPixelStyle::bottom});
+        if (source_.source == TableSource::Unruled) keep_dashed_rows(seen);
         // Without rules between them, columns can be so close that letters stand at their sides.
         settle_broken_edges({&table::CellPixelStyle::left, &table::CellPixelStyle::right},
                             source_.source == TableSource::Unruled);
@@ -300,6 +302,17 @@ class TableBuilder {
             for (const auto side : sides)
                 if (is_broken(style.*side))
                     style.*side = whole < none ? EdgeRuleStyle::None : EdgeRuleStyle::Thin;
+    }
+
+    // "-----" all along a row, as programs print it, is a rule.
+    void keep_dashed_rows(std::span<const table::CellPixelStyle> seen) {
+        for (const auto side : {&table::CellPixelStyle::top, &table::CellPixelStyle::bottom})
+            for (const TableCell& own : source_.cells)
+                if (std::ranges::all_of(source_.cells, [&](const TableCell& cell) {
+                        return cell.row_idx != own.row_idx ||
+                               seen[index_of(cell)].*side == EdgeRuleStyle::Dashed;
+                    }))
+                    styles_[index_of(own)].*side = EdgeRuleStyle::Dashed;
     }
 
     std::size_t index_of(const TableCell& cell) const {
