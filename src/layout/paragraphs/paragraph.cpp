@@ -31,7 +31,8 @@ bool is_margin_line(const PlacedLine& line, const PageFrame& page, bool in_colum
     // No running head stands within a column: what looks like one is its first paragraph.
     const bool at_head =
         line.place.role == LayoutRole::Header && !in_column && view.box.y0 < head * page.height;
-    if (at_head || line.place.role == LayoutRole::Footer) return !is_date_line(view, page.width);
+    if (at_head || line.place.role == LayoutRole::Footer)
+        return !is_date_line(view, page.width) && !detect_national_header(view);
     const bool number = std::ranges::all_of(view.text, is_ascii_digit);
     return !in_column && number && (view.box.y0 > 0.89f * page.height || view.box.y1 < 0.08f * page.height);
 }
@@ -103,8 +104,8 @@ bool stands_aside(const ParagraphFlow& flow, std::size_t i) {
     const ParagraphMeasures& m = flow.measures;
     const Box& box = flow.line(i).box;
     return !flow.in_column && box.x0 - m.left > 0.35f * (flow.right_x - m.left) &&
-           box.x1 < flow.right_x - 1.5f * m.line_height && box.center().x > 0.55f * flow.page_width &&
-           !is_left_aligned(flow, i);
+           (box.x1 < flow.right_x - 1.5f * m.line_height || detect_national_header(flow.line(i))) &&
+           box.center().x > 0.55f * flow.page_width && !is_left_aligned(flow, i);
 }
 
 // Centred on its own middle, so that lines of one signature stay in line.

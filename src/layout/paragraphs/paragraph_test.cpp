@@ -137,6 +137,24 @@ TEST(Paragraphs, WhatStandsBelowTheHeadOfAPageIsText) {
     EXPECT_FALSE(paragraphs[1].in_margin);
 }
 
+// The layout model takes the national motto above a form for a running head.
+TEST(Paragraphs, AMottoWithoutAnOfficeBesideItIsCentredOnItself) {
+    const auto paragraphs = build(
+        {
+            text_line("CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", 1190, 290, 2230, bold),
+            text_line("Độc lập - Tự do - Hạnh phúc", 1400, 360, 2020, bold),
+            text_line("Hôm nay, ngày 27 tháng 4 năm 2026, tại phường Cẩm Giàng, chúng tôi gồm:", 300, 560,
+                      2250),
+        },
+        a4, {{"", "header", LayoutRole::Header, box_polygon({1180, 280, 2240, 420}), 0.9f}});
+    ASSERT_EQ(paragraphs.size(), 3u);
+    for (const std::size_t i : {0, 1}) {
+        EXPECT_EQ(paragraphs[i].alignment, Alignment::Center);
+        EXPECT_NEAR(static_cast<double>(paragraphs[i].left_indent), 4200, 400);
+        EXPECT_FALSE(paragraphs[i].in_margin);
+    }
+}
+
 TEST(Paragraphs, BeginAnewAfterAShortLine) {
     const auto paragraphs = build({
         text_line("Hôm nay, ngày 12 tháng 4 năm 2024, tại trụ sở Công ty Cổ phần Thương mại Hoàng", 354, 800,
