@@ -1,10 +1,8 @@
 #include "table/cells/amounts.h"
 
 #include <algorithm>
-#include <iterator>
 #include <string>
 #include <string_view>
-#include <utility>
 
 #include "base/text.h"
 #include "table/cells/cell_lines.h"
@@ -72,16 +70,16 @@ void restore_stops(Table& table, std::vector<Line>& cell_lines, std::uint64_t pa
     for (TableCell& cell : table.cells) {
         const bool stopped = cell.col_idx < columns.size() && columns[cell.col_idx].has_stops();
         if (!stopped || !is_worn(separators_of(cell.text))) continue;
-        const std::string worn = std::exchange(cell.text, {});
-        std::ranges::replace_copy_if(
-            worn, std::back_inserter(cell.text), [](char c) { return !is_ascii_digit(c); }, '.');
-        cell.auto_text = cell.text;
         const std::string prefix = cell_line_prefix(page_index, table.id, cell.id);
-        for (Line& line : cell_lines) {
-            if (!line.id.starts_with(prefix) || trim(line.text) != worn) continue;
-            join_words(line, cell.text);
-            line.text = line.auto_text = cell.text;
-        }
+        // Two amounts below each other are no single one.
+        const auto line = std::ranges::find_if(cell_lines, [&](const Line& own) {
+            return own.id.starts_with(prefix) && trim(own.text) == cell.text;
+        });
+        if (line == cell_lines.end()) continue;
+        for (char& c : cell.text)
+            if (!is_ascii_digit(c)) c = '.';
+        join_words(*line, cell.text);
+        line->text = line->auto_text = cell.auto_text = cell.text;
     }
 }
 

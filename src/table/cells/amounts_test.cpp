@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/text.h"
 #include "table/cells/cell_lines.h"
 
 namespace lumora::table {
@@ -31,6 +32,19 @@ TEST(Amounts, StopsThatACopyLostComeBackWhereOthersHaveTheirs) {
         fractions{"1.250.000,125", "2.300.000", "4.100.000"};
     EXPECT_EQ(restored(spaced), spaced);
     EXPECT_EQ(restored(fractions), fractions);
+}
+
+TEST(Amounts, TwoBelowEachOtherStayTwo) {
+    Table table{.id = "t", .rows = 3, .cols = 1};
+    std::vector<Line> lines;
+    for (const char* text : {"1.525.000", "719.000", "4.320.000 260.000"}) {
+        const std::string id = std::to_string(table.cells.size());
+        table.cells.push_back({.id = id, .row_idx = table.cells.size(), .text = text});
+        for (const std::string_view line : split_words(text))
+            lines.push_back({.id = cell_line_prefix(0, "t", id) + "l0", .text = std::string(line)});
+    }
+    restore_stops(table, lines, 0);
+    EXPECT_EQ(table.cells[2].text, "4.320.000 260.000");
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 
 #include "base/text.h"
 #include "table/text_rows/row_parting.h"
+#include "wording/number_text.h"
 #include "wording/statement_text.h"
 
 namespace lumora::table {
@@ -26,13 +27,14 @@ struct Row {
     float top = 0, bottom = 0;  // middles of its first and last line
     std::vector<bool> filled;   // by column
     std::vector<bool> figures;
+    std::vector<bool> amounts;  // these are among the figures
     std::size_t sentences = 0;  // of three words or more
     std::size_t broken = 0;     // of these, some begin in the middle
 };
 
 Row describe_row(std::span<const TokenRow> lines, const ColumnGrid& columns) {
-    Row row{lines.front().front().center_y, lines.front().front().center_y,
-            std::vector<bool>(columns.count()), std::vector<bool>(columns.count())};
+    const std::vector<bool> none(columns.count());
+    Row row{lines.front().front().center_y, lines.front().front().center_y, none, none, none};
     for (const TokenRow& line : lines)
         for (const Token& token : line) {
             const std::size_t c = columns.column_at(token.box.center().x);
@@ -42,6 +44,7 @@ Row describe_row(std::span<const TokenRow> lines, const ColumnGrid& columns) {
             }
             row.filled[c] = true;
             row.figures[c] = row.figures[c] || is_figure(token.text);
+            row.amounts[c] = row.amounts[c] || wording::is_grouped_number(trim(token.text));
             row.top = std::min(row.top, token.center_y);
             row.bottom = std::max(row.bottom, token.center_y);
         }
@@ -53,7 +56,8 @@ struct Likeness {
     std::size_t filled = 0;     // columns in which both have text
     std::size_t different = 0;  // only one of them
     std::size_t figures = 0;    // columns in which both have figures
-    bool headed = false;        // the lower one has figures or a number, the upper one names
+    std::size_t amounts = 0;
+    bool headed = false;  // the lower one has figures or a number, the upper one names
 };
 
 Likeness compare(const Row& upper, const Row& lower) {
@@ -64,6 +68,7 @@ Likeness compare(const Row& upper, const Row& lower) {
         like.filled += upper.filled[c] && lower.filled[c];
         like.different += upper.filled[c] != lower.filled[c];
         like.figures += upper.figures[c] && lower.figures[c];
+        like.amounts += upper.amounts[c] && lower.amounts[c];
         above += upper.figures[c];
         below += lower.figures[c];
     }
@@ -79,7 +84,8 @@ bool are_two_rows(const Row& a, const Row& b) {
     const Likeness like = compare(a, b);
     const bool numbered = a.figures.front() && b.figures.front();
     return 2 * like.different <= like.filled && a.broken + b.broken == 0 &&
-           (like.figures >= 2 || numbered || like.headed || like.filled >= many);
+           (like.figures >= 2 || (like.amounts > 0 && like.different == 0) || numbered || like.headed ||
+            like.filled >= many);
 }
 
 // Whether the texts stand in rows: beside each other in two columns of figures, or in the first and most
