@@ -175,6 +175,12 @@ std::vector<float> find_row_rules(const BorderlessPage& page, std::span<const To
     // A thick one has edges of its own.
     const auto doubled = std::ranges::unique(rules, [&](float a, float b) { return b - a < row_height / 2; });
     rules.erase(doubled.begin(), doubled.end());
+    const auto underlines_heading = [&](float y) {
+        const auto below = std::ranges::partition_point(
+            block, [&](const TokenRow& row) { return row_box(row).center().y < y; });
+        return below != block.begin() && below[-1].size() == 1 && below[-1][0].box.x0 - box.x0 < row_height;
+    };
+    if (2 * std::ranges::count_if(rules, underlines_heading) >= std::ssize(rules)) rules.clear();
     return rules;
 }
 
