@@ -1,6 +1,7 @@
 #include "pdf_ops/redaction/labelled_data.h"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -416,6 +417,9 @@ class LabelSearch {
         }
         std::ranges::stable_sort(beside, TotalOrder{},
                                  [](const SearchedLine* cell) { return cell->item.bounds.x0; });
+        const auto is_on_row = [&](const SearchedLine* cell) { return on_one_row(cell->item.bounds, own); };
+        if (std::ranges::any_of(beside, is_on_row))  // rows may have been taken for one
+            std::erase_if(beside, std::not_fn(is_on_row));
         const auto other_value = std::ranges::find_if(
             beside, [&](const SearchedLine* cell) { return !can_be_value(*cell, category); });
         beside.erase(other_value, beside.end());
@@ -431,12 +435,15 @@ class LabelSearch {
         for (int count = 0; count < most_lines; ++count) {
             const Box& own = above->item.bounds;
             const float line = line_height(own);
-            const auto next = std::ranges::find_if(page_.lines, [&](const SearchedLine& other) {
+            SearchedLine* next = nullptr;  // the first on its row
+            for (SearchedLine& other : page_.lines) {
                 const Box& box = other.item.bounds;
-                return box.y0 > own.center().y && box.y0 - own.y1 < 1.65f * line &&
-                       shared_length(own.x0, own.x1, box.x0, box.x1) > 0 && box.x0 < own.x1;
-            });
-            if (next == page_.lines.end() || !can_be_value(*next, Category::Address)) return;
+                if (box.y0 > own.center().y && box.y0 - own.y1 < 1.65f * line &&
+                    shared_length(own.x0, own.x1, box.x0, box.x1) > 0 && box.x0 < own.x1 &&
+                    (!next || (box.x0 < next->item.bounds.x0 && on_one_row(box, next->item.bounds))))
+                    next = &other;
+            }
+            if (!next || !can_be_value(*next, Category::Address)) return;
             const std::string& text = next->item.text;
             std::size_t at = 0;
             const bool is_rest = is_lowercase(next_character(text, at)) || is_made_of_names(text);
