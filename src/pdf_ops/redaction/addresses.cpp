@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/things.h"
 
 namespace lumora::pdf_ops {
@@ -81,16 +82,6 @@ bool looks_like_address(std::string_view text) {
 
 namespace {
 
-// "Hà Nội biết và nộp": behind the province; 0: nothing else follows it, or there is none.
-std::size_t find_province_end(std::string_view piece) {
-    for (std::size_t at = 0; at + 1 < piece.size(); ++at) {
-        std::size_t next = at + 1;
-        if (piece[at] == ' ' && is_lowercase(next_character(piece, next)) && is_province(piece.substr(0, at)))
-            return at;
-    }
-    return 0;
-}
-
 bool begins_small(std::string_view text) {
     text = trim(text);
     std::size_t at = 0;
@@ -113,36 +104,10 @@ bool is_remark(std::string_view brackets) {
 
 }  // namespace
 
-std::size_t find_address_end(std::string_view text, TextRange range) {
-    range.end = range.start + until(part(text, range), patterns().bullet).size();
-    const auto goes_on = [&](std::size_t start) {
-        const std::size_t stop = std::min(text.find_first_of(separators, start), range.end);
-        const std::string_view piece = trim(until(part(text, {start, stop}), patterns().end_of_address));
-        return piece.empty() ||
-               (is_made_of_names(piece) && (!begins_small(piece) || patterns().place.matches(piece))) ||
-               begins_with(patterns().place, piece) || begins_with(patterns().home, piece);
-    };
-    if (!goes_on(range.start)) return range.start;
-    std::size_t end = std::min(text.find_first_of(separators, range.start), range.end);
-    while (end < range.end && text[end] == ',' && goes_on(end + 1)) {
-        const std::size_t start = end + 1;
-        if (is_complete(part(text, {range.start, end}), part(text, {start, range.end}))) break;
-        end = std::min(text.find_first_of(separators, start), range.end);
-        if (const std::size_t province = find_province_end(part(text, {start, end})); province > 0)
-            return start + province;
-    }
-    return range.start + until(part(text, {range.start, end}), patterns().end_of_address).size();
-}
-
 std::size_t find_field_address_end(std::string_view text, TextRange range) {
-    for (std::size_t comma = text.find(',', range.start); comma < range.end;
-         comma = text.find(',', comma + 1)) {
-        const std::string_view rest = part(text, {comma + 1, range.end});
-        if (const std::size_t province = find_province_end(rest); province > 0)
-            range.end = comma + 1 + province;
-        else if (is_complete(part(text, {range.start, comma}), rest))
-            range.end = comma;
-    }
+    const std::size_t end = find_address_end(text, range);
+    const std::size_t next = std::min(text.find_first_not_of(',', end), range.end);
+    if (is_complete(part(text, {range.start, end}), part(text, {next, range.end}))) return end;
     int brackets = 0;
     for (std::size_t at = range.start; at < range.end; ++at) {
         brackets += (text[at] == '(') - (text[at] == ')');

@@ -26,9 +26,6 @@ namespace lumora::pdf_ops {
 // What follows an address that is complete.
 [[nodiscard]] bool is_ordinary_sentence(std::string_view text);
 
-// An address within a sentence: "... thường trú tại 12 Lý Thường Kiệt, Hà Nội, được bổ nhiệm ..."
-[[nodiscard]] std::size_t find_address_end(std::string_view text, TextRange range);
-
 // An address in a form, or between brackets: "(địa chỉ: 12 Lý Thường Kiệt, Hà Nội); hoặc ..."
 [[nodiscard]] std::size_t find_field_address_end(std::string_view text, TextRange range);
 

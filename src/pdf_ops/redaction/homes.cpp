@@ -11,6 +11,7 @@
 #include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/things.h"
 #include "wording/folding.h"
+#include "wording/word_usage.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -112,13 +113,19 @@ class HomeReader {
   public:
     HomeReader(std::string_view text, std::span<const Word> words) : text_(text), words_(words) {}
 
-    // The end of the address that begins with this word; `begin`: it is none.
-    [[nodiscard]] std::size_t read(std::size_t begin, int fewest_names = 2) const {
-        std::size_t end = begin;
+    struct Places {
+        std::size_t end;
         int count[6] = {};
-        Kind last = Kind::Name;
         bool is_in_village = false;  // "số 56, xóm 3"
-        const auto has = [&](Kind kind) { return count[static_cast<int>(kind)]; };
+
+        [[nodiscard]] int count_of(Kind kind) const { return count[static_cast<int>(kind)]; }
+    };
+
+    // Those that follow each other, up to a province.
+    [[nodiscard]] Places read_places(std::size_t begin) const {
+        Places places{begin};
+        std::size_t& end = places.end;
+        Kind last = Kind::Name;
         for (auto piece = read_piece(begin); piece || skip_words(end, last); piece = read_piece(end)) {
             if (!piece) continue;
             const Sign sign = words_[end].before;
@@ -126,25 +133,33 @@ class HomeReader {
             const bool is_joined = sign == Sign::Blank && last > Kind::Name &&
                                    (piece->kind != Kind::Name || words_[end - 1].is_number);
             const bool is_low = piece->kind == Kind::House || piece->kind == Kind::Village;
-            if (is_low && (last > Kind::Village || has(Kind::Name)) && words_[end].is_name &&
-                !words_[end].is_number)
+            const bool may_be_low = last <= Kind::Village && !places.count_of(Kind::Name);
+            if (is_low && !may_be_low && words_[end].is_name && !words_[end].is_number)
                 piece = {Kind::Name, read_name(end)};  // "..., Mân Thái, Sóc Sơn"
-            const bool grows = piece->kind == Kind::Name || piece->kind > last || last == Kind::Province ||
-                               (piece->kind <= Kind::Village && last <= Kind::Village && !has(Kind::Name));
-            if (end > begin ? !(is_apart || is_joined) || !grows : piece->kind == Kind::Province) break;
-            is_in_village =
-                is_in_village || (is_apart && piece->kind == Kind::Village && has(Kind::House) > 0);
-            ++count[static_cast<int>(piece->kind)];
+            // "Trần Phú - Kon Tum - Quảng Ngãi": provinces were joined
+            const bool grows = last == Kind::Province      ? piece->kind == Kind::Province && is_apart
+                               : piece->kind == Kind::Name ? true
+                               : is_low                    ? may_be_low
+                                                           : piece->kind > last;
+            if (end > begin && (!grows || !(is_apart || is_joined))) break;
+            places.is_in_village = places.is_in_village ||
+                                   (is_apart && piece->kind == Kind::Village && places.count_of(Kind::House));
+            ++places.count[static_cast<int>(piece->kind)];
             end = piece->end;
             last = std::max(last, piece->kind);
-            // "Trần Phú - Kon Tum - Quảng Ngãi": provinces were joined
-            const bool is_followed = end < words_.size() && words_[end].before != Sign::Blank;
-            if (last == Kind::Province && (has(Kind::Province) > 1 || !is_followed)) break;
         }
-        const int low = has(Kind::House) + has(Kind::Village), high = has(Kind::Ward) + has(Kind::District);
-        const bool is_home = has(Kind::Province) > 0 ? low + high > 0 || has(Kind::Name) >= fewest_names
-                                                     : (low > 0 && high > 0) || high > 1 || is_in_village;
-        return is_home && !names_firm(begin, end) ? end : begin;
+        return places;
+    }
+
+    // The end of the address that begins with this word and needs no label; `begin`: it is none.
+    [[nodiscard]] std::size_t read(std::size_t begin, int fewest_names = 2) const {
+        const Places places = read_places(begin);
+        const int low = places.count_of(Kind::House) + places.count_of(Kind::Village),
+                  high = places.count_of(Kind::Ward) + places.count_of(Kind::District);
+        const bool is_home = places.count_of(Kind::Province) > 0
+                                 ? low + high > 0 || places.count_of(Kind::Name) >= fewest_names
+                                 : (low > 0 && high > 0) || high > 1 || places.is_in_village;
+        return is_home && !names_firm(begin, places.end) ? places.end : begin;
     }
 
     // Behind a place that is no address, or one word: "huyện Sóc Sơn" holds no village ("sóc").
@@ -284,10 +299,14 @@ class HomeReader {
         return is_whole ? std::optional(Piece{Kind::Name, end}) : std::nullopt;
     }
 
-    // "Hà Nội Điện thoại", but "Phú Thọ Hòa" is another place.
+    // "Hà Nội Điện thoại", but "Phú Thọ Hòa" and "Điện Biên Đông" are other places.
     [[nodiscard]] std::size_t find_province_end(std::size_t i, std::size_t end) const {
         const bool is_whole =
-            end < words_.size() && (words_[end].before == Sign::Comma || words_[end].before == Sign::Dash);
+            end < words_.size() &&
+            (words_[end].before == Sign::Comma || words_[end].before == Sign::Dash ||
+             (words_[end].before == Sign::Blank && !words_[end].is_name &&
+              count_digits(words_[end].usual) == 0 &&
+              !wording::WordUsage::shared().knows(words_[end - 1].usual, words_[end].usual)));
         while (end > i && !is_province(part(i, end))) end = is_whole ? i : end - 1;
         return end;
     }
@@ -308,6 +327,12 @@ std::vector<TextRange> find_homes(std::string_view text, TextRange range) {
         i = std::max(end, reader.skip_place(i)) - 1;
     }
     return homes;
+}
+
+std::size_t find_address_end(std::string_view text, TextRange range) {
+    const std::vector<Word> words = read_address_words(text, range);
+    const std::size_t end = words.empty() ? 0 : HomeReader(text, words).read_places(0).end;
+    return end == 0 ? range.start : words[end - 1].place.end;
 }
 
 bool names_towns(std::string_view text) {

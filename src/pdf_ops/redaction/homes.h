@@ -11,6 +11,9 @@ namespace lumora::pdf_ops {
 // "K12/3 Núi Thành - P. Láng Hạ - Đà Nẵng", "ap Xuan Dong, xa Xuan Truong"
 [[nodiscard]] std::vector<TextRange> find_homes(std::string_view text, TextRange range);
 
+// An address within a sentence: "... thường trú tại 12 Lý Thường Kiệt, Hà Nội, được bổ nhiệm ..."
+[[nodiscard]] std::size_t find_address_end(std::string_view text, TextRange range);
+
 // "Kim Động, Hưng Yên": nothing but places up to their province.
 [[nodiscard]] bool names_towns(std::string_view text);
 

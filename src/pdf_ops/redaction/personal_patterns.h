@@ -102,9 +102,6 @@ struct PersonalPatterns {
     // Behind the digits that "96/2023/NĐ-CP" was misread as: "961202311{D-CP".
     Pattern rest_of_document_number{R"(^\S{0,5}-(?:CP|TTg|QH|UBND|H[ĐD]ND|BTC|BYT|BCA|BNV|BXD|BCT|BGD))"};
 
-    // For text with its marks: where an address may begin that needs no label.
-    Pattern home{
-        R"((?<![\p{L}\d/.,])(?<!\d-)(?:(?i:(?:nhà\s*)?số(?:\s*nhà)?|thôn|xóm|ấp|bản|buôn|làng|phum|(?<!chăm )sóc|khóm|cụm|tổ\s*dân\s*phố|(?:đặc\s*|tiểu\s*)?khu(?!\s*vực)(?:\s*(?:phố|đô\s*thị|tập\s*thể))?|căn\s*hộ|ngõ|ngách|hẻm|kiệt|đường|phố|tầng|tòa(?!\s*án)|lô(?=\s*\p{Lu}?-?\d|\s*\p{Lu}\b)|cư\s*xá|chung\s*cư|tdp|kp|kđt|kdc|so(?:\s*nha)?|thon|xom|ngo|duong|to)\.?\s*(?=[\p{Lu}\d]|số\s*\d)|(?i:đội|tổ)\s*(?=\d|số\s*\d)|(?i:căn|phòng|nhà)\s+[A-Z]{0,3}\d|(?i:ktx|ký\s*túc\s*xá)\s+(?=\S)|P\.?\s?\d{1,4}\b|(?!(?:19|20)\d\d\s)[A-Z]{0,2}\d{1,4}(?:/\d+)*(?:\p{L}|bis)?\s+(?=\p{Lu}\p{Ll}|Y\s\p{Lu}|\d{1,2}\s+[Tt]háng\s+\d|lô\s|cư\s*xá|đường\s|phố\s|ngõ\s|ngách\s|hẻm\s|kiệt\s)))"};
     Pattern home_town{
         R"((?:\b[Qq]uê|\b[Nn]gụ|\b[Tt]rú)\s+((?:(?:T[PpXT]|KP|[PQHX])\.\s?|\p{Lu}\p{L}*,?\s?){1,9}))"};
     // "12", "12B", "251/29/3", "K110/34", "S1.05", no year and no date
