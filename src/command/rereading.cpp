@@ -11,7 +11,6 @@
 #include "preprocess/stored_page_image.h"
 #include "recognition/region.h"
 #include "recognition/tables.h"
-#include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
 #include "table/cells/cell_ocr.h"
 #include "table/cells/cell_refresh.h"

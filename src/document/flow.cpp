@@ -6,7 +6,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "layout/lines/first_word.h"
+#include "layout/lines/line_view.h"
 #include "wording/sentence.h"
 
 namespace lumora::document {

@@ -7,7 +7,7 @@
 #include "base/numbers.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/page_sketch.h"
-#include "preprocess/rules/red_ink.h"
+#include "preprocess/rules/colored_rows.h"
 
 namespace lumora::preprocess {
 namespace {

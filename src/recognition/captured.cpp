@@ -6,8 +6,8 @@
 #include "recognition/region.h"
 #include "recognition/tables.h"
 #include "store/line_flags.h"
-#include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
+#include "table/cells/cell_ocr.h"
 #include "words/line_merge.h"
 
 namespace lumora::recognition {

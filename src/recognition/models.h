@@ -17,7 +17,11 @@ class Models {
   public:
     // A load that fails is tried again by the next caller.
     [[nodiscard]] Result<OneOcrEngine> engine() const { return OneOcrEngine::create(); }
-    [[nodiscard]] Result<std::shared_ptr<const layout::LayoutModel>> layout() const;
+    [[nodiscard]] Result<std::shared_ptr<const layout::LayoutModel>> layout() const {
+        const auto model = layout_.lock();
+        if (!*model) *model = std::make_shared<const layout::LayoutModel>(TRY(layout::load_layout_model()));
+        return *model;
+    }
 
     [[nodiscard]] table::LazySlanetModel& tables() const { return tables_; }
     [[nodiscard]] const CleanerPatterns& cleaner() const { return cleaner_; }

@@ -7,8 +7,8 @@
 #include "base/percentile_of.h"
 #include "base/text.h"
 #include "recognition/tables.h"
-#include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
+#include "table/cells/cell_ocr.h"
 #include "words/word_records.h"
 
 namespace lumora::recognition {

@@ -9,7 +9,6 @@
 #include "preprocess/opencv_view.h"
 #include "preprocess/transform.h"
 #include "table/cells/amounts.h"
-#include "table/cells/cell_filling.h"
 #include "table/cells/cell_lines.h"
 #include "table/cells/cell_ocr.h"
 #include "table/cells/matcher.h"
@@ -59,7 +58,9 @@ std::vector<Line> read_cells(const TablePage& page, Table& table, std::span<cons
     if (!table::has_text(table))
         return table::ocr_table_cells(table.id, table.cells, picture, engine, page.index, task);
     table::fill_blank_cells(table, lines);
-    if (!table::is_cell_ocr_eligible(table)) return table::make_cell_lines(page.index, table, lines);
+    const bool has_drawn_cells = table.source == TableSource::Ruled &&
+                                 (table.frame == TableFrame::Grid || table.frame == TableFrame::Box);
+    if (!has_drawn_cells) return table::make_cell_lines(page.index, table, lines);
     table::clear_joined_cells(table, lines);
     std::vector<Line> own = table::make_cell_lines(page.index, part_of(table, true), lines);
     std::ranges::move(

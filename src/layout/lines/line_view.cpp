@@ -1,5 +1,7 @@
 #include "layout/lines/line_view.h"
 
+#include "base/text.h"
+
 namespace lumora::layout {
 
 LineView make_line_view(const Line& line) {
@@ -11,6 +13,16 @@ std::vector<const Line*> lines_of(std::span<const LineView* const> views) {
     lines.reserve(views.size());
     for (const LineView* view : views) lines.push_back(view->line);
     return lines;
+}
+
+float letter_width(const LineView& line) {
+    return line.box.width() / static_cast<float>(std::max(line.characters, 1u));
+}
+
+bool had_room(const LineEnd& line, std::string_view next, float letter_width) {
+    const auto words = split_words(next);
+    const std::size_t letters = words.empty() ? 0 : count_characters(words.front());
+    return line.text + letter_width * static_cast<float>(letters + 1) < line.room;
 }
 
 }  // namespace lumora::layout

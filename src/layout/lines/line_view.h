@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "store/records.h"
@@ -37,5 +38,18 @@ inline void sort_by_top(LineList& lines) {
 }
 
 [[nodiscard]] std::vector<const Line*> lines_of(std::span<const LineView* const> views);
+
+// On average, with blanks.
+[[nodiscard]] float letter_width(const LineView& line);
+
+// Where a line ends, and where it could have ended.
+struct LineEnd {
+    float text = 0;
+    float room = 0;
+};
+
+// Whether the first word of `next` would have fitted at the end of the line before: whoever set the
+// text began anew there.
+[[nodiscard]] bool had_room(const LineEnd& line, std::string_view next, float letter_width);
 
 }  // namespace lumora::layout

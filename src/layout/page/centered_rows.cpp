@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "layout/lines/first_word.h"
+#include "layout/lines/line_view.h"
 #include "layout/lines/standalone_line.h"
 #include "layout/model/page_zones.h"
 #include "layout/paragraphs/text_runs.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <span>
 
-#include "layout/lines/first_word.h"
+#include "layout/lines/line_view.h"
 #include "wording/list_marker.h"
 #include "wording/sentence.h"
 

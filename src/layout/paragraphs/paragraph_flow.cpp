@@ -7,7 +7,7 @@
 #include "base/percentile_of.h"
 #include "base/phrases.h"
 #include "base/text.h"
-#include "layout/lines/first_word.h"
+#include "layout/lines/line_view.h"
 #include "layout/lines/row_geometry.h"
 #include "layout/lines/standalone_line.h"
 #include "layout/paragraphs/paragraph_builder.h"
@@ -202,9 +202,8 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
     if (ends && (indented || gap > 1.1f * m.line_height || (line.begins_capital && run.stands_off(line))))
         return false;
 
-    const bool below_start = line.box.x0 >= run.lines().front()->box.x0 - 0.5f * m.line_height;
-    if ((!full || run.last().all_capitals) && line.begins_capital && below_start &&
-        indent > m.indent_step() && gap > 0.28f * m.line_height)
+    if ((!full || run.last().all_capitals) && line.begins_capital && indent > m.indent_step() &&
+        gap > 0.28f * m.line_height)
         return false;
 
     // Each line of a heading can have a region of its own.

@@ -186,4 +186,22 @@ std::vector<Line> gather_cell_ocr_lines(Table& table, const RgbImage& page_image
                       least_height, task);
 }
 
+void clean_auto_cell_texts(const CleanerPatterns& patterns, std::uint64_t page_index, std::span<Table> tables,
+                           float threshold) {
+    for (Table& table : tables) {
+        for (TableCell& cell : table.cells) {
+            if (cell.status != TextStatus::Auto) continue;
+            Line line{.id = fmt::format("p{}-{}", page_index, cell.id),
+                      .polygon = cell.polygon,
+                      .text = cell.text,
+                      .auto_text = cell.auto_text,
+                      .score = cell.score,
+                      .status = cell.status,
+                      .kind = LineKind::CellPrint};
+            clean_ocr_lines(patterns, line, threshold);
+            cell.text = std::move(line.text);
+        }
+    }
+}
+
 }  // namespace lumora::table

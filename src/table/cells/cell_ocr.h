@@ -9,6 +9,7 @@
 #include "base/task.h"
 #include "ocr/engine.h"
 #include "store/records.h"
+#include "words/text_cleaner.h"
 
 // Reads the cells of a table once more, each cut out of the page on its own.
 //
@@ -27,5 +28,9 @@ namespace lumora::table {
                                                       const OneOcrEngine& engine, std::uint64_t page_index,
                                                       std::span<const Line> page_lines,
                                                       const Task& task = {});
+
+// Cleans the texts of cells that nobody edited as those of lines; auto_text stays as it was read.
+void clean_auto_cell_texts(const CleanerPatterns& patterns, std::uint64_t page_index, std::span<Table> tables,
+                           float threshold);
 
 }  // namespace lumora::table

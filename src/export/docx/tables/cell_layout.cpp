@@ -8,7 +8,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "document/print/type_width.h"
-#include "layout/lines/first_word.h"
+#include "layout/lines/line_view.h"
 #include "table/cells/cell_lines.h"
 #include "wording/list_marker.h"
 #include "wording/sentence.h"
