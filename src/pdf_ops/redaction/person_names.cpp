@@ -517,7 +517,7 @@ class NameSearch {
             return std::ranges::all_of(name, [&](const Word& word) {
                 return wording::is_given_name(word.usual, bare) && !is_among(no_given_names, word.usual);
             });
-        return !is_among(things, name.front().usual) && !is_place(i, end) && !bare &&
+        return !begins_thing(i) && !is_place(i, end) && !bare &&
                std::ranges::adjacent_find(name, [](const Word& first, const Word& second) {
                    return wording::WordUsage::shared().knows(first.usual, second.usual);
                }) == name.end();

@@ -29,7 +29,9 @@ const PersonalPatterns& patterns() {
 }
 
 bool is_total(std::string_view text) {
-    return patterns().total.matches(without_marks(text)) && to_lower(trim(text)) != "công";
+    const std::string lower = to_lower(trim(text));
+    return patterns().total.matches(without_marks(text)) && !lower.starts_with("công") &&
+           !lower.starts_with("cống");
 }
 
 std::size_t count_digits(std::string_view text) {

@@ -212,6 +212,7 @@ class CellSorter {
             }
         for (Cell& cell : cells_) {
             std::vector<SearchedLine> texts = read_cell(cell.lines, cell.place, row_tops_[cell.place.table]);
+            if (texts.empty()) texts = place_below_columns(cell);
             if (texts.empty()) std::ranges::move(cell.lines, std::back_inserter(outside_));
             std::ranges::move(texts, std::back_inserter(all));
         }
@@ -224,6 +225,29 @@ class CellSorter {
         CellPlace place;
         std::vector<DetectionItem> lines;
     };
+
+    // "sinh" and "km" in one cell below "Năm" and "10". Nothing when some stand below none or the same.
+    std::vector<SearchedLine> place_below_columns(Cell& cell) {
+        std::vector<SearchedLine> texts;
+        for (const DetectionItem& line : cell.lines) {
+            const auto above = std::ranges::find_if(cells_, [&](const Cell& other) {
+                const Box &box = other.place.bounds, &own = line.bounds;
+                return other.place.table == cell.place.table && other.place.row_end == cell.place.row &&
+                       box.x0 < own.x0 && own.x1 < box.x1;
+            });
+            if (above == cells_.end() || std::ranges::any_of(texts, [&](const SearchedLine& text) {
+                    return text.cell->column == above->place.column;
+                }))
+                return {};
+            CellPlace place = above->place;
+            place.row = cell.place.row;
+            place.row_end = cell.place.row_end;
+            place.bounds.y0 = cell.place.bounds.y0;
+            place.bounds.y1 = cell.place.bounds.y1;
+            texts.push_back(join_lines({line}, place));
+        }
+        return texts;
+    }
 
     // Where no rules part the rows, each line was taken for one: it is none when all its texts go on with
     // those above them.
