@@ -370,7 +370,8 @@ class LabelSearch {
     static bool looks_right(const SearchedLine& line, Category category) {
         const std::string_view text = line.item.text;
         if (category == Category::BirthDate) return patterns().date.matches(text);
-        if (category == Category::FullName) return is_persons_name(text);
+        if (category == Category::FullName)
+            return is_persons_name(text) || (count_words(text) > 2 && is_full_name(text));
         if (category != Category::Address) return may_be_number(text);
         return is_province(text) || looks_like_address(text);
     }

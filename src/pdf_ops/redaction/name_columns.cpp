@@ -15,8 +15,8 @@ namespace lumora::pdf_ops {
 namespace {
 
 // Points of a logistic regression over the cells of some 3,000 pages, rounded.
-constexpr double whole_cell = 2, two_syllables = 1.9, in_table = 0.4, price_beside = -1.2, other_cells = 0.6,
-                 other_lines = 0.4;
+constexpr double whole_cell = 2, two_syllables = 1.9, in_table = 0.4, price_beside = -1.2, label_beside = 2,
+                 other_cells = 0.6, other_lines = 0.4;
 constexpr double most_of_cell = 4, most_of_neighbor = 3, most_of_neighbors = 10, neighbor = 1.1;
 constexpr float longest_gap = 4.5f;  // between the tops of two lines, by their height
 
@@ -100,9 +100,13 @@ void weigh_columns(SearchedPage& page) {
         SearchedLine& line = *cells[i].line;
         const Box& own = line.item.bounds;
         bool is_in_table = false, has_price = false;
+        const SearchedLine* before = nullptr;  // "Người nộp", "Chủ nhà"
         for (const SearchedLine& other : page.lines)
             if (&other != &line && on_one_row(other.item.bounds, own)) {
                 is_in_table = true;
+                if (other.item.bounds.x1 < own.x0 &&
+                    (!before || other.item.bounds.x0 > before->item.bounds.x0))
+                    before = &other;
                 has_price = has_price || patterns().amount.matches(other.item.text);
             }
         const double neighbors = weigh_neighbors(cells, i);
@@ -112,6 +116,8 @@ void weigh_columns(SearchedPage& page) {
             line.column += other_lines * neighbors;
         line.column += line.head;
         if (has_price) line.column += price_beside;
+        if (before && is_label_of_person(before->item.text) && !weigh_name(before->item.text))
+            line.column += label_beside;
     }
 }
 

@@ -229,6 +229,18 @@ TEST(PeopleLists, PartNoLineAboveTheTable) {
     EXPECT_EQ(found_in(page), std::vector<std::string>{"Họ và tên: Lương Phúc Bách"});
 }
 
+TEST(PeopleLists, ReadHeadsWhoseSecondLineIsOneCell) {
+    DetectionText page = table({{"Hạng", "Vận động viên", "Năm", "10"},
+                                {"", "", "sinh", "km"},
+                                {"1", "Huỳnh Bảo Lam", "12/05/1963", "42:32"}});
+    DetectionTable& cells = page.tables[0];
+    cells[4].bounds = united(cells[4].bounds, cells[7].bounds);
+    cells[4].column_span = 4;
+    cells.erase(cells.begin() + 5, cells.begin() + 8);
+    EXPECT_EQ(found_in(page),
+              (std::vector<std::string>{"Họ và tên: Huỳnh Bảo Lam", "Ngày sinh: 12/05/1963"}));
+}
+
 // Without rules a table may end too early, and its rows may be parted line by line.
 TEST(PeopleLists, GoOnBelowTheRecognisedTable) {
     const Rows rows{{"SBD", "Họ và tên", "Ngày sinh"},

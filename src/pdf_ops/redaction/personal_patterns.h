@@ -116,7 +116,7 @@ struct PersonalPatterns {
     Pattern wide_separator{
         R"(\s*(?:[;:()<>|•·●♦☐☑☒]|\s[–-]\s|\s[–-]$|(?<=\p{Ll}\p{Ll})\.(?=\s|$))\s*)"};  // not a comma
     Pattern first_field{
-        R"(^(?:\d{1,2}/\d{1,2}(?:/\d{4})?\s*[-–:]\s*|\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–☐☑☒]|\s-\s|\svà\s|$))"};
+        R"(^(?:\d{1,2}/\d{1,2}(?:/\d{4})?\s*[-–:]\s*|\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–☐☑☒+]|\s-\s|\svà\s|$))"};
     Pattern passenger{
         R"((?<![\p{L}\d/])(\p{Lu}{2,}/\p{Lu}{2,}(?:\s\p{Lu}+){0,3})\s+(?:MRS?|MS|MISS|MSTR)(?!\p{L}))"};  // "LE/VAN AN MR"
     Pattern address_at_end{R"((?<!\p{L})(?:[Ôô]ng|[Bb]à|[Aa]nh|[Cc]hị|[Cc]ô|[Cc]hú|[Bb]ác|[Tt]hầy|[Cc]ụ)$)"};
