@@ -152,7 +152,7 @@ class HomeReader {
     }
 
     // The end of the address that begins with this word and needs no label; `begin`: it is none.
-    [[nodiscard]] std::size_t read(std::size_t begin, int fewest_names = 2) const {
+    [[nodiscard]] std::size_t read(std::size_t begin, int fewest_names) const {
         const Places places = read_places(begin);
         const int low = places.count_of(Kind::House) + places.count_of(Kind::Village),
                   high = places.count_of(Kind::Ward) + places.count_of(Kind::District);
@@ -317,12 +317,12 @@ class HomeReader {
 
 }  // namespace
 
-std::vector<TextRange> find_homes(std::string_view text, TextRange range) {
+std::vector<TextRange> find_homes(std::string_view text, TextRange range, int fewest_names) {
     const std::vector<Word> words = read_address_words(text, range);
     const HomeReader reader(text, words);
     std::vector<TextRange> homes;
     for (std::size_t i = 0; i < words.size(); ++i) {
-        const std::size_t end = reader.read(i);
+        const std::size_t end = reader.read(i, fewest_names);
         if (end > i) homes.push_back({words[i].place.start, words[end - 1].place.end});
         i = std::max(end, reader.skip_place(i)) - 1;
     }

@@ -49,29 +49,40 @@ class NearbySearch {
         const auto is_any = [](std::string_view) { return true; };
         const bool is_within = !taken().empty(), is_near = stands_near(is_any);
         const double support = stands_near(is_more_than_name) ? near_data : near_names;
-        if (stands_near(is_of_person)) find_homes();
+        find_homes(stands_near(is_of_person));
         if (is_within || is_near) find_numbers_of_person();
         if (is_within) find_names_in_fields(support + std::min(passage_.lines.front().line->column, 0.0));
         if (is_near) find_whole_lines(stands_near(is_more_than_name) ? cell_near_data : 0);
     }
 
   private:
-    void find_homes() const {
-        // "– Phú Cát, Thạch Thất, Hà Nội –"
-        for (const TextRange piece : split(separators(patterns().wide_separator)))
-            if (part(piece).contains(',') && names_towns(trim(part(piece)))) take(Category::Address, piece);
+    // `is_near`: so that they need no label.
+    void find_homes(bool is_near) const {
+        for (const TextRange open : split(taken())) {
+            const bool goes_on =
+                open.start > 0 && std::string_view("-–").contains(trim(part(open)).substr(0, 1));
+            for (const TextRange home : pdf_ops::find_homes(text(), open, goes_on ? 1 : 2))
+                if ((is_near || follows_label(home.start)) &&
+                    !is_address_of_thing(text(), find_owner(home.start)) &&
+                    !patterns().mall.matches(part(home)))
+                    take(Category::Address,
+                         {home.start, std::min(home.end, find_field_end(passage_, home.start))});
+        }
+        if (!is_near) return;
         for (std::size_t at = 0; const auto town = patterns().town_of_person.find(text(), at);) {
             const auto start = static_cast<std::size_t>(town->back().data() - text().data());
             const TextRange home{start, find_address_end(text(), {start, text().size()})};
             if (is_province(part(home)) || names_towns(part(home))) take(Category::Address, home);
             at = std::max(home.end, start + 1);
         }
-        for (const TextRange open : split(taken()))
-            for (const TextRange home : pdf_ops::find_homes(text(), open))
-                if (!is_address_of_thing(text(), find_owner(home.start)) &&
-                    !patterns().mall.matches(part(home)))
-                    take(Category::Address,
-                         {home.start, std::min(home.end, find_field_end(passage_, home.start))});
+    }
+
+    // "Nơi dùng điện: 12 Trần Phú, Huế", not "Xưởng: ...". What "Địa chỉ: ..." is, was told before.
+    [[nodiscard]] bool follows_label(std::size_t home) const {
+        const std::string_view before = trim(text().substr(0, home));
+        const std::string_view label = before.substr(before.find_last_of(".;(,") + 1);
+        return before.ends_with(':') && !is_address_of_thing(before, before.size() - 1) &&
+               !patterns().address.matches(without_marks(label));
     }
 
     // "Lê Minh Trường, 12 Trần Phú, Huế": no school's, but a firm's when the firm is called after him.

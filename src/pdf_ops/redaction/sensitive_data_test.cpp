@@ -374,6 +374,7 @@ TEST(SensitiveData, FindsHomesWithoutALabel) {
         EXPECT_EQ(findings({{line("Khách: Lê Văn An"), line("Nhà gái: " + home, 0.1f, 0.13f)}, {}}),
                   (std::vector<std::string>{"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: " + home}));
     }
+    EXPECT_EQ(findings({{line("Nơi dùng điện: 12 Trần Phú, phường 5, Huế")}, {}}).size(), 1u);
     for (const std::string other :
          {"Tòa án nhân dân khu vực 3 - Lâm Đồng", "03 Máy Lạnh Daikin, 01 Tủ Bếp, 01 Bình Nóng Lạnh",
           "BHXH huyện Sóc Sơn BHXH huyện Mê Linh", "TT X X N X X P X X N 25",
