@@ -98,7 +98,8 @@ bool can_be_name(std::string_view text) {
 bool may_be_number(std::string_view text) {
     constexpr std::size_t fewest_digits = 6;
     const auto words = split_words(text);
-    return count_digits(text) >= fewest_digits && !patterns().date.matches(text) &&
+    const auto date = patterns().date.find(text);  // "1967 5253 0586" is none
+    return count_digits(text) >= fewest_digits && !(date && date->front().size() == text.size()) &&
            2 * count_digits(text) > count_letters_and_digits(text) &&
            !patterns().amount.matches(words.front().substr(0, words.front().find(','))) &&
            std::ranges::none_of(words, [](std::string_view word) {

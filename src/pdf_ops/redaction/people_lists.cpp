@@ -172,7 +172,8 @@ class ListReader {
                                  [](const Column& column) { return column.head.x0; });
         const auto known = std::ranges::count_if(
             list.columns, [](const Column& column) { return std::ranges::any_of(column.heads, is_head); });
-        if (!could_be_heads(list, known) || (known == 0 ? !may_be_unknown : holds_values(list.heads)))
+        if (!could_be_heads(list, known) || has_labels_below(list.heads) ||
+            (known == 0 ? !may_be_unknown : holds_values(list.heads)))
             return {};
         list.is_known = known > 1;
         return list;
@@ -200,18 +201,34 @@ class ListReader {
                });
     }
 
-    // "Họ và tên | Lê Văn An | Năm sinh | 1990" is no row of heads, nor is one with another label below.
+    // "Tôn giáo | Không" above "Năm sinh | 1990": a form, whose labels have their values beside them.
+    [[nodiscard]] bool has_labels_below(const Cells& row) const {
+        std::size_t first_row = 0;  // heads may stand on two
+        for (std::size_t i = 0; i + 1 < cells_.size(); ++i) {
+            const Cell &label = *cells_[i], &value = *cells_[i + 1];
+            const CellPlace& own = label.place();
+            if (own.row < row.front()->place().row_end || own.row != value.place().row ||
+                own.column >= value.place().column || !is_head(label.folded) || is_head(value.folded) ||
+                std::ranges::find(row, label.folded, &Cell::folded) != row.end())
+                continue;
+            if (is_above(row.front(), &label) || (first_row > 0 && own.row > first_row)) return true;
+            first_row = own.row;
+        }
+        return false;
+    }
+
+    // "Họ và tên | Lê Văn An | Năm sinh | 1990" is no row of heads.
     [[nodiscard]] bool holds_values(const Cells& row) const {
-        const Cells below = cells_in(row.front()->place().row_end, row.front()->place().row_end + 1);
-        if (!below.empty() && is_above(row.front(), below.front()) && is_head(below.front()->folded))
-            return true;
         for (std::size_t i = 0; i + 1 < row.size(); ++i) {
             const auto category = personal_head(row[i]->folded);
             const Cell& next = *row[i + 1];
             if (!category || is_head(next.folded)) continue;
             if (category == Category::FullName    ? !find_persons(next.text()).empty()
                 : category == Category::BirthDate ? patterns().date.matches(next.folded)
-                                                  : count_digits(next.folded) >= 8)
+                : category == Category::Address
+                    ? is_province(next.text()) ||
+                          (count_words(next.text()) > 1 && looks_like_address(next.text()))
+                    : count_digits(next.folded) >= 8)
                 return true;
         }
         return false;

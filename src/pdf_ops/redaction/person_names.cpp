@@ -466,7 +466,8 @@ class NameSearch {
             const bool is_brand =
                 i > 1 && before.has_capital && !before.in_capitals && before.is_joined &&
                 (words_[i - 2].has_capital || count_digits(part(text_, words_[i - 2].place)) > 0);
-            const bool is_addressed = !is_brand && (is_blank(gap) || trim(gap) == ".") &&
+            const bool is_note = i > 1 && words_[i - 2].usual == "ghi";  // "Ghi chú: Giao ..."
+            const bool is_addressed = !is_brand && !is_note && (is_blank(gap) || trim(gap) == ".") &&
                                       is_called_so(i, end) && !names_place(text_, whole);
             const bool signs = end == i + 1 && end == words_.size() && trim(gap).starts_with(". ") &&
                                wording::is_given_name(words_[i].usual);  // "Cảm ơn anh chị. – Danh"

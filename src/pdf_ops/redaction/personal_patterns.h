@@ -87,7 +87,7 @@ struct PersonalPatterns {
     NumberRule grouped_id{
         SensitiveCategory::IdNumber,
         Pattern{
-            R"((?<![\p{L}\d])(0(?:\s\d){11}|0\d{2}[\s.\-]\d{3}[\s.\-]\d{3}[\s.\-]?\d{3}|0\d\d[\s.\-]\d{9}|0\d{5}[\s.\-]\d{6}|0\d{3}[\s.\-]\d{4}[\s.\-]\d{4}(?!\s\d\d?(?!\S)))(?![\p{L}\d]))"},
+            R"((?<![\p{L}\d])(0(?:\s\d){11}|0\d{2}[\s.\-]\d{3}[\s.\-]\d{3}[\s.\-]?\d{3}|0\d\d[\s.\-]\d{9}|0\d{5}[\s.\-]\d{6}|0\d{3}[\s.\-]\d{4}[\s.\-]\d{4})(?![\p{L}\d]|\s\d\d?(?!\S)))"},
         {12}};
     NumberRule bare_id{
         SensitiveCategory::IdNumber, Pattern{R"((?<![\p{L}\d])(\d{9}|\d{12})(?![\p{L}\d]))"}, {9, 12}};
@@ -137,7 +137,7 @@ struct PersonalPatterns {
     Pattern phone_label{R"((?:dien\s*thoai|\bs?dt|phone|di\s*dong)\b)"};
     Pattern id_label{R"((?:cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh)\b)"};
     Pattern address{
-        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|^nha(?=\s*:)|noi\s*nghi\s*phep|que\s*(?:o|tai)|o\s*dau(?=\s*:)|(?:dang|hien)\s*o(?=[\s:])|que(?=\s*:)|^que$|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
+        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|^(?:thuong|tam|cu)\s*tru$|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|^nha(?=\s*:)|noi\s*nghi\s*phep|que\s*(?:o|tai)|o\s*dau(?=\s*:)|(?:dang|hien)\s*o(?=[\s:])|que(?=\s*:)|^que$|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // "Địa chỉ cư trú: [10.1] Số nhà: 12 [10.2] Phường/xã: Láng Hạ"
     Pattern part_of_address{
         R"(\b(?:so\s*nha|duong|to\s*dan\s*pho|to(?=\s*/)|thon|xom|ap|khu\s*pho|phuong|xa|thi\s*(?:tran|xa)|quan|huyen|tinh|thanh\s*pho)(?=(?:\s*[/,]\s*[a-z ]{2,20})*\s*:))"};
@@ -191,7 +191,7 @@ struct PersonalPatterns {
     // For text with its marks: "Hình thức thanh toán: TM/CK".
     Pattern other_label{
         R"(^[^\w]*(?:\d{1,2}(?:\.\d{1,2})?[^\w]+)?\p{Lu}(?:[^:;\d,.]|\.(?!\s\p{Lu})){2,45}(?:,\s*TP\s*)?:)"};
-    Pattern numbered{R"(^\s*(?!\d\d?\.\s*\d\d?\.\s*\d{4})(?:\d{1,2}|[ivx]+)[.)]\s)"};
+    Pattern numbered{R"(^\s*(?!x\.|\d\d?\.\s*\d\d?\.\s*\d{4})(?:\d{1,2}|[ivx]+)[.)]\s)"};
     // For text with its marks: a sentence of five words or more that names nobody and no place. Addresses
     // that look so have one of the words for places.
     Pattern sentence{R"(^[^\w\d]*[^\s\d]+(?:\s+[^\s\d\p{Lu}]+){4,}(?<![.…])\.[”"')]*\s*$)"};
@@ -233,7 +233,7 @@ struct PersonalPatterns {
     Pattern group_of_people{
         R"(^(?:[ivx\d]+[.)]\s*)?(?:cong\s*ty|quy\s+dau|ngan\s*hang|htx|tap\s*doan|doanh\s*nghiep|khoi|phong|ban|nhom|bo\s*phan|don\s*vi|thon|xa|phuong|lop|doi|ap|xom|buon|khom|soc|phum|lang|khu|chi\s*(?:nhanh|bo)|truong\s*(?:thpt|thcs|tieu|mam|dai|cao))\b)"};
     Pattern signers_post{
-        R"(^(?:nguoi|nhan\s*vien|dai\s*dien|ke\s*toan|thu\s*(?:ky|quy|kho|truong)|(?:(?:pho|tong)\s*)*(?:giam\s*doc|chu\s*(?:tich|toa|nhiem|ho)|truong|hieu\s*truong)|y\s*kien|xac\s*nhan|ben\s|tm\.|kt\.|tuq\.|to\s*truong|hoi\s*dong|\(ky\b)\b)"};
+        R"(^(?:nguoi|nhan\s*vien|dai\s*dien|ke\s*toan|thu\s*(?:ky|quy|kho|truong)|(?:(?:pho|tong)\s*)*(?:giam\s*doc|chu\s*(?:tich|toa|nhiem|ho)|truong|hieu\s*truong)|y\s*kien|xac\s*nhan|ben\s(?!tre|cat|luc|cau|thanh|quan)|tm\.|kt\.|tuq\.|to\s*truong|hoi\s*dong|\(ky\b)\b)"};
     Pattern other_date{
         R"(\bngay\b(?!,?\s*thang$)(?!.*\bsinh)|\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra|tu|den)\b)"};
     Pattern person_number{

@@ -37,6 +37,11 @@ bool is_date_of_birth(std::string_view text, std::string_view latest_year) {
 }
 
 bool begins_other_field(const DetectionItem& line) {
+    const PersonalPatterns& all = patterns();
+    for (const Pattern* label : {&all.full_name, &all.birth_date, &all.address, &all.id_label, &all.tax_label,
+                                 &all.phone_label, &all.account_label})
+        if (const auto found = label->find(line.folded); found && found->front().data() == line.folded.data())
+            return true;
     return patterns().stop.matches(line.folded) || patterns().numbered.matches(line.folded) ||
            patterns().other_label.matches(line.text);
 }
