@@ -515,6 +515,15 @@ TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {
     EXPECT_EQ(read(page.image), (Texts{"Name", ": Long", "Office", ": Hanoi", "Phone", ": 3815 2290"}));
 }
 
+TEST(OneOcrEngine, KeepsALineWholeAroundSigns) {
+    Drawing page(1200, 800);
+    const Texts lines{"The program counts all rates:", "cost -= rate", "total += price",
+                      "and prints the rest."};
+    int y = 80;
+    for (const std::string& line : lines) page.write(line.c_str(), 60, y += 60);
+    EXPECT_EQ(read(page.image), lines);
+}
+
 TEST(OneOcrEngine, LeavesTheMarksOnUnderlinesWhole) {
     Drawing page(1200, 800);
     const char* const text = "Quality, quantity, price, Quang Tri";

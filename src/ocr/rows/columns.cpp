@@ -158,7 +158,7 @@ void cut_below_heads(Page& page) {
 }
 
 // The blank between two words, in heights of their row.
-double find_usual_blank(const Page& page) {
+double find_usual_blank(Page& page) {
     constexpr double typed_blank = 1.25;  // as wide as a letter with the room at its sides
     std::vector<double> blanks, steps;    // from the middle of a letter to the next
     for (const Row& row : page.rows) {
@@ -173,7 +173,9 @@ double find_usual_blank(const Page& page) {
     const double step = percentile(steps, 0.5);
     const auto fits = std::ranges::count_if(
         steps, [&](double other) { return std::abs(other / step - std::round(other / step)) < 0.125; });
-    return 4 * fits > 3 * std::ssize(steps) ? typed_blank * step : percentile(std::move(blanks), 0.5);
+    if (4 * fits <= 3 * std::ssize(steps)) return percentile(std::move(blanks), 0.5);
+    if (steps.size() > 100) page.typed_step = step;  // a few letters may stand so by chance
+    return typed_blank * step;
 }
 
 }  // namespace

@@ -38,6 +38,7 @@ struct Page {
     std::vector<Row> rows;
     Rules rules;               // that were erased
     int letter = 0;            // usual height of its letters: small ones in prose
+    double typed_step = 0;     // where all letters have the same room: that, in heights of their row
     int paper = 255;           // grey level of the blank page
     Projection back;           // from its pixels to those of the given picture
     std::vector<Page> apart;   // text that was taken off this page: very large print, and what is turned
