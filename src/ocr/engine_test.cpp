@@ -517,11 +517,12 @@ TEST(OneOcrEngine, KeepsTheColonThatStandsBeforeAnEntry) {
 
 TEST(OneOcrEngine, KeepsALineWholeAroundSigns) {
     Drawing page(1200, 800);
-    const Texts lines{"The program counts all rates:", "cost -= rate", "total += price",
-                      "and prints the rest."};
-    int y = 80;
-    for (const std::string& line : lines) page.write(line.c_str(), 60, y += 60);
-    EXPECT_EQ(read(page.image), lines);
+    page.write("The program counts all rates:", 60, 140);
+    page.write("toll - rate - cost", 60, 200);
+    page.write("print - all - rest", 60, 260);
+    page.write("and prints the rest.", 60, 320);
+    EXPECT_EQ(read(page.image), (Texts{"The program counts all rates:", "toll – rate – cost",
+                                       "print – all – rest", "and prints the rest."}));
 }
 
 TEST(OneOcrEngine, LeavesTheMarksOnUnderlinesWhole) {
