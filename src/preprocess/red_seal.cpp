@@ -7,7 +7,7 @@
 #include "base/numbers.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/page_sketch.h"
-#include "preprocess/rules/colored_rows.h"
+#include "preprocess/rules/colored_ink.h"
 
 namespace lumora::preprocess {
 namespace {

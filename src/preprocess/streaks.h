@@ -34,4 +34,8 @@ struct Streaks {
 // Shadows that the folds of a letter throw across the whole sheet.
 [[nodiscard]] Streaks find_folds(const GrayImage& picture);
 
+// Rows of pixels that a fax lost on its way: white, though strokes of letters go on below them. They would
+// cut a line of text in two; mend_streaks joins it.
+[[nodiscard]] Streaks find_lost_rows(const GrayImage& picture);
+
 }  // namespace lumora::preprocess

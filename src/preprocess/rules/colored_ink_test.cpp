@@ -1,4 +1,4 @@
-#include "preprocess/rules/red_cleanup.h"
+#include "preprocess/rules/colored_ink.h"
 
 #include <gtest/gtest.h>
 
