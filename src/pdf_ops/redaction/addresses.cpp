@@ -77,7 +77,8 @@ bool looks_like_address(std::string_view text) {
     if (is_ordinary_sentence(text) || text.contains(':') || patterns().firm.matches(text) ||
         count_letters(text) < fewest_letters)
         return false;
-    return patterns().place.matches(text) || (count_commas(text) > 0 && is_made_of_names(text));
+    return patterns().place.matches(text) || (count_commas(text) > 0 && is_made_of_names(text)) ||
+           !find_homes(text, {0, text.size()}, 1).empty();
 }
 
 namespace {

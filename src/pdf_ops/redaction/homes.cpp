@@ -254,9 +254,10 @@ class HomeReader {
 
     // "Nguyễn Văn Cừ nối dài"
     [[nodiscard]] bool is_longer(std::size_t i) const {
-        const std::string& word = words_[i].usual;
-        return i > 0 && (word == "nối" || word == "noi" ||
-                         (word.starts_with("d") && words_[i - 1].usual.starts_with("n") && is_longer(i - 1)));
+        const auto is_joint = [&](std::size_t k) {
+            return words_[k].usual == "nối" || words_[k].usual == "noi";
+        };
+        return i > 1 && (is_joint(i) || is_joint(i - 1));
     }
 
     [[nodiscard]] bool begins_place(std::size_t i) const {

@@ -311,6 +311,7 @@ class LabelSearch {
                                   shared_length(own.x0, own.x1, box.x0, box.x1) > 0;
             std::size_t at = 0;
             return (is_behind || is_below) && is_lowercase(next_character(next.item.text, at)) &&
+                   !looks_like_address(next.item.text) &&
                    !patterns().address.matches(passage_.item.folded + ' ' + next.item.folded);
         });
     }

@@ -95,8 +95,6 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     std::size_t at = 0;  // "vào tài khoản" above "số 5149856400": labels begin with a capital
     const bool is_label = !is_lowercase(next_character(text, at)) && begins_other_field(lower.item);
     if (is_label || upper.item.text.ends_with(':')) return false;
-    const std::string_view last = std::string_view(upper.item.text).substr(upper.item.text.rfind(' ') + 1);
-    if (is_province(std::string(last) + ' ' + text)) return true;
     // The first word of the next line had no room left.
     const float needed = a.x1 + 0.6f * line + first_word_width(lower.item);
     return needed > right_margin(page, a, b);

@@ -207,11 +207,13 @@ class ListReader {
         for (std::size_t i = 0; i + 1 < cells_.size(); ++i) {
             const Cell &label = *cells_[i], &value = *cells_[i + 1];
             const CellPlace& own = label.place();
+            const bool is_first = is_above(row.front(), &label);
             if (own.row < row.front()->place().row_end || own.row != value.place().row ||
-                own.column >= value.place().column || !is_head(label.folded) || is_head(value.folded) ||
+                own.column >= value.place().column || is_head(value.folded) ||
+                !(is_head(label.folded) || (is_first && begins_with_label(label.line->item))) ||
                 std::ranges::find(row, label.folded, &Cell::folded) != row.end())
                 continue;
-            if (is_above(row.front(), &label) || (first_row > 0 && own.row > first_row)) return true;
+            if (is_first || (first_row > 0 && own.row > first_row)) return true;
             first_row = own.row;
         }
         return false;

@@ -36,14 +36,19 @@ bool is_date_of_birth(std::string_view text, std::string_view latest_year) {
     return count_digits(year) == 4 && year > "1925" && year <= latest_year;
 }
 
-bool begins_other_field(const DetectionItem& line) {
+bool begins_with_label(const DetectionItem& line) {
     const PersonalPatterns& all = patterns();
-    for (const Pattern* label : {&all.full_name, &all.birth_date, &all.address, &all.id_label, &all.tax_label,
-                                 &all.phone_label, &all.account_label})
-        if (const auto found = label->find(line.folded); found && found->front().data() == line.folded.data())
-            return true;
-    return patterns().stop.matches(line.folded) || patterns().numbered.matches(line.folded) ||
-           patterns().other_label.matches(line.text);
+    const Pattern* const labels[] = {&all.full_name, &all.birth_date,  &all.address,      &all.id_label,
+                                     &all.tax_label, &all.phone_label, &all.account_label};
+    return std::ranges::any_of(labels, [&](const Pattern* label) {
+        const auto found = label->find(line.folded);
+        return found && found->front().data() == line.folded.data();
+    });
+}
+
+bool begins_other_field(const DetectionItem& line) {
+    return begins_with_label(line) || patterns().stop.matches(line.folded) ||
+           patterns().numbered.matches(line.folded) || patterns().other_label.matches(line.text);
 }
 
 SearchedPage::SearchedPage(std::uint64_t page, const DetectionText& text)

@@ -75,6 +75,9 @@ struct SearchedPage {
 // A whole date of somebody who may be alive and is no child: "1/2/1990".
 [[nodiscard]] bool is_date_of_birth(std::string_view text, std::string_view latest_year);
 
+// "Địa chỉ", "STK"
+[[nodiscard]] bool begins_with_label(const DetectionItem& line);
+
 // Whether a line asks or tells something of its own, so that it is no value of what stands before it.
 [[nodiscard]] bool begins_other_field(const DetectionItem& line);
 
