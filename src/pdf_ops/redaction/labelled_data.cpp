@@ -329,8 +329,9 @@ class LabelSearch {
             (category == Category::Address && goes_on_otherwise()))
             return;
         std::vector<SearchedLine*> cells;
-        for (const Passage::Part& part : passage_.lines)
-            if (cells.empty()) cells = find_cells_around(*part.line, category);
+        for (const auto& [line, start] : passage_.lines)  // from that of the label on
+            if (cells.empty() && start + line->item.text.size() > label.words.start)
+                cells = find_cells_around(*line, category);
         // "Địa chỉ trực" may be the beginning of anything.
         const bool is_longer = count_letters(part(text(), {label.words.end, label.value})) > 0;
         const bool may_be_misread = !is_longer || label.has_colon || has_colon_beside();
@@ -413,7 +414,7 @@ class LabelSearch {
             if (on_one_row(box, own) && box.x0 >= own.x1 - 0.03f) {
                 beside.push_back(&other);
             } else if (can_be_value(other, category) && box.y0 > last->center().y &&
-                       box.y0 - last->y1 < 1.65f * line_height(own) && box.x1 > own.x0 + 0.03f &&
+                       box.y0 - last->y1 < 1.65f * line_height(own) && box.x1 > own.x0 + 0.015f &&
                        box.x0 > own.x0 - 0.08f && box.x0 < own.x1 + 0.1f) {
                 below.push_back(&other);
                 last = &box;
