@@ -9,8 +9,6 @@
 namespace lumora::pdf_ops {
 namespace {
 
-constexpr std::string_view separators = ",;()";
-
 std::string_view part(std::string_view text, TextRange range) {
     return text.substr(range.start, range.end - range.start);
 }
@@ -27,14 +25,6 @@ std::string_view until(std::string_view text, const Pattern& stop) {
 bool begins_with(const Pattern& pattern, std::string_view text) {
     const auto found = pattern.find(text);
     return found && found->front().data() == text.data();
-}
-
-// Without those of numbers: "62,4 m²"
-std::ptrdiff_t count_commas(std::string_view text) {
-    std::ptrdiff_t count = 0;
-    for (std::size_t at = text.find(','); at < text.size(); at = text.find(',', at + 1))
-        count += at + 1 == text.size() || count_digits(text.substr(at + 1, 1)) == 0;
-    return count;
 }
 
 }  // namespace
@@ -77,8 +67,7 @@ bool looks_like_address(std::string_view text) {
     if (is_ordinary_sentence(text) || text.contains(':') || patterns().firm.matches(text) ||
         count_letters(text) < fewest_letters)
         return false;
-    return patterns().place.matches(text) || (count_commas(text) > 0 && is_made_of_names(text)) ||
-           !find_homes(text, {0, text.size()}, 1).empty();
+    return patterns().place.matches(text) || !find_homes(text, {0, text.size()}, 1).empty();
 }
 
 namespace {

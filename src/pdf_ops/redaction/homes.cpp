@@ -11,7 +11,6 @@
 #include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/things.h"
 #include "wording/folding.h"
-#include "wording/word_usage.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -113,6 +112,7 @@ class HomeReader {
   public:
     HomeReader(std::string_view text, std::span<const Word> words) : text_(text), words_(words) {}
 
+    // How many places of each kind.
     struct Places {
         std::size_t end;
         int count[6] = {};
@@ -303,11 +303,8 @@ class HomeReader {
     // "Hà Nội Điện thoại", but "Phú Thọ Hòa" and "Điện Biên Đông" are other places.
     [[nodiscard]] std::size_t find_province_end(std::size_t i, std::size_t end) const {
         const bool is_whole =
-            end < words_.size() &&
-            (words_[end].before == Sign::Comma || words_[end].before == Sign::Dash ||
-             (words_[end].before == Sign::Blank && !words_[end].is_name &&
-              count_digits(words_[end].usual) == 0 &&
-              !wording::WordUsage::shared().knows(words_[end - 1].usual, words_[end].usual)));
+            end < words_.size() && (words_[end].before == Sign::Comma || words_[end].before == Sign::Dash ||
+                                    words_[end].usual == "và");
         while (end > i && !is_province(part(i, end))) end = is_whole ? i : end - 1;
         return end;
     }
