@@ -147,8 +147,11 @@ class NearbySearch {
             // "25/07/1989 Đinh Diệu Huấn": a row of a list, too.
             std::size_t open = line->item.text.size();
             for (const TextRange data : line->taken) open = std::min(open, data.start);
-            const std::string_view date = trim(part({start, start + open}));
-            if (is_date_of_birth(date, latest_year)) take(Category::BirthDate, {start, start + date.size()});
+            const std::string_view before = trim(part({start, start + open}));
+            const auto date = patterns().date.find(before);  // "14/07/1997 | 0898 264 180", also read as "1"
+            if (date && is_date_of_birth(date->front(), latest_year) &&
+                count_letters_and_digits(before.substr(date->front().size())) < 2)
+                take(Category::BirthDate, {start, start + date->front().size()});
         }
     }
 

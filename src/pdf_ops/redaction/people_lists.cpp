@@ -359,7 +359,10 @@ bool could_be(Category category, std::string_view text) {
                    (is_full_name(text) || !begins_with_house(text)) && !is_total(text);
         case Category::BirthDate:
             return digits > 0 &&
-                   (digits <= 8 || (digits <= 10 && text.contains("/")));  // a rule may be read as "1"
+                   (digits <= 8 || (digits <= 10 && text.contains("/")) ||  // a rule may be read as "1"
+                    std::ranges::all_of(split_words(text), [](std::string_view word) {  // of two rows
+                        return is_date_of_birth(word, "2100");
+                    }));
         case Category::Address:
             return count_letters(folded) > 0 && !is_total(text);
         case Category::Email:

@@ -64,7 +64,7 @@ constexpr std::string_view titles =
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
     " phường xã quận huyện tỉnh thôn xóm ấp chợ đường ngõ hẻm siêu cơ yêu thích vỡ xét món múa nếu người chủ "
-    "thủ xin sông tổ điện ngày họ nhuộm chào toán ";
+    "thủ xin sông tổ điện ngày họ nhuộm chào toán tại ";
 // What makes a thing or a place of the name behind it: "Kho Diên Phú", "Thẻ Kim Cương".
 constexpr std::string_view things =
     " hạng cổng bó giỏ lẵng combo set cảng đồi núi thác suối vịnh đảo kho cty xưởng shop studio tiệm sảnh "
@@ -478,7 +478,8 @@ class NameSearch {
 
     [[nodiscard]] bool is_called_so(std::size_t i, std::size_t end) const {
         const Word& address = words_[i - 1];
-        if (is_among(foreign_addresses, address.usual)) return true;
+        if (is_among(foreign_addresses, address.usual))  // not "MS Project"
+            return address.in_capitals == words_[i].in_capitals;
         if (!words_[i].is_joined) return false;
         if (end - i > 1)  // not "Ngày sinh"
             return (is_among(addresses, address.usual) && words_[i].usual != "ngày") ||
@@ -512,7 +513,9 @@ class NameSearch {
     // Two given names, or more words that make up no others.
     [[nodiscard]] bool is_name_behind_label(std::size_t i, std::size_t end) const {
         const std::span<const Word> name(words_.data() + i, end - i);
-        if ((end < words_.size() && words_[end].is_joined) || !follows_label_of_person(i)) return false;
+        const bool goes_on =
+            (end < words_.size() && words_[end].is_joined) || text_[name.back().place.end] == '-';
+        if (goes_on || !follows_label_of_person(i)) return false;  // "Ký hiệu: NA-26E"
         const bool bare = lacks_marks(part(text_, {name.front().place.start, name.back().place.end}));
         if (name.size() < 3)
             return std::ranges::all_of(name, [&](const Word& word) {

@@ -33,7 +33,7 @@ constexpr std::string_view houses =
 // Streets, districts, waters, prizes and wares.
 constexpr std::string_view places =
     " đường lộ phố phố_cổ ngõ ngách hẻm kiệt phường xã quận huyện thôn làng ấp tỉnh trấn cầu hồ núi đỉnh đèo "
-    "thác động suối hang vịnh sông đảo biển khu công_viên cúp giải quỹ sân sảnh đối_tượng hiệu máy tòa cư "
+    "thác suối hang vịnh sông đảo biển khu công_viên cúp giải quỹ sân sảnh đối_tượng hiệu máy tòa cư "
     "tượng "
     "tnhh cp tp chương_trình học_bổng chiến_dịch thương_hiệu nhãn_hiệu sản_phẩm hàng xi_măng thép gạch ngói "
     "rượu "
