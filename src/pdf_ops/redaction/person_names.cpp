@@ -17,7 +17,7 @@ namespace lumora::pdf_ops {
 namespace {
 
 constexpr std::size_t most_syllables = 6, usual_length = 4;
-constexpr double least_points = -20, begins_with_title = -2;
+constexpr double least_points = -20;
 
 // Points of a logistic regression over names and other words with capitals in some 1,500 papers, rounded.
 // At 0 both are as likely.
@@ -188,14 +188,13 @@ class NameSearch {
                 return {};
         weigh(begin, end);
         const TextRange range{words_[begin].place.start, words_[end - 1].place.end};
-        const bool is_title = is_among(titles, words_[begin].usual) && words_[begin].as_family < 0;
 
         const bool is_heading = is_letter_to_office(begin) || begins_thing(begin);
         double own = is_heading || is_place(begin, end) ? least_points : points(begin, end);
         if (begin > 0 && is_among(addresses, words_[begin - 1].usual) && end - begin <= usual_length)
             own = std::max(own,
                            0.0);  // "Ông Tải Trọng Quang": nobody else is addressed, whatever the words are
-        return WeighedName{range, std::max(least_points, own + (is_title ? begins_with_title : 0))};
+        return WeighedName{range, std::max(least_points, own)};
     }
 
     std::vector<TextRange> find_all() {
@@ -442,8 +441,7 @@ class NameSearch {
         };
         for (const Choice& other : choices)
             if (!takes_another(other) && other.start <= name.start && other.end >= name.end &&
-                other.points >= least && (other.start == name.start || can_be_name(words_[other.start])) &&
-                (other.end == name.end || !begins_sentence(other.end - 1)))
+                other.points >= least && (other.start == name.start || can_be_name(words_[other.start])))
                 name = other;
         found_.push_back({words_[name.start].place.start, words_[name.end - 1].place.end});
         find_within(begin, name.start);
@@ -525,12 +523,6 @@ class NameSearch {
                std::ranges::adjacent_find(name, [](const Word& first, const Word& second) {
                    return wording::WordUsage::shared().knows(first.usual, second.usual);
                }) == name.end();
-    }
-
-    // "Lê An Sinh ngày 1/2/1990", "Lê An" above "Đóng trước ngày 5"
-    [[nodiscard]] bool begins_sentence(std::size_t i) const {
-        return i + 1 < words_.size() && words_[i + 1].is_joined && !words_[i + 1].has_capital &&
-               (words_[i + 1].bond < 0 || !can_be_name(words_[i]));
     }
 
     // "Lê Văn An Sinh ngày: 1/2/1990"
