@@ -29,10 +29,6 @@ bool begins_with(const Pattern& pattern, std::string_view text) {
 
 }  // namespace
 
-bool is_ordinary_sentence(std::string_view text) {
-    return patterns().sentence.matches(text) && !patterns().place.matches(text);
-}
-
 bool is_made_of_names(std::string_view text) {
     const auto words = split_words(text);
     const auto names = std::ranges::count_if(words, [](std::string_view word) {
@@ -64,8 +60,7 @@ bool ends_in_province(std::string_view text) {
 
 bool looks_like_address(std::string_view text) {
     constexpr std::size_t fewest_letters = 4;  // else "15,25"
-    if (is_ordinary_sentence(text) || text.contains(':') || patterns().firm.matches(text) ||
-        count_letters(text) < fewest_letters)
+    if (text.contains(':') || patterns().firm.matches(text) || count_letters(text) < fewest_letters)
         return false;
     return patterns().place.matches(text) || !find_homes(text, {0, text.size()}, 1).empty();
 }

@@ -23,9 +23,6 @@ namespace lumora::pdf_ops {
 // "Ủy ban nhân dân xã Láng Hạ, ..."
 [[nodiscard]] bool names_office(std::string_view text);
 
-// What follows an address that is complete.
-[[nodiscard]] bool is_ordinary_sentence(std::string_view text);
-
 // An address in a form, or between brackets: "(địa chỉ: 12 Lý Thường Kiệt, Hà Nội); hoặc ..."
 [[nodiscard]] std::size_t find_field_address_end(std::string_view text, TextRange range);
 

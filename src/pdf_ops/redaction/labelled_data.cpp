@@ -332,20 +332,12 @@ class LabelSearch {
         for (const auto& [line, start] : passage_.lines)  // from that of the label on
             if (cells.empty() && start + line->item.text.size() > label.words.start)
                 cells = find_cells_around(*line, category);
-        // "Địa chỉ trực" may be the beginning of anything.
-        const bool is_longer = count_letters(part(text(), {label.words.end, label.value})) > 0;
-        const bool may_be_misread = !is_longer || label.has_colon || has_colon_beside();
         for (SearchedLine* cell : cells) {
-            if ((cell != cells.front() || !may_be_misread) && !looks_right(*cell, category)) return;
+            const bool may_be_misread = cell == cells.front() &&
+                                        (category != Category::Address || count_digits(cell->item.text) == 0);
+            if (!may_be_misread && !looks_right(*cell, category)) return;
             take_cell(*cell, category);
         }
-    }
-
-    [[nodiscard]] bool has_colon_beside() const {
-        const Box& own = passage_.lines.back().line->item.bounds;
-        return std::ranges::any_of(page_.lines, [&](const SearchedLine& line) {
-            return line.item.text == ":" && line.item.bounds.x0 > own.x0 && on_one_row(line.item.bounds, own);
-        });
     }
 
     // As if it stood behind the label.
@@ -376,7 +368,7 @@ class LabelSearch {
         if (category == Category::FullName)
             return is_persons_name(text) || (count_words(text) > 2 && is_full_name(text));
         if (category != Category::Address) return may_be_number(text);
-        return is_province(text) || looks_like_address(text);
+        return is_province(text) || looks_like_address(text) || !find_homes(text, {0, text.size()}).empty();
     }
 
     // In the same table; and another text in the cell of the label is below it.

@@ -228,8 +228,7 @@ class ListReader {
             if (category == Category::FullName    ? !find_persons(next.text()).empty()
                 : category == Category::BirthDate ? patterns().date.matches(next.folded)
                 : category == Category::Address
-                    ? is_province(next.text()) ||
-                          (count_words(next.text()) > 1 && looks_like_address(next.text()))
+                    ? is_province(next.text()) || !find_homes(next.text(), {0, next.text().size()}).empty()
                     : count_digits(next.folded) >= 8)
                 return true;
         }

@@ -192,9 +192,6 @@ struct PersonalPatterns {
     Pattern other_label{
         R"(^[^\w]*(?:\d{1,2}(?:\.\d{1,2})?[^\w]+)?\p{Lu}(?:[^:;\d,.]|\.(?!\s\p{Lu})){2,45}(?:,\s*TP\s*)?:)"};
     Pattern numbered{R"(^\s*(?!x\.|\d\d?\.\s*\d\d?\.\s*\d{4})(?:\d{1,2}|[ivx]+)[.)]\s)"};
-    // For text with its marks: a sentence of five words or more that names nobody and no place. Addresses
-    // that look so have one of the words for places.
-    Pattern sentence{R"(^[^\w\d]*[^\s\d]+(?:\s+[^\s\d\p{Lu}]+){4,}(?<![.…])\.[”"')]*\s*$)"};
     Pattern place{
         R"((?i)\b(?:x[ãa](?!\s*hội)|phường|thị\s*(?:trấn|xã|tứ)|quận|huyện|tỉnh|th[àa]nh\s*phố|phố|thôn|xóm|ấp|buôn|làng|khóm|sóc|phum|tổ(?!\s*chức)|đội|khu|cụm|đường|ngõ|ngách|hẻm|kiệt|lô|nhà(?!\s*(?:nước|đầu|thầu))|căn\s*hộ|tầng|tòa(?!\s*án)|chung\s*cư|cư\s*xá|tập\s*thể|ký\s*túc|quốc\s*lộ|đại\s*lộ|chợ|(?<!yêu )(?<!nhu )cầu|trường(?!\s*hợp)|quê|cạnh|đối\s*diện|việt\s*nam|phuong|huyen|duong|toa|thon|xom|ngo|hem|tp)\b)"};
 
