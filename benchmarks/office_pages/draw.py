@@ -35,6 +35,23 @@ def pdf_words(pdf):
             for sheet in xml.fromstring(page).iter("page")]
 
 
+def with_typed_formulas(lines, formulas):
+    """The lines with each formula as one word, as people type it: "k=6/5". PDFs have its figures line by line."""
+    letters = lambda text: sorted(re.sub(r"[{}√^_\s]|//", "", text))
+    for formula in formulas:
+        typed = formula
+        while "{" in typed:
+            typed = re.sub(r"{([^{}]*)}", lambda part: re.sub(r"//", "/", re.sub(r"[\^_]", "", part[1])), typed)
+        for start in range(len(lines)):
+            ends = range(start + 1, min(start + 16, len(lines)) + 1)
+            text = lambda end: "".join(word[0] for words in lines[start:end] for word in words)
+            end = next((end for end in ends if letters(text(end)) == letters(formula)), None)
+            if end:
+                lines[start:end] = [[(typed, *outline([word for words in lines[start:end] for word in words]))]]
+                break
+    return lines
+
+
 def printed_lines(lines):
     """Lines cut where a gap shows that two columns stand side by side."""
     found = []
@@ -125,7 +142,8 @@ def draw(names, seed, out):
         for name, age in names.items():
             rng = random.Random(f"{seed} {name} {age}")
             pdf, dpi = Path(folder) / f"{name}.pdf", ageing.DPI.get(age, 200)
-            lines, paper = pdf_words(pdf)[0], papers[name]
+            paper = papers[name]
+            lines = with_typed_formulas(pdf_words(pdf)[0], paper.formulas)
             subprocess.run(["pdftoppm", "-r", f"{dpi}", "-singlefile", "-png", pdf, pdf.with_suffix("")], check=True)
             image = cv2.imread(str(pdf.with_suffix(".png")))
             sheet = [side * 72 / dpi for side in image.shape[1::-1]]

@@ -30,10 +30,11 @@ USED = "\0"  # stands where a printed line was found, so that no other line is f
 
 
 def plain(text):
-    """Text without what typing can't tell apart: kinds of dashes and quotation marks, runs of dots, blanks."""
+    """Text without what typing can't tell apart: kinds of dashes and quotation marks, runs of dots, blanks, also
+    around the signs of a formula."""
     text = unicodedata.normalize("NFC", text).replace("µ", "μ")
     text = re.sub("[–—−]", "-", re.sub("[“”„]", '"', re.sub("[‘’]", "'", text)))
-    return " ".join(re.sub(r"[.…_]{3,}|…", " ", text).split())
+    return re.sub(" ?([=+×]) ?", r"\1", " ".join(re.sub(r"[.…_]{3,}|…", " ", text).split()))
 
 
 def nearest(wanted, text):

@@ -41,7 +41,7 @@ class Paper:
     def __init__(self, rng, room):
         """`room` below 1 asks for a shorter text, since the last try ran over the page."""
         self.rng, self.room = rng, room
-        self.texts, self.tables, self.signers = [], [], []
+        self.texts, self.formulas, self.tables, self.signers = [], [], [], []
         self.ground, self.ink = (255, 255, 255), (0, 0, 0)  # of the whole sheet, as red, green, blue
         self.document = Document()
         section = self.document.sections[0]
@@ -208,6 +208,7 @@ class Paper:
     def formula(self, text, align="center"):
         """Sets a formula on a line of its own: "{a//b}" is a fraction, "{√a}" a root, "{a^b}" and "{a_b}" raise and
         lower `b`."""
+        self.formulas.append(text)
         paragraph = self.place.add_paragraph()
         paragraph.alignment = ALIGN[align]
         math = element(paragraph._p, "m:oMath")
