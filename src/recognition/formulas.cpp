@@ -1,11 +1,14 @@
 #include "recognition/formulas.h"
 
 #include <algorithm>
+#include <opencv2/imgproc.hpp>
 #include <optional>
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "preprocess/blobs.h"
+#include "ocr/rows/blob_index.h"
+#include "ocr/rows/page_rows.h"
+#include "preprocess/opencv_view.h"
 #include "preprocess/page_sketch.h"
 
 namespace lumora::recognition {
@@ -13,78 +16,60 @@ namespace {
 
 using preprocess::Blob;
 
-Box box_of(const Blob& blob) {
-    return {static_cast<float>(blob.left), static_cast<float>(blob.top), static_cast<float>(blob.right),
-            static_cast<float>(blob.bottom)};
-}
-
-// Pieces of ink, from top to bottom.
 class Print {
   public:
     explicit Print(const GrayImage& page)
-        : blobs_(preprocess::find_blobs(preprocess::find_ink(page, preprocess::text_contrast(page)))) {
-        std::ranges::stable_sort(blobs_, {}, &Blob::top);
-        std::vector<int> heights;
-        for (const Blob& blob : blobs_)
-            if (blob.height() > 7 && blob.height() < 150 && blob.width() < 2 * blob.height())
-                heights.push_back(blob.height());
-        letter_ = static_cast<float>(percentile(std::move(heights), 0.5));
-    }
+        : blobs(preprocess::find_blobs(preprocess::find_ink(page, preprocess::text_contrast(page) * 3 / 4))),
+          pieces_(blobs),
+          letter_(ocr::usual_height(blobs)) {}
 
-    // With what stands right above and below it; none for a rule below words and for any other piece.
-    [[nodiscard]] std::optional<Box> fraction_at(const Blob& bar) const {
-        const float width = static_cast<float>(bar.width()), height = static_cast<float>(bar.height());
-        if (width < 0.7f * letter_ || width > 12 * letter_ || width < 3 * height || height > 0.3f * letter_ ||
-            4 * bar.area < 3 * bar.width() * bar.height())
+    // None for a rule below words and for any other piece.
+    [[nodiscard]] std::optional<Fraction> fraction_at(const Blob& bar) const {
+        const int width = bar.width(), height = bar.height(), close = 2 * letter_ / 3;
+        if (10 * width < 7 * letter_ || width > 12 * letter_ || width < 3 * height || 3 * height > letter_ ||
+            bar.area < width)
             return std::nullopt;
-        const Box own = box_of(bar);
-        const float close = 0.65f * letter_;
-        const float left = own.x0 - letter_, right = own.x1 + letter_;
-        const auto above = letters_in({left, own.y0 - 2 * letter_, right, own.y0}, own.y0 - close, own.y0);
-        const auto below = letters_in({left, own.y1, right, own.y1 + 2 * letter_}, own.y1, own.y1 + close);
-        if (!above || !below) return std::nullopt;
-        const Box all = united(united(*above, own), *below);
-        return all.height() < 5 * letter_ && all.width() < width + 0.8f * letter_ ? std::optional(all)
-                                                                                  : std::nullopt;
+        const auto above = find_letters(bar, bar.top - 2 * letter_, bar.top);
+        const auto below = find_letters(bar, bar.bottom, bar.bottom + 2 * letter_);
+        if (!above || !below || above->bottom + close < bar.top || below->top - close > bar.bottom ||
+            united(*above, *below).width() > width + 3 * letter_ / 4)
+            return std::nullopt;
+        return Fraction{*above, bar, *below};
     }
 
     // With all ink beside it.
-    [[nodiscard]] Box row_around(Box box) const {
-        for (bool grown = true; grown;) {
-            grown = false;
-            for (const Box& other : near({box.x0 - 2 * letter_, box.y0, box.x1 + 2 * letter_, box.y1})) {
-                const Box all = united(box, other);
-                if (all == box || other.height() > 5 * letter_) continue;
-                box = all;
-                grown = true;
-            }
+    [[nodiscard]] Box row_around(Blob row) const {
+        for (Blob last; last.width() < row.width() || last.height() < row.height();) {
+            last = row;
+            pieces_.for_each_near(
+                row.left - 2 * letter_, row.top, row.right + 2 * letter_, row.bottom, [&](const Blob& b) {
+                    const int middle = (b.top + b.bottom) / 2;
+                    if (middle > row.top && middle < row.bottom && b.height() < 5 * letter_ &&
+                        b.right > row.left - 2 * letter_ && b.left < row.right + 2 * letter_)
+                        row = united(row, b);
+                });
         }
-        return box;
+        return {static_cast<float>(row.left), static_cast<float>(row.top), static_cast<float>(row.right),
+                static_cast<float>(row.bottom)};
     }
 
-    [[nodiscard]] const std::vector<Blob>& blobs() const { return blobs_; }
+    const std::vector<Blob> blobs;
 
   private:
-    // Letters and signs with their middle in the box.
-    [[nodiscard]] std::vector<Box> near(const Box& box) const {
-        std::vector<Box> found;
-        const float reach = 6 * letter_;  // of the highest one
-        auto blob = std::ranges::lower_bound(blobs_, static_cast<int>(box.y0 - reach), {}, &Blob::top);
-        for (; blob != blobs_.end() && static_cast<float>(blob->top) < box.y1; ++blob)
-            if (const Box own = box_of(*blob); box.contains(own.center())) found.push_back(own);
-        return found;
+    // What stands between these heights at a bar, as one. What does so by half only stands beside a fraction.
+    [[nodiscard]] std::optional<Blob> find_letters(const Blob& bar, int top, int bottom) const {
+        std::optional<Blob> all;
+        pieces_.for_each_near(bar.left - letter_, top, bar.right + letter_, bottom, [&](const Blob& b) {
+            const int middle = (b.left + b.right) / 2;
+            if (5 * b.height() > 2 * letter_ && middle > bar.left - letter_ && middle < bar.right + letter_ &&
+                5 * (std::min(b.bottom, bottom) - std::max(b.top, top)) > 4 * b.height())
+                all = all ? united(*all, b) : b;
+        });
+        return all;
     }
 
-    // Their common box, when any of them reaches into the heights given.
-    [[nodiscard]] std::optional<Box> letters_in(const Box& place, float top, float bottom) const {
-        std::optional<Box> all;
-        for (const Box& letter : near(place))
-            if (letter.height() > 0.4f * letter_) all = all ? united(*all, letter) : letter;
-        return all && shared_length(all->y0, all->y1, top, bottom) > 0 ? all : std::nullopt;
-    }
-
-    std::vector<Blob> blobs_;
-    float letter_ = 0;  // usual height
+    ocr::BlobIndex pieces_;
+    int letter_;
 };
 
 bool has_words(const Line& line) {
@@ -96,23 +81,67 @@ bool has_words(const Line& line) {
 
 }  // namespace
 
-std::vector<Box> find_formulas(const GrayImage& page, std::span<const Line> lines) {
-    std::vector<Box> formulas;
+std::vector<Formula> find_formulas(const GrayImage& page, std::span<const Line> lines) {
+    std::vector<Formula> formulas;
     if (std::ranges::none_of(lines, [](const Line& line) { return line.text.contains('='); }))
         return formulas;
     const Print print(page);
-    for (const Blob& bar : print.blobs()) {
+    for (const Blob& bar : print.blobs) {
         const auto fraction = print.fraction_at(bar);
-        if (!fraction || std::ranges::any_of(
-                             formulas, [&](const Box& known) { return known.contains(fraction->center()); }))
-            continue;
-        const Box formula = print.row_around(*fraction);
+        if (!fraction) continue;
+        const Box box = print.row_around(united(fraction->above, fraction->below));
+        const auto known = std::ranges::find(formulas, box, &Formula::box);
         const bool in_text = std::ranges::any_of(lines, [&](const Line& line) {
-            return has_words(line) && shared_area(polygon_box(line.polygon), formula) > 0;
+            return has_words(line) && shared_area(polygon_box(line.polygon), box) > 0;
         });
-        if (!in_text) formulas.push_back(formula);
+        if (known != formulas.end())
+            known->fractions.push_back(*fraction);
+        else if (!in_text)
+            formulas.push_back({box, {*fraction}});
     }
     return formulas;
+}
+
+GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula) {
+    const cv::Mat print = preprocess::mat_view(page);
+    const PixelRect whole = pixels_of(formula.box, page.width(), page.height());
+    const std::vector<std::uint8_t> levels(print.ptr(whole.y) + whole.x,
+                                           print.ptr(whole.y) + whole.x + whole.width);
+    const cv::Scalar paper = percentile(levels, 0.5);
+    std::vector<cv::Mat> parts = {cv::Mat(2 * whole.height, whole.height / 2, CV_8U, paper)};
+    const auto add = [&](int left, int right, int top, int bottom, int middle) {
+        if (left >= right) return;
+        parts.emplace_back(2 * whole.height, right - left, CV_8U, paper);
+        const int start = whole.height - middle + top;
+        print(cv::Range(top, bottom), cv::Range(left, right))
+            .copyTo(parts.back().rowRange(start, start + bottom - top));
+    };
+    const auto add_piece = [&](const Blob& b) {
+        add(b.left, b.right, b.top, b.bottom, (b.top + b.bottom) / 2);
+    };
+    std::vector<Fraction> fractions = formula.fractions;
+    std::ranges::sort(fractions, {}, [](const Fraction& fraction) { return fraction.bar.left; });
+    int x = whole.x, line = whole.y + whole.height / 2;
+    for (const auto& [above, bar, below] : fractions) {
+        if (bar.left < x) continue;  // within another
+        const Blob all = united(united(above, bar), below);
+        line = bar.top;
+        add(x, all.left, whole.y, whole.y + whole.height, line);
+        add_piece(above);
+        const int high = above.height(), wide = 2 * high / 3;
+        parts.emplace_back(2 * whole.height, wide, CV_8U, paper);
+        cv::line(parts.back(), {2, whole.height + high / 2}, {wide - 3, whole.height - high / 2}, {},
+                 high / 10 + 1);
+        add_piece(below);
+        x = all.right;
+    }
+    add(x, whole.x + whole.width, whole.y, whole.y + whole.height, line);
+    parts.push_back(parts.front());
+    cv::Mat row;
+    cv::hconcat(parts, row);
+    GrayImage result = GrayImage::create_unset(row.cols, row.rows).value();
+    row.copyTo(preprocess::mat_view(result));
+    return result;
 }
 
 }  // namespace lumora::recognition

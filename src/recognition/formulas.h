@@ -4,12 +4,24 @@
 #include <vector>
 
 #include "base/image.h"
+#include "preprocess/blobs.h"
 #include "store/records.h"
 
 namespace lumora::recognition {
 
-// Finds formulas with fractions, each on lines of its own: as text their figures would stand in any order.
-// In pixels of the page.
-[[nodiscard]] std::vector<Box> find_formulas(const GrayImage& page, std::span<const Line> lines);
+struct Fraction {
+    preprocess::Blob above, bar, below;
+};
+
+// A formula with fractions on lines of its own, in pixels of the page.
+struct Formula {
+    Box box;
+    std::vector<Fraction> fractions;
+};
+
+[[nodiscard]] std::vector<Formula> find_formulas(const GrayImage& page, std::span<const Line> lines);
+
+// Its print in one row, with "6/5" for a fraction: as it stands its figures would be read in any order.
+[[nodiscard]] GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula);
 
 }  // namespace lumora::recognition

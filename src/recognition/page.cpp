@@ -26,6 +26,7 @@
 #include "table/cells/cell_pictures.h"
 #include "table/cells/matcher.h"
 #include "words/line_merge.h"
+#include "words/word_records.h"
 
 namespace lumora::recognition {
 namespace {
@@ -209,18 +210,42 @@ void add_missed_pictures(PageWork& work) {
     };
     const table::FoundPictures found =
         table::find_pictures(work.prepared.picture.uncleaned(), work.tables, work.lines, known);
+    constexpr std::size_t shortest_name = 6;  // below a signature; what is read into a code has fewer letters
+    std::erase_if(work.lines, [&](const Line& line) {
+        return line.score < review_threshold && count_letters_and_digits(line.text) < shortest_name &&
+               std::ranges::any_of(found.in_known, [&](const Box& picture) {
+                   return picture.contains(polygon_center(line.polygon));
+               });
+    });
     add(found.in_cells, table::cell_picture_label);
     add(found.elsewhere, "image");
 }
 
-void show_formulas(PageWork& work) {
-    for (const Box& box : find_formulas(work.prepared.picture.gray, work.lines)) {
-        const bool in_table = std::ranges::any_of(
-            work.tables, [&](const Table& table) { return polygon_contains(table.polygon, box.center()); });
-        if (!in_table)
-            work.regions.push_back(
-                {"", std::string(table::formula_label), LayoutRole::Figure, box_polygon(box), 1});
+// As they are printed, and as one line of text.
+Result<> show_formulas(PageWork& work) {
+    const OneOcrEngine engine = TRY(work.models.engine());
+    const GrayImage& page = work.prepared.picture.gray;
+    for (const Formula& formula : find_formulas(page, work.lines)) {
+        const Box& box = formula.box;
+        const auto is_inside = [&](const auto& part) { return polygon_contains(part.polygon, box.center()); };
+        if (std::ranges::any_of(work.tables, is_inside)) continue;
+        work.regions.push_back(
+            {"", std::string(table::formula_label), LayoutRole::Figure, box_polygon(box), 1});
+        const preprocess::PagePicture row(lay_in_one_row(page, formula));
+        PageText text = TRY(engine.recognize_page(row, work.request.index, work.task));
+        if (text.lines.size() != 1) continue;
+        Line& line = text.lines.front();
+        line.id = fmt::format("p{}-formula-l{}", work.request.index, work.regions.size());
+        map_line(line, [&](Point p) {
+            return Point{box.x0 + p.x * box.width() / static_cast<float>(row.gray.width()),
+                         box.y0 + p.y * box.height() / static_cast<float>(row.gray.height())};
+        });
+        line.polygon = box_polygon(box);
+        std::erase_if(work.lines,
+                      [&](const Line& part) { return box.contains(polygon_center(part.polygon)); });
+        work.lines.push_back(std::move(line));
     }
+    return {};
 }
 
 void find_tables(PageWork& work) {
@@ -265,7 +290,7 @@ Result<> find_structure(PageWork& work) {
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work);
     drop_colored_headings(work);  // a frame around one is no table
     if (work.request.options.detect_layout) add_missed_pictures(work);
-    if (work.request.options.detect_layout) show_formulas(work);
+    if (work.request.options.detect_layout) TRY(show_formulas(work));
     return work.task.go_on();
 }
 

@@ -195,7 +195,10 @@ FoundPictures find_pictures(const RgbImage& page, std::span<const Table> tables,
     if (letter < 2) return found;
     const PictureSearch search(page, lines, letter);
     cv::Mat taken = cv::Mat::zeros(search.size(), CV_8U);
-    for (const Box& box : known) taken(shrunk(box, taken)).setTo(255);
+    for (const Box& box : known) {
+        search.find_in(shrunk(box, taken), {}, found.in_known);
+        taken(shrunk(box, taken)).setTo(255);
+    }
     for (const Table& table : tables) {
         taken(shrunk(polygon_box(table.polygon), taken)).setTo(255);
         for (const TableCell& cell : table.cells)

@@ -17,7 +17,7 @@ inline constexpr std::string_view formula_label = "formula-image";
 
 // In pixels of the page.
 struct FoundPictures {
-    std::vector<Box> in_cells, elsewhere;
+    std::vector<Box> in_cells, in_known, elsewhere;
 };
 
 // Finds the pictures, charts and codes that are printed in the cells of tables, and those outside that are

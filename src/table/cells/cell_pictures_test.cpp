@@ -53,7 +53,7 @@ TEST(CellPictures, AreTooDenseForText) {
     lines.push_back({.polygon = box_polygon({310, 350, 490, 380}), .text = "Địa chỉ", .score = 0.95f});
     const std::vector<Box> known = {{495, 415, 635, 555}};
     EXPECT_EQ(find_pictures(page, tables, lines, known).elsewhere.size(), 1u);
-    const auto [found, elsewhere] = find_pictures(page, tables, lines, {});
+    const auto [found, in_known, elsewhere] = find_pictures(page, tables, lines, {});
     ASSERT_EQ(elsewhere.size(), 2u);
     EXPECT_NEAR(elsewhere[0].y1, 548, 8);
     EXPECT_NEAR(elsewhere[1].x0, 70, 8);
