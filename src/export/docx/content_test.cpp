@@ -347,7 +347,7 @@ TEST(DocxTable, PartsTheItemsOfACell) {
         "- Trực tiếp;\n- Trực tuyến tại địa chỉ của cổngdịch vụ công;\n- Qua bưu chính.");
     EXPECT_EQ(layout.part_text("đã sửa cả ô"), "đã sửa cả ô");
 
-    const std::vector<Line> address = {line_at("Đến: Hứa Mộng Điệp", {10, 10, 330, 50}),
+    const std::vector<Line> address = {line_at("Đến: Hứa Mộng Điệp", {10, 10, 380, 50}),
                                        line_at("142/8 ngõ Văn Chỉ, Hà Tiên", {10, 54, 450, 94}),
                                        line_at("ĐT 0305 269 364", {10, 98, 290, 138})};
     const std::string text = "Đến: Hứa Mộng Điệp 142/8 ngõ Văn Chỉ, Hà Tiên ĐT 0305 269 364";
@@ -367,6 +367,9 @@ TEST(DocxTable, PartsTheLinesOfACellThatWereBrokenOnPurpose) {
                            line_at("Lần ban hành: 2", {10, 52, 270, 92}),
                            line_at("Ngày: 23/03/2025", {10, 94, 310, 134})}),
               "Mã số: QT-34\nLần ban hành: 2\nNgày: 23/03/2025");
+    EXPECT_EQ(
+        parted(480, {line_at("6. Ngày đến", {25, 6, 224, 46}), line_at("19/01/2019", {27, 51, 210, 88})}),
+        "6. Ngày đến\n19/01/2019");
     EXPECT_EQ(parted(600, {line_at("GIÁM ĐỐC", {220, 10, 380, 50}),
                            line_at("Huỳnh Thanh Dũng", {140, 52, 460, 92})}),
               "GIÁM ĐỐC\nHuỳnh Thanh Dũng");

@@ -81,14 +81,14 @@ bool CellLayout::begins_paragraph(std::size_t row) const {
     const float step = own.box.center().y - before.box.center().y;
     const bool as_others = fills_width() && step <= usual_step() + 0.2f * height_;
     if (step > 1.25f * height_ && !as_others) return true;
-    const float letter = own.box.width() / static_cast<float>(count_characters(own.text));
-    if (align() == Align::Center)
-        return layout::had_room({before.box.width() + 2 * height_, cell_.width()}, own.text, letter);
+    // Whoever set the text began anew when the first word had room at the end of the line before.
+    const float first_word = own.box.width() * own.first_word / own.width + 0.3f * height_;
+    if (align() == Align::Center) return before.box.width() + first_word + 2 * height_ < cell_.width();
     // There is as much room at the right as at the left. Lines of an address end long before it.
     float left = cell_.x1, right = 0;
     for (const Row& r : rows_) left = std::min(left, r.box.x0), right = std::max(right, r.box.x1);
     right = std::max(right, cell_.x1 - std::max(left - cell_.x0, 0.5f * height_));
-    return layout::had_room({before.box.x1 + height_, right}, own.text, letter);
+    return before.box.x1 + first_word + 0.3f * height_ < right;
 }
 
 float CellLayout::usual_step() const {
