@@ -85,7 +85,8 @@ LabelRows find_label_rows(std::span<const Row> rows, std::size_t first, const La
 std::size_t take_labelled_rows(std::span<const Row> rows, std::size_t first, LineList& pending,
                                const BodyContext& body) {
     const SynthesisContext& area = body.text_area;
-    if (rows[first].lines.size() < 2) return first;
+    // In a narrow column a justified line in the middle of a sentence can stand in pieces as well.
+    if (rows[first].lines.size() < 2 || (area.in_column && rows[first].lines[0]->begins_lower)) return first;
     const LabelColumns columns(rows[first], area);
     const float text_width = area.right_x - area.left_x;
     const float text_offset = columns.text_x() - area.left_x;
