@@ -16,5 +16,6 @@ lumora_model_\name\()_end:
     model table, "slanet_plus.onnx"
     model lines, "line-reader-8bit.onnx"
     model print, "print-finder.onnx"
+    model people, "people.onnx"
 
     .section .note.GNU-stack, "", %progbits

@@ -20,6 +20,7 @@ extern const char lumora_model_layout[], lumora_model_layout_end[];
 extern const char lumora_model_table[], lumora_model_table_end[];
 extern const char lumora_model_lines[], lumora_model_lines_end[];
 extern const char lumora_model_print[], lumora_model_print_end[];
+extern const char lumora_model_people[], lumora_model_people_end[];
 }
 
 namespace lumora {
@@ -42,6 +43,7 @@ const Model models[] = {
     {"slanet_plus", lumora_model_table, lumora_model_table_end},
     {"line-reader", lumora_model_lines, lumora_model_lines_end},
     {"print-finder", lumora_model_print, lumora_model_print_end},
+    {"people", lumora_model_people, lumora_model_people_end},
 };
 
 // The library would report its use to its makers, and leave a log in the temporary folder for each run.

@@ -52,7 +52,7 @@ class OnnxSession {
 };
 
 // Loads the model with this label out of the executable: "pp-doclayout-s", "slanet_plus",
-// "line-reader" or "print-finder". `threads` 0: between 2 and 4, by the processor.
+// "line-reader", "print-finder" or "people". `threads` 0: between 2 and 4, by the processor.
 [[nodiscard]] Result<OnnxSession> create_onnx_session(const std::shared_ptr<OnnxEnvironment>& environment,
                                                       std::string_view label, int threads = 0);
 

@@ -93,7 +93,7 @@ std::vector<SensitiveRegion> on_page(const std::vector<SensitiveRegion>& found, 
 }
 
 // A field has room for more than its text, and the text may lie anywhere in it. `find` searches lines.
-std::vector<SensitiveRegion> scan_notes(const std::vector<PdfTextSpan>& notes, const auto& find) {
+Result<std::vector<SensitiveRegion>> scan_notes(const std::vector<PdfTextSpan>& notes, const auto& find) {
     std::vector<SensitiveRegion> found;
     for (const PdfTextSpan& note : notes) {
         const auto& [x0, y0, x1, y1] = note.bounds_norm;
@@ -103,7 +103,7 @@ std::vector<SensitiveRegion> scan_notes(const std::vector<PdfTextSpan>& notes, c
             if (end > start) lines.push_back({note.text.substr(start, end - start), {x0, y0, x1, y1}, {}});
             start = end + 1;
         }
-        for (SensitiveRegion& region : find(DetectionText{lines, {}})) {
+        for (SensitiveRegion& region : TRY(find(DetectionText{lines, {}}))) {
             region.rect = {x0, y0, x1, y1};
             found.push_back(std::move(region));
         }
@@ -162,7 +162,7 @@ Result<PageTexts> read_source(PdfReader& pdf, const recognition::Models& models,
 }
 
 // Finds personal data page by page, and then what they tell about each other.
-std::vector<std::vector<SensitiveRegion>> find_in_pages(std::span<const PageTexts> pages) {
+Result<std::vector<std::vector<SensitiveRegion>>> find_in_pages(std::span<const PageTexts> pages) {
     std::vector<std::vector<SensitiveRegion>> found;
     OpenList list_in_text;
     std::array<OpenList, 2> lists_in_pictures;  // as read now, as stored
@@ -171,21 +171,24 @@ std::vector<std::vector<SensitiveRegion>> find_in_pages(std::span<const PageText
         return detect_sensitive_regions(0, text, list, &known);
     };
     for (const PageTexts& page : pages) {
-        auto& regions = found.emplace_back(search(page.text, &list_in_text));
-        join(regions, scan_notes(page.notes, search));
+        auto& regions = found.emplace_back(TRY(search(page.text, &list_in_text)));
+        join(regions, TRY(scan_notes(page.notes, search)));
         if (page.pictures.empty()) lists_in_pictures.fill(list_in_text);
         for (std::size_t i = 0; i < page.pictures.size(); ++i)
-            join(regions, on_page(search(page.pictures[i].text, &lists_in_pictures[i]), page.pictures[i]));
+            join(regions,
+                 on_page(TRY(search(page.pictures[i].text, &lists_in_pictures[i])), page.pictures[i]));
     }
-    const auto search_again = [&](const DetectionText& text) { return find_known_data(0, text, known); };
+    const auto search_again = [&](const DetectionText& text) -> Result<std::vector<SensitiveRegion>> {
+        return find_known_data(0, text, known);
+    };
     for (std::size_t i = 0; i < pages.size(); ++i) {
-        join(found[i], search_again(pages[i].text));
-        join(found[i], scan_notes(pages[i].notes, search_again));
+        join(found[i], TRY(search_again(pages[i].text)));
+        join(found[i], TRY(scan_notes(pages[i].notes, search_again)));
         for (const PictureText& picture : pages[i].pictures)
-            join(found[i], on_page(search_again(picture.text), picture));
+            join(found[i], on_page(TRY(search_again(picture.text)), picture));
         // A page with covers is written without its links and bookmarks.
-        if (found[i].empty()) found[i] = scan_notes(pages[i].links, search);
-        if (found[i].empty()) found[i] = scan_notes(pages[i].links, search_again);
+        if (found[i].empty()) found[i] = TRY(scan_notes(pages[i].links, search));
+        if (found[i].empty()) found[i] = TRY(scan_notes(pages[i].links, search_again));
     }
     return found;
 }
@@ -203,7 +206,7 @@ Result<std::vector<SensitiveDetection>> scan_page_for_sensitive_info(
         pages.push_back(TRY(read_source(pdf, models, slot.source, find_reading, task)));
         if (progress) progress(pages.size());
     }
-    auto found = find_in_pages(pages);
+    auto found = TRY(find_in_pages(pages));
     std::vector<SensitiveDetection> all;
     for (std::size_t i = 0; i < slots.size(); ++i)
         for (SensitiveRegion& region : found[i]) {

@@ -165,7 +165,6 @@ class LabelSearch {
     void take(Category category, TextRange range) const {
         if (range.start >= range.end) return;
         passage_.take(page_, category, range);
-        page_.remember(category, text(), range);
         // The line below may belong to another cell.
         for (const auto& [line, start] : passage_.lines)
             if (range.start < start && start < range.end)
@@ -448,8 +447,7 @@ class LabelSearch {
             const bool is_open = patterns().open_address.matches(address);
             if (!is_open && !(is_rest && looks_like_address(text))) return;
             next->is_value = true;
-            page_.take_open_parts(*next, Category::Address, {0, text.size()});
-            page_.remember(Category::Address, text, {0, text.size()});
+            Passage::of(*next).take(page_, Category::Address, {0, text.size()});
             above = &*next;
             address = text;
         }

@@ -160,10 +160,7 @@ class NearbySearch {
         return text().substr(range.start, range.end - range.start);
     }
 
-    void take(Category category, TextRange range) const {
-        passage_.take(page_, category, range);
-        page_.remember(category, text(), range);
-    }
+    void take(Category category, TextRange range) const { passage_.take(page_, category, range); }
 
     // On the same row, or a few lines above or below.
     [[nodiscard]] bool stands_near(bool (*is_data)(std::string_view)) const {

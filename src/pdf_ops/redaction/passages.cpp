@@ -203,13 +203,31 @@ std::size_t find_end_at_province(const Passage& passage, TextRange address) {
     return address.end;
 }
 
+// Whether the network is sure that it is no name and no home. Of single words it knows less than rules do.
+bool Passage::is_nobody(SensitiveCategory category, TextRange range) const {
+    if (category != SensitiveCategory::FullName && category != SensitiveCategory::Address) return false;
+    constexpr double unlikely = 0.02;
+    int count = 0;
+    for (const auto& [line, start] : lines)
+        for (const JudgedWord& word : line->words)
+            if (start + word.place.start < range.end && range.start < start + word.place.end) {
+                if (word.personal > unlikely) return false;
+                ++count;
+            }
+    return count > 1;
+}
+
 void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange range) const {
+    if (is_nobody(category, range)) return;
+    const std::size_t known = page.found.size();
     for (const auto& [line, start] : lines) {
         const std::size_t end = start + line->item.text.size();
         if (range.start < end && start < range.end)
             page.take_open_parts(*line, category,
                                  {std::max(range.start, start) - start, std::min(range.end, end) - start});
     }
+    if (page.found.size() > known)  // else it is a part of something else
+        page.remember(category, item.text, range);
 }
 
 Passage Passage::of(SearchedLine& line) {

@@ -19,8 +19,11 @@ struct Passage {
     [[nodiscard]] static Passage of(SearchedLine& line);
     void append(SearchedLine& line);
 
-    // What a part of the text covers of each line, unless that is covered already.
+    // What a part of the text covers of each line, unless that is covered already or surely nobody's.
     void take(SearchedPage& page, SensitiveCategory category, TextRange range) const;
+
+  private:
+    [[nodiscard]] bool is_nobody(SensitiveCategory category, TextRange range) const;
 };
 
 // Where the value that begins at `from` ends at the latest: before the next label on the line.

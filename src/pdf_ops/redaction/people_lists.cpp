@@ -400,10 +400,7 @@ void take(SearchedPage& page, const Cell& cell, Category category) {
     } else if (category != Category::Address && category != Category::Email) {
         values = {without_words(text)};
     }
-    for (const TextRange value : values) {
-        page.take_open_parts(*cell.line, category, value);
-        page.remember(category, text, value);
-    }
+    for (const TextRange value : values) Passage::of(*cell.line).take(page, category, value);
 }
 
 bool is_group(const SearchedLine& line) {

@@ -67,7 +67,8 @@ DetectionText table(const Rows& rows, float top = 0.1f) {
 
 std::vector<std::string> found_in(const DetectionText& page, OpenList* list = nullptr) {
     std::vector<std::string> texts;
-    for (const auto& region : detect_sensitive_regions(0, page, list))
+    const auto found = detect_sensitive_regions(0, page, list).value();
+    for (const auto& region : found)
         texts.push_back(std::string(category_label(region.category)) + ": " + region.label);
     std::ranges::sort(texts);
     return texts;

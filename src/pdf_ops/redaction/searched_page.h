@@ -10,6 +10,7 @@
 #include "pdf_ops/redaction/detection_item.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "pdf_ops/redaction/sensitive_data.h"
+#include "pdf_ops/redaction/word_judge.h"
 
 // The lines of a page while personal data is sought in them.
 namespace lumora::pdf_ops {
@@ -32,6 +33,7 @@ struct SearchedLine {
     std::vector<Part> parts;        // empty: it is one line
     std::optional<CellPlace> cell;  // none: it stands in no table
     std::vector<TextRange> taken;   // of the text
+    std::vector<JudgedWord> words;  // as a network sees them
     bool is_value = false;          // of a label
     bool is_head = false;           // holds heads of table columns
     bool is_below_head = false;     // of a table's column: no label of what stands around it

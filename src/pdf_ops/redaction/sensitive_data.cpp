@@ -30,6 +30,8 @@ class Search {
   public:
     Search(std::uint64_t page, const DetectionText& text) : page_(page, text) {}
 
+    Result<> judge_words() { return TRY(WordJudge::shared())->judge(page_.lines); }
+
     // The ranges of a single line that are personal.
     std::vector<TextRange> run_on_title(const KnownData& known) {
         (void)run(nullptr, nullptr);
@@ -48,6 +50,7 @@ class Search {
         find_nearby_data(page_, passages);  // before the names of their streets are taken for people
         find_full_names(passages, 0);
         find_nearby_data(page_, passages);
+        for (SearchedLine& unit : page_.lines) take_judged_words(unit);
         if (known)
             for (const auto& [category, text] : page_.values) known->remember(category, text);
         return std::move(page_.found);
@@ -63,10 +66,7 @@ class Search {
                         return home.start < name.start && name.start < home.end;
                     }))
                     return;
-                const std::size_t known = page_.found.size();
                 passage.take(page_, Category::FullName, name);
-                if (page_.found.size() > known)  // else it is a part of something else
-                    page_.remember(Category::FullName, passage.item.text, name);
             };
             const auto starts_line = [&](TextRange name) {
                 return std::ranges::any_of(passage.lines, [&](const Passage::Part& part) {
@@ -131,6 +131,35 @@ class Search {
         return found;
     }
 
+    // What no rule knows, but the network is sure of. Numbers are known by their form: it takes those of
+    // customers for personal ones.
+    void take_judged_words(SearchedLine& unit) {
+        constexpr double likely = 0.5, sure = 0.98;
+        const auto is_likely = [](const JudgedWord& word) { return word.personal >= likely; };
+        for (auto begin = unit.words.begin();;) {
+            begin = std::find_if(begin, unit.words.end(), is_likely);
+            if (begin == unit.words.end()) return;
+            const auto end = std::find_if(begin, unit.words.end(), [&](const JudgedWord& word) {
+                return !is_likely(word) || word.category != begin->category;
+            });
+            double sum = 0;
+            for (auto word = begin; word != end; ++word) sum += word->personal;
+            TextRange place{begin->place.start, std::prev(end)->place.end};
+            const std::string_view text = std::string_view(unit.item.text).substr(0, place.end);
+            if (const std::size_t colon = text.find_last_of(':');  // "Số nhà, đường: 43 Hoàng Diệu"
+                colon != text.npos && colon >= place.start)
+                place.start = std::min(text.find_first_not_of(' ', colon + 1), place.end);
+            const bool is_number = begin->category != Category::FullName &&
+                                   begin->category != Category::Address &&
+                                   begin->category != Category::BirthDate;
+            const bool is_title = begin->category == Category::FullName && end - begin == 1;
+            if (!is_number && !is_title && place.start < place.end &&
+                sum >= sure * static_cast<double>(end - begin))
+                Passage::of(unit).take(page_, begin->category, place);
+            begin = end;
+        }
+    }
+
     void find_values(SearchedLine& unit) {
         const std::string_view text = unit.item.text;
         for (const TextRange email : find_emails(text)) page_.take(unit, Category::Email, email);
@@ -157,10 +186,7 @@ class Search {
             if (crosses_lines(email)) passage.take(page_, Category::Email, email);
         for (const NumberRule* rule : patterns().in_order)
             for (const TextRange range : find_numbers(passage.item.text, *rule))
-                if (crosses_lines(range)) {
-                    passage.take(page_, rule->category, range);
-                    page_.remember(rule->category, passage.item.text, range);
-                }
+                if (crosses_lines(range)) passage.take(page_, rule->category, range);
     }
 
     SearchedPage page_;
@@ -168,9 +194,11 @@ class Search {
 
 }  // namespace
 
-std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page, const DetectionText& text,
-                                                      OpenList* list, KnownData* known) {
-    return Search(page, text).run(list, known);
+Result<std::vector<SensitiveRegion>> detect_sensitive_regions(std::uint64_t page, const DetectionText& text,
+                                                              OpenList* list, KnownData* known) {
+    Search search(page, text);
+    TRY(search.judge_words());
+    return search.run(list, known);
 }
 
 std::vector<SensitiveRegion> find_known_data(std::uint64_t number, const DetectionText& text,

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/geometry.h"
+#include "base/result.h"
 #include "pdf_ops/redaction/detection_item.h"
 #include "pdf_ops/redaction/known_data.h"
 #include "pdf_ops/redaction/sensitive_category.h"
@@ -59,10 +60,10 @@ struct OpenList {
 // Finds e-mail addresses, numbers of phones, identity papers, taxpayers and accounts, and names, birth
 // dates and addresses that a label announces. `page` is handed through. The same lines must not come
 // twice. `list`: of the page before, then of this one. `known`: learns what was found.
-[[nodiscard]] std::vector<SensitiveRegion> detect_sensitive_regions(std::uint64_t page,
-                                                                    const DetectionText& text,
-                                                                    OpenList* list = nullptr,
-                                                                    KnownData* known = nullptr);
+[[nodiscard]] Result<std::vector<SensitiveRegion>> detect_sensitive_regions(std::uint64_t page,
+                                                                            const DetectionText& text,
+                                                                            OpenList* list = nullptr,
+                                                                            KnownData* known = nullptr);
 
 // What is known from anywhere in the document and stands here again.
 [[nodiscard]] std::vector<SensitiveRegion> find_known_data(std::uint64_t page, const DetectionText& text,

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "base/text.h"
 
 namespace lumora::pdf_ops {
@@ -22,7 +24,8 @@ OcrDetectionLine line(const std::string& text, float x = 0.1f, float y = 0.1f) {
 
 std::vector<std::string> findings(const DetectionText& text) {
     std::vector<std::string> texts;
-    for (const auto& region : detect_sensitive_regions(0, text))
+    const auto found = detect_sensitive_regions(0, text).value();
+    for (const auto& region : found)
         texts.push_back(std::string(category_label(region.category)) + ": " + region.label);
     return texts;
 }
@@ -414,8 +417,11 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
 }
 
 TEST(SensitiveData, CoversNothingOfTheLinesAround) {
-    const auto found = detect_sensitive_regions(
-        0, {{line("Điện thoại"), line("0912 345 678", 0.1f, 0.121f), line("Thư điện tử", 0.1f, 0.142f)}, {}});
+    const auto found =
+        detect_sensitive_regions(
+            0,
+            {{line("Điện thoại"), line("0912 345 678", 0.1f, 0.121f), line("Thư điện tử", 0.1f, 0.142f)}, {}})
+            .value();
     ASSERT_EQ(found.size(), 1u);
     EXPECT_GE(found[0].rect.y0, 0.12f);
     EXPECT_LE(found[0].rect.y1, 0.142f);
@@ -425,14 +431,15 @@ TEST(SensitiveData, CoversNoSumBehindDots) {
     const std::vector<PdfTextSpan> words{{"Lê", {0.1f, 0.1f, 0.12f, 0.12f}},
                                          {"An........200.000", {0.13f, 0.1f, 0.39f, 0.12f}}};
     const auto found =
-        detect_sensitive_regions(0, {lines_of_pdf_text(std::vector<std::vector<PdfTextSpan>>{words}), {}});
+        detect_sensitive_regions(0, {lines_of_pdf_text(std::vector<std::vector<PdfTextSpan>>{words}), {}})
+            .value();
     ASSERT_EQ(found.size(), 1u);
     EXPECT_EQ(found[0].label, "Lê An");
     EXPECT_LT(found[0].rect.x1, 0.2f);
 }
 
 TEST(SensitiveData, CoversWholeWordsAndNoLabel) {
-    const auto found = detect_sensitive_regions(3, {{line("ĐT: 0912 345 678 (An)")}, {}});
+    const auto found = detect_sensitive_regions(3, {{line("ĐT: 0912 345 678 (An)")}, {}}).value();
     ASSERT_EQ(found.size(), 1u);
     EXPECT_EQ(found[0].page, 3u);
     EXPECT_NEAR(found[0].rect.x0, 0.14f - 0.005f, 1e-5f);
@@ -446,10 +453,27 @@ TEST(SensitiveData, CoversAllThatMayBeAWordThatWasCorrected) {
     auto corrected = line("ĐT: 0912 345 678 nhà riêng");
     corrected.words[1].text = "o9l2";
     corrected.words[3].text = "67B";
-    const auto found = detect_sensitive_regions(0, {{corrected}, {}});
+    const auto found = detect_sensitive_regions(0, {{corrected}, {}}).value();
     ASSERT_EQ(found.size(), 1u);
     EXPECT_NEAR(found[0].rect.x0, 0.13f, 0.006f);
     EXPECT_NEAR(found[0].rect.x1, 0.27f, 0.006f);
+}
+
+// No rule knows these labels: the words around them tell the network.
+TEST(SensitiveData, FindsHomesInTheLettersOfATaxForm) {
+    DetectionText text;
+    for (const char* row :
+         {"TỜ KHAI ĐĂNG KÝ THUẾ", "1. Họ và tên người đăng ký thuế: Nguyễn Thị Hồng Nhung",
+          "2. Mã số thuế đại lý thuế (nếu có):", "7. Giấy tờ của cá nhân: Căn cước công dân",
+          "8. Địa chỉ nơi thường trú:", "8a. Số nhà, ngách, hẻm, ngõ, đường phố/xóm/ấp/thôn: 43 Hoàng Diệu",
+          "8b. Phường/xã/thị trấn: phường Buôn Ma Thuột",
+          "8c. Quận/Huyện/Thị xã/Thành phố thuộc tỉnh:", "8d. Tỉnh/Thành phố trực thuộc trung ương: Đắk Lắk",
+          "9. Địa chỉ hiện tại:", "10. Điện thoại liên hệ: 0905 123 456",
+          "11. Cơ quan chi trả thu nhập tại thời điểm đăng ký thuế:"})
+        text.lines.push_back(line(row, 0.05f, 0.1f + 0.03f * static_cast<float>(text.lines.size())));
+    const std::vector<std::string> found = findings(text);
+    EXPECT_EQ(std::ranges::count(found, "Quê quán / Nơi ở: 43 Hoàng Diệu"), 1)
+        << testing::PrintToString(found);
 }
 
 }  // namespace

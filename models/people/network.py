@@ -1,0 +1,53 @@
+"""Judges each word of a page by its letters and by what stands around it."""
+import torch
+import torch.nn.functional as F
+from torch import nn
+
+LETTERS = 12  # seen of a word, the last four of a long one among them
+CLASSES = 9  # none, then as in sensitive_category.h
+SIZE = 64
+
+
+class Network(nn.Module):
+    def __init__(self, alphabet, unseen=0.25, drop=0.15):
+        """`unseen`: of the words in training, which makes it look at their surroundings."""
+        super().__init__()
+        self.unseen = unseen
+        self.letters = nn.ModuleList(nn.Embedding(len(alphabet) + 2, SIZE, 0) for _ in range(3))  # before, own, after
+        for table in self.letters:
+            nn.init.normal_(table.weight, 0, 0.3)
+            table.weight.data[0] = 0
+        self.word = nn.Linear(SIZE, SIZE)
+        self.hidden = nn.Parameter(torch.zeros(SIZE))
+        self.place = nn.Linear(3 + 7, SIZE)
+        self.drop = nn.Dropout(drop)
+        self.rounds = nn.ModuleList(
+            nn.ModuleDict({
+                "beside": nn.ModuleList(nn.Conv1d(SIZE, SIZE, 3, padding=d, dilation=d) for d in (1, 2, 4)),
+                "norms": nn.ModuleList(nn.LayerNorm(SIZE) for _ in range(4)),
+                "around": nn.Linear(SIZE * 8, SIZE),
+            }) for _ in range(2)
+        )
+        self.answer = nn.Sequential(nn.Linear(SIZE, SIZE), nn.ReLU(), nn.Dropout(drop), nn.Linear(SIZE, CLASSES))
+
+    def forward(self, letters, words, places, neighbors, columns, spans):
+        """The chances' logarithms. All are rows of numbers, as word_judge.cpp makes them."""
+        letters, line, columns, spans = letters.long(), words[:, 0].long(), columns.long(), spans.long()
+        padded = F.pad(letters, (1, 1))
+        seen = self.letters[0](padded[:, :-2]) + self.letters[1](letters) + self.letters[2](padded[:, 2:])
+        word = self.word(F.relu(seen).amax(1))
+        if self.training:
+            word = torch.where((torch.rand(len(word)) < self.unseen)[:, None], self.hidden, word)
+        x = F.relu(word + self.place(torch.cat([words[:, 1:], places[line]], 1)))
+        in_column = (columns == torch.arange(len(places))).float()
+        cells = in_column.sum(0).clamp(min=1)[:, None]
+        lengths = (spans[:, 1:] - spans[:, :1]).clamp(min=1)
+        for step in self.rounds:
+            for convolution, norm in zip(step["beside"], step["norms"]):
+                x = x + self.drop(F.relu(convolution(norm(x).t()[None])[0].t()))
+            sums = F.pad(step["norms"][3](x).cumsum(0), (0, 0, 1, 0))
+            lines = (sums[spans[:, 1]] - sums[spans[:, 0]]) / lengths
+            column = in_column @ (in_column.t() @ lines / cells)
+            near = F.pad(lines, (0, 0, 0, 1))[neighbors.long()].flatten(1)
+            x = x + self.drop(F.relu(step["around"](torch.cat([lines, near, column], 1))))[line]
+        return self.answer(x).log_softmax(1)
