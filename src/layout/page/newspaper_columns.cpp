@@ -31,7 +31,7 @@ Item make_item(const LineView& line) {
             wording::parse_question_prefix(line.text).has_value(),
             (line.all_capitals && has_signer_cue(line)) || opens_recipients(line),
             count_letters_and_digits(line.text) > 0,
-            line.begins_lower};
+            line.begins_lower && line.characters >= fewest_characters / 2};
 }
 
 using Items = std::vector<Item>;
