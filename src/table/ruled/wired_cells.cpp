@@ -133,14 +133,16 @@ class CellBuilder {
     // Whether the page is darker along an edge than on both sides of it, outside of texts and wherever these
     // sides are paper: so are dots and the palest rules. The darkest pixels of each short piece are compared.
     [[nodiscard]] bool has_stroke(const Edge& edge) const {
-        constexpr int piece = 8, letter = 40, darkest_paper = 100, rim = 6, far = 15;
+        constexpr int letter = 40, darkest_paper = 100, far = 15, faint = 8;
         constexpr int most = 30;  // of contrast; a fax loses many dots, but those left are black
-        // Stems and tails of letters may stand where an upright rule would go on, but they are thicker.
+        // Stems and tails of letters may stand where an upright rule would go on, but they are thicker, and
+        // end before the next rows.
         const bool is_crossed = !edge.level && text_runs_across(edge);
-        const int least = is_crossed ? 23 : 8, beside = is_crossed ? 3 : 6;
+        const int least = is_crossed ? 23 : faint, beside = is_crossed ? 3 : 6;
+        const int piece = is_crossed ? 7 : 8, rim = is_crossed ? 3 : 6;
         std::vector<int> free;  // where pieces begin that are in no text
         int all = 0;
-        for (int from = edge.start + rim; from + piece <= edge.end - rim; from += piece / 2, ++all)
+        for (int from = edge.end - rim - piece; from >= edge.start + rim; from -= piece / 2, ++all)
             if (!edge.level || !crosses_text({edge.at, from, from + piece, true})) free.push_back(from);
         if (page_.gray.empty() || free.empty()) return false;
         const std::ptrdiff_t along = edge.level ? 1 : page_.width, across = edge.level ? page_.width : 1;
@@ -156,13 +158,16 @@ class CellBuilder {
             for (const int at : {std::max(edge.at - far, 0), std::min(edge.at + far, last)})
                 paper = std::max(paper, darkest(at, from) - letter);
         for (int at = std::max(edge.at - reach, beside); at <= std::min(edge.at + reach, last); ++at) {
-            int seen = 0, contrast = 0;
+            int seen = 0, contrast = 0, weakest = faint;
             for (const int from : free) {
                 const int sides = std::min(darkest(at - beside, from), darkest(at + beside, from));
                 seen += is_crossed || sides >= paper;
-                if (sides >= paper) contrast += std::clamp(sides - darkest(at, from), -most, most);
+                if (sides < paper) continue;
+                const int own = std::clamp(sides - darkest(at, from), -most, most);
+                contrast += own;
+                if (is_crossed) weakest = std::min(weakest, own);
             }
-            if (6 * seen > all && contrast >= least * seen) return true;
+            if (6 * seen > all && contrast >= least * seen && weakest >= faint) return true;
         }
         return false;
     }

@@ -491,6 +491,18 @@ TEST(WiredTables, TheTailOfALetterPartsNoCell) {
     EXPECT_EQ(count_cells(grid, ink, texts.lines()), 1u);
 }
 
+TEST(WiredTables, TheStemOfALetterPartsNoCell) {
+    const WiredGrid grid{.rows = {400, 440}, .columns = {200, 600, 1100}};
+    std::vector<std::uint8_t> ink(std::size_t{1650} * 2340);
+    PageDrawer texts(1, 1);
+    texts.text("Kì I", {560, 408, 630, 432});
+    for (int y = 411; y < 428; ++y)
+        for (int x = 599; x < 602; ++x) ink[std::size_t(y) * 1650 + x] = 1;
+    EXPECT_EQ(count_cells(grid, ink, texts.lines()), 1u);
+    for (int y = 400; y < 440; ++y) ink[std::size_t(y) * 1650 + 600] = 1;  // a rule through the text
+    EXPECT_EQ(count_cells(grid, ink, texts.lines()), 2u);
+}
+
 // What was read of a dotted rule doesn't hide its dots.
 TEST(WiredTables, DotsReadAlongWithTextPartCells) {
     const WiredGrid grid{.rows = {400, 440, 480}, .columns = {200, 500}};
