@@ -297,8 +297,8 @@ bool stands_at_right(const ParagraphFlow& flow, const Box& line) {
 
 bool stands_in_the_middle(const ParagraphFlow& flow, const Box& line) {
     const float left = line.x0 - flow.measures.left, right = flow.right_x - line.x1;
-    return !flow.in_column && std::min(left, right) >= flow.measures.indent_limit() &&
-           std::fabs(left - right) <= 0.04f * flow.page_width;
+    return std::min(left, right) >= flow.measures.indent_limit() &&
+           std::fabs(left - right) <= 0.04f * flow.measures.width;
 }
 
 ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {

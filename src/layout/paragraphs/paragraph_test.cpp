@@ -321,6 +321,15 @@ TEST(Paragraphs, FollowRegionsAndColumns) {
     ASSERT_EQ(article.size(), 2u);
     EXPECT_EQ(article[1].alignment, Alignment::Right);
     EXPECT_EQ(article[1].left_indent, 0u);
+
+    // The office of who signs a column stands in its middle.
+    const float middle = (a4.left_x + a4.right_x) / 2;
+    const auto signed_column =
+        build({text_line("Thửa đất được quyền sử dụng đến hết đời.", a4.left_x, 800, a4.right_x),
+               text_line("CHỦ TỊCH", middle - 90, 900, middle + 90)},
+              column);
+    ASSERT_EQ(signed_column.size(), 2u);
+    EXPECT_EQ(signed_column[1].alignment, Alignment::Center);
 }
 
 // Sentences that end with their line don't end the paragraph, whatever regions were found.
