@@ -11,8 +11,8 @@
 #include "layout/page/column_block.h"
 #include "layout/page/column_gathering.h"
 #include "layout/page/exam_layout.h"
+#include "layout/page/header_block.h"
 #include "layout/page/labelled_rows.h"
-#include "layout/page/official_head.h"
 #include "layout/page/signature_block.h"
 #include "wording/leader_line.h"
 

@@ -22,4 +22,8 @@ struct HeaderLineStyle {
 [[nodiscard]] std::vector<BlockColumn> make_columns(const std::vector<float>& ends,
                                                     std::uint64_t width_twips);
 
+// Takes the head of an official document out of the lines, which must be sorted by their
+// tops, and appends it as a block: the two columns around the national motto.
+void take_official_head(LineList& lines, const BodyContext& body);
+
 }  // namespace lumora::layout
