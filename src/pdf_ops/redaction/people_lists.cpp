@@ -14,6 +14,7 @@
 #include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/name_columns.h"
+#include "pdf_ops/redaction/passages.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "pdf_ops/redaction/things.h"
