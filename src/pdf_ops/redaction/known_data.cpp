@@ -68,6 +68,7 @@ void KnownData::remember(SensitiveCategory category, std::string_view text) {
         return;
     }
     if (is_name) {
+        if (count_words(text) == 1) given_names_.emplace(trim(text));  // "anh Tài"
         const TextRange name = read_persons_name(text, 0, text.size());
         text = text.substr(name.start, name.end - name.start);
     }
@@ -105,11 +106,15 @@ void KnownData::find_numbers_again(SearchedPage& page, const Passage& passage, T
     }
 }
 
-// In a sentence, who is known by the full name: "Khoảng 22 giờ, Tửng và Bửu cãi nhau"
+// In a sentence, who is known by the full name: "Khoảng 22 giờ, Tửng và Bửu cãi nhau". Alone on a line, as a
+// signature: "Tài".
 void KnownData::find_given_names(SearchedPage& page, const Passage& passage) const {
     constexpr std::size_t shortest_sentence = 6;
     const std::string_view text = passage.item.text;
     const std::vector<KnownWord> words = read_words(text);
+    if (words.size() == 1 && !passage.lines.front().line->cell &&
+        given_names_.contains(std::string(trim(text))))
+        passage.take(page, SensitiveCategory::FullName, words.front().place);
     if (words.size() < shortest_sentence) return;
     const wording::WordUsage& usage = wording::WordUsage::shared();
     const auto word = [&](std::size_t i) {

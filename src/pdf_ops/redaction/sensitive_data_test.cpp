@@ -410,6 +410,11 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
     (void)detect_sensitive_regions(0, {{line("(+84) 913019900")}, {}}, nullptr, &phones);
     EXPECT_TRUE(find_known_data(0, {{line("913019900")}, {}}, phones).empty())
         << "no other number of its own";
+    KnownData signers;
+    (void)detect_sensitive_regions(0, {{line("Tôi có nhận của anh Tài số tiền cọc xe.")}, {}}, nullptr,
+                                   &signers);
+    EXPECT_EQ(find_known_data(0, {{line("Tài")}, {}}, signers).size(), 1u) << "a signature";
+    EXPECT_TRUE(find_known_data(0, {{line("Tài xế")}, {}}, signers).empty());
     EXPECT_EQ(known_in("LÊ VĂN AN"), Texts{"LÊ VĂN AN"});
     EXPECT_EQ(known_in("Khoảng 22 giờ, An cãi nhau với người bán bánh."), Texts{"An"});
     EXPECT_EQ(known_in("chuyển vào 0071001234567 của Lê Văn An."), (Texts{"0071001234567", "Lê Văn An"}));
