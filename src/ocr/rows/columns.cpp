@@ -157,7 +157,7 @@ void cut_below_heads(Page& page) {
     });
 }
 
-// The blank between two words, in heights of their row.
+// The blank between two words, in heights of their row. Tells the page when its letters all have one width.
 double find_usual_blank(Page& page) {
     constexpr double typed_blank = 1.25;  // as wide as a letter with the room at its sides
     std::vector<double> blanks, steps;    // from the middle of a letter to the next
