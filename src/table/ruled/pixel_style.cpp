@@ -91,11 +91,16 @@ class EdgeProfile {
         if (coverage >= 0.72f)
             return 3 * thick_count_ >= 2 * inked ? EdgeRuleStyle::Thick : EdgeRuleStyle::Thin;
         if (coverage < 0.18f) return EdgeRuleStyle::None;
-        int runs = 0;
-        for (std::size_t i = 0; i < inked_.size(); ++i) runs += inked_[i] && (i == 0 || !inked_[i - 1]);
-        if (runs < 4) return coverage >= 0.55f ? EdgeRuleStyle::Thin : EdgeRuleStyle::None;
+        std::vector<std::ptrdiff_t> starts, steps;
+        for (std::ptrdiff_t i = 0; i < std::ssize(inked_); ++i)
+            if (inked_[i] && (i == 0 || !inked_[i - 1])) starts.push_back(i);
+        if (starts.size() < 4) return coverage >= 0.55f ? EdgeRuleStyle::Thin : EdgeRuleStyle::None;
         if (!is_narrow()) return EdgeRuleStyle::None;
-        const float mean_run = static_cast<float>(inked) / static_cast<float>(runs);
+        for (std::size_t i = 1; i < starts.size(); ++i) steps.push_back(starts[i] - starts[i - 1]);
+        const auto usual = percentile(steps, 0.5), play = std::max<std::ptrdiff_t>(usual / 4, 1);
+        const auto is_even = [&](auto step) { return std::abs(step - usual) <= play; };
+        if (2 * std::ranges::count_if(steps, is_even) <= std::ssize(steps)) return EdgeRuleStyle::Broken;
+        const float mean_run = static_cast<float>(inked) / static_cast<float>(starts.size());
         return mean_run > 4.2f ? EdgeRuleStyle::Dashed : EdgeRuleStyle::Dotted;
     }
 

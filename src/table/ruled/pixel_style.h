@@ -14,7 +14,8 @@ namespace lumora::table {
 
 using preprocess::InkMaskImage;
 
-enum class EdgeRuleStyle : std::uint8_t { None, Thin, Thick, Dashed, Dotted };
+// Broken: in uneven pieces, as a bad copy leaves a rule, or strokes of a pen where none is.
+enum class EdgeRuleStyle : std::uint8_t { None, Thin, Thick, Dashed, Dotted, Broken };
 
 struct CellPixelStyle {
     std::optional<std::string> shading;  // "D9D9D9"; none for white paper

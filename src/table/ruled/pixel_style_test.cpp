@@ -26,6 +26,9 @@ TEST(PixelStyle, TellsTheRulesOfEachEdge) {
     EXPECT_EQ(style.bottom, EdgeRuleStyle::Thick);
     EXPECT_EQ(style.left, EdgeRuleStyle::Dashed);
     EXPECT_EQ(style.right, EdgeRuleStyle::Dotted);
+    for (int x = 110, step = 5; x < 490; x += step, step = step * 7 % 31 + 3)
+        page.fill(x, 200, x + step / 2, 202, testing::black);
+    EXPECT_EQ(style_of(page, {100, 100, 500, 200}).bottom, EdgeRuleStyle::Broken);
     for (int x = 200; x < 400; x += 12) page.fill(x, 140, x + 5, 160, testing::black);
     EXPECT_EQ(style_of(page, {200, 150, 400, 250}).top, EdgeRuleStyle::None) << "letters";
     EXPECT_EQ(style_of(page, {200, 163, 400, 250}).top, EdgeRuleStyle::None) << "the feet of letters";

@@ -52,6 +52,7 @@ Border printed_border(EdgeRuleStyle style) {
         case EdgeRuleStyle::Dotted:
             return {"dotted", 4, "000000"};
         case EdgeRuleStyle::None:
+        case EdgeRuleStyle::Broken:
             break;
     }
     return {};
@@ -286,22 +287,36 @@ class TableBuilder {
     }
 
     // A seal or a note over a rule makes it look dashed, and so do strokes of a pen where no rule is. A few
-    // such edges are as most others in their direction.
+    // such edges are as most others in their direction, and so are all that are in pieces.
     void settle_broken_edges(std::initializer_list<EdgeRuleStyle table::CellPixelStyle::*> sides,
                              bool may_be_letters = false) {
-        const auto is_broken = [&](EdgeRuleStyle edge) {
-            return edge == EdgeRuleStyle::Dashed || edge == EdgeRuleStyle::Dotted ||
-                   (may_be_letters && edge != EdgeRuleStyle::None);
-        };
-        std::size_t none = 0, whole = 0, broken = 0;
+        std::size_t none = 0, whole = 0, dashed = 0, dotted = 0;
         for (const table::CellPixelStyle& style : styles_)
-            for (const auto side : sides)
-                ++(style.*side == EdgeRuleStyle::None ? none : is_broken(style.*side) ? broken : whole);
-        if (3 * broken >= std::max(none, whole)) return;
+            for (const auto side : sides) switch (style.*side) {
+                    case EdgeRuleStyle::None:
+                        ++none;
+                        break;
+                    case EdgeRuleStyle::Dashed:
+                        ++dashed;
+                        break;
+                    case EdgeRuleStyle::Dotted:
+                        ++dotted;
+                        break;
+                    default:
+                        ++(may_be_letters ? dashed : whole);
+                }
+        const bool few = 3 * (dashed + dotted) < std::max(none, whole);
+        const EdgeRuleStyle usual = few ? whole < none ? EdgeRuleStyle::None : EdgeRuleStyle::Thin
+                                    : dashed < dotted ? EdgeRuleStyle::Dotted
+                                                      : EdgeRuleStyle::Dashed;
         for (table::CellPixelStyle& style : styles_)
-            for (const auto side : sides)
-                if (is_broken(style.*side))
-                    style.*side = whole < none ? EdgeRuleStyle::None : EdgeRuleStyle::Thin;
+            for (const auto side : sides) {
+                EdgeRuleStyle& edge = style.*side;
+                if (edge == EdgeRuleStyle::Broken ||
+                    (few && (edge == EdgeRuleStyle::Dashed || edge == EdgeRuleStyle::Dotted ||
+                             (may_be_letters && edge != EdgeRuleStyle::None))))
+                    edge = usual;
+            }
     }
 
     // "-----" all along a row, as programs print it, is a rule.
@@ -341,9 +356,12 @@ class TableBuilder {
         if (is_amount(text) && has_separator && column.likely() != Align::Left) return {Align::Right, false};
         if (is_wide) return {seen.value_or(Align::Left), !styles_known_};
         if (seen) return {*seen, false};
-        if (wording::is_dash(text) || (cell.col_idx == 0 && count_characters(text) <= 6))
-            return {Align::Center, false};
-        return {column.likely().value_or(is_amount(text) ? Align::Right : Align::Left), false};
+        if (wording::is_dash(text)) return {Align::Center, false};
+        const bool is_row_number = cell.col_idx == 0 && count_characters(text) <= 6;
+        return {column.likely().value_or(is_row_number     ? Align::Center
+                                         : is_amount(text) ? Align::Right
+                                                           : Align::Left),
+                false};
     }
 
     // Too little to show its weight, such as the code or the number of a row.

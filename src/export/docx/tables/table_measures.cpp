@@ -75,7 +75,7 @@ std::vector<std::uint32_t> printed_widths(std::span<const TablePart> parts) {
 std::uint32_t find_side_margin(const std::vector<float>& side_rooms, std::uint32_t narrowest_column) {
     constexpr std::uint32_t least = 30, most = 108, usual = 80;
     const auto printed =
-        side_rooms.empty() ? usual : to_integer<std::uint32_t>(std::max(percentile(side_rooms, 0.1), 0.0f));
+        side_rooms.empty() ? usual : to_integer<std::uint32_t>(std::max(percentile(side_rooms, 0.02), 0.0f));
     return std::min(std::clamp(printed, least, most), narrowest_column / 5);
 }
 
