@@ -67,11 +67,27 @@ struct Word {
 };
 
 Sign read_sign(std::string_view gap) {
+    if (gap.empty()) return Sign::Point;  // "PHồng Châu"
     gap = trim(gap);
     if (gap.empty()) return Sign::Blank;
     if (gap == ".") return Sign::Point;
     if (gap == "," || gap == ".,") return Sign::Comma;
     return gap == "-" || gap == "–" ? Sign::Dash : Sign::Other;
+}
+
+// How long the unit is that was read as one word with its name: "PHồng Châu", "phườngTân Hòa", "Tổ5"; not
+// "PHường", "Q5".
+std::size_t find_joined_unit(std::string_view word) {
+    if (units().contains(to_lower(word))) return 0;
+    for (std::size_t at = 0, next = 0; at < word.size(); at = next) {
+        const char32_t c = next_character(word, next);
+        std::size_t after = next;
+        const bool begins_name =
+            is_uppercase(c) && next < word.size() && is_lowercase(next_character(word, after));
+        if (at > 0 && (begins_name || (at > 1 && is_ascii_digit(c))))
+            return units().contains(to_lower(word.substr(0, at))) ? at : 0;
+    }
+    return 0;
 }
 
 std::vector<Word> read_address_words(std::string_view text, TextRange range) {
@@ -96,6 +112,7 @@ std::vector<Word> read_address_words(std::string_view text, TextRange range) {
             (void)next_character(text, at);
             continue;
         }
+        if (const std::size_t unit = find_joined_unit(text.substr(start, end - start))) end = start + unit;
         const std::string_view own = text.substr(start, end - start);
         std::size_t first = 0;
         words.push_back({{start, end},

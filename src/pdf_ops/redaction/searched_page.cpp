@@ -89,12 +89,12 @@ bool SearchedPage::names_thing(std::string_view name) const {
            });
 }
 
-// Without the lines right above and below.
+// Without the lines right above and below; dirt beside it is none.
 Box SearchedPage::without_neighbors(const Box& own, Box rect) const {
     const auto leave_out = [&](const Box& box) {
         if (shared_length(box.x0, box.x1, rect.x0, rect.x1) <= 0) return;
-        if (box.center().y < own.y0) rect.y0 = std::max(rect.y0, (box.y1 + own.y0) / 2);
-        if (box.center().y > own.y1) rect.y1 = std::min(rect.y1, (box.y0 + own.y1) / 2);
+        if (box.y1 < own.center().y) rect.y0 = std::max(rect.y0, (box.y1 + own.y0) / 2);
+        if (box.y0 > own.center().y) rect.y1 = std::min(rect.y1, (box.y0 + own.y1) / 2);
     };
     for (const SearchedLine& other : lines) {
         if (other.parts.empty()) leave_out(other.item.bounds);

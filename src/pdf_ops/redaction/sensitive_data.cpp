@@ -117,8 +117,12 @@ class Search {
         }
     }
 
+    static std::string_view part(std::string_view text, TextRange range) {
+        return text.substr(range.start, range.end - range.start);
+    }
+
     static std::string_view part(const Passage& passage, TextRange range) {
-        return std::string_view(passage.item.text).substr(range.start, range.end - range.start);
+        return part(passage.item.text, range);
     }
 
     static std::vector<TextRange> find_emails(std::string_view text) {
@@ -131,10 +135,19 @@ class Search {
         return found;
     }
 
+    [[nodiscard]] static bool looks_like(Category category, const SearchedLine& line, TextRange place) {
+        const std::string_view text = part(line.item.text, place);
+        if (category == Category::BirthDate) return is_date_of_birth(text, "2100");
+        if (category == Category::Address)
+            return !find_homes(text, {0, text.size()}).empty() &&
+                   !is_address_of_thing(line.item.text, place.start);
+        return category == Category::FullName && is_persons_name(text, line.column);
+    }
+
     // What no rule knows, but the network is sure of. Numbers are known by their form: it takes those of
     // customers for personal ones.
     void take_judged_words(SearchedLine& unit) {
-        constexpr double likely = 0.5, sure = 0.98;
+        constexpr double likely = 0.5, sure = 0.98, enough = 0.6;
         const auto is_likely = [](const JudgedWord& word) { return word.personal >= likely; };
         for (auto begin = unit.words.begin();;) {
             begin = std::find_if(begin, unit.words.end(), is_likely);
@@ -154,7 +167,8 @@ class Search {
                                    begin->category != Category::BirthDate;
             const bool is_title = begin->category == Category::FullName && end - begin == 1;
             if (!is_number && !is_title && place.start < place.end &&
-                sum >= sure * static_cast<double>(end - begin))
+                sum >= (looks_like(begin->category, unit, place) ? enough : sure) *
+                           static_cast<double>(end - begin))
                 Passage::of(unit).take(page_, begin->category, place);
             begin = end;
         }
