@@ -43,9 +43,27 @@ bool is_row_number(const DetectionItem& line) {
     return gap(1) > std::max(1.6f * widest, 0.6f * line_height(line.bounds));
 }
 
+// Whether text runs over the gap right above and below it: a word of a sentence was lost there.
+bool is_within_text(std::span<const DetectionItem> lines, const Box& gap) {
+    bool above = false, below = false;
+    for (const DetectionItem& line : lines) {
+        const float middle = line.bounds.center().y, height = line_height(line.bounds);
+        if (middle > gap.y0 && middle < gap.y1) continue;
+        const float distance = middle < gap.y0 ? gap.y0 - line.bounds.y1 : line.bounds.y0 - gap.y1;
+        if (distance > 0.9f * height) continue;
+        const bool runs_over = std::ranges::any_of(line.parts, [&](const DetectionPart& word) {
+            return word.bounds.x0 < gap.x1 - 0.3f * gap.width() && word.bounds.x1 > gap.x0 + 0.3f * gap.width();
+        });
+        (middle < gap.y0 ? above : below) |= runs_over;
+    }
+    return above && below;
+}
+
 // What stands side by side with room for a column between it.
 std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
+    constexpr float longest_word = 6;  // by the height of its line
     std::vector<DetectionItem> cells;
+    const std::vector<DetectionItem> all = lines;
     for (DetectionItem& line : lines) {
         const std::span<const DetectionPart> words = line.parts;
         const auto gap = [&](std::size_t i) { return words[i].bounds.x0 - words[i - 1].bounds.x1; };
@@ -57,7 +75,11 @@ std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
         }
         std::size_t begin = 0;
         for (std::size_t i = 1; i < words.size() && !line.has_lost_words; ++i)
-            if (gap(i) > least || (i == 1 && is_row_number(line))) {
+            if ((gap(i) > least &&
+                 (gap(i) > longest_word * line_height(line.bounds) ||
+                  !is_within_text(all, {words[i - 1].bounds.x1, line.bounds.y0, words[i].bounds.x0,
+                                        line.bounds.y1}))) ||
+                (i == 1 && is_row_number(line))) {
                 cells.push_back(part_of(line, words.subspan(begin, i - begin)));
                 begin = i;
             }
