@@ -428,12 +428,49 @@ std::vector<OcrDetectionLine> join_parts(std::vector<OcrDetectionLine> lines) {
     return lines;
 }
 
+// Where a word ends and another one begins that was read with it: "bàNgô", "NguyễnKhắc", "980Trần"; not
+// "VietinBank", "H'Ban". At the end: nowhere.
+std::size_t find_second_word(std::string_view text) {
+    if (without_marks(text) == to_lower(text) || text.contains('@')) return text.size();
+    char32_t last = 0;
+    for (std::size_t at = 0, next = 0; at < text.size(); at = next) {
+        const char32_t c = next_character(text, next);
+        std::size_t after = next;
+        if ((is_lowercase(last) || is_ascii_digit(last)) && is_uppercase(c) && next < text.size() &&
+            is_lowercase(next_character(text, after)))
+            return at;
+        last = c;
+    }
+    return text.size();
+}
+
+OcrDetectionLine part_joined_words(OcrDetectionLine line) {
+    for (std::size_t i = 0, at = 0; i < line.words.size(); ++i) {
+        PdfTextSpan& word = line.words[i];
+        at = line.text.find(word.text, at);
+        const std::size_t second = find_second_word(word.text);
+        if (at == std::string::npos) return line;
+        at += second;
+        if (second == word.text.size()) continue;
+        line.text.insert(at, 1, ' ');
+        PdfTextSpan rest = word;
+        const auto& [x0, y0, x1, y1] = word.bounds_norm;
+        rest.text = word.text.substr(second);
+        rest.bounds_norm[0] = word.bounds_norm[2] = estimate_place(word.text, {x0, y0, x1, y1}, 0, second).x1;
+        word.text.resize(second);
+        line.words.insert(line.words.begin() + static_cast<std::ptrdiff_t>(i) + 1, std::move(rest));
+    }
+    return line;
+}
+
 }  // namespace
 
 std::vector<SearchedLine> read_searched_lines(const DetectionText& text) {
     CellSorter sorter(text.tables);
-    for (const OcrDetectionLine& line : join_parts(text.lines))
+    for (const OcrDetectionLine& joined : join_parts(text.lines)) {
+        const OcrDetectionLine line = part_joined_words(joined);
         sorter.add(build_detection_item(line.text, line.bounds, line.words));
+    }
     std::vector<SearchedLine> lines = sorter.take_lines();
     const auto place = [](const SearchedLine& line) {
         return line.cell ? Point{line.cell->bounds.x0, line.cell->bounds.y0}
