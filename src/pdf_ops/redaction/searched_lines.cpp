@@ -13,6 +13,7 @@
 #include "base/text.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
+#include "wording/family_names.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -59,6 +60,23 @@ bool is_within_text(std::span<const DetectionItem> lines, const Box& gap) {
     return above && below;
 }
 
+// "Họ và tên: Phạm ... Kính", "phường Láng Hạ, tỉnh ... Yên": a word was lost.
+bool is_open_at(const DetectionItem& line, std::size_t i) {
+    const auto word = [&](std::size_t k) {
+        return std::string_view(line.text).substr(line.parts[k].start, line.parts[k].end - line.parts[k].start);
+    };
+    const auto has_capital = [&](std::size_t k) {
+        std::size_t at = 0;
+        return is_uppercase(next_character(word(k), at));
+    };
+    const bool is_first = i == 1 || !has_capital(i - 2) || std::string_view(":.,;-").contains(word(i - 2).back());
+    const bool is_last = i + 1 == line.parts.size();
+    if (!has_capital(i)) return false;
+    return (is_first && wording::is_family_name(word(i - 1))) ||
+           (is_last && has_capital(i - 1) && wording::is_given_name(word(i)) && word(i) != "Nam") ||
+           patterns().open_address.matches(std::string_view(line.text).substr(0, line.parts[i - 1].end));
+}
+
 // What stands side by side with room for a column between it.
 std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
     constexpr float longest_word = 6;  // by the height of its line
@@ -77,8 +95,8 @@ std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
         for (std::size_t i = 1; i < words.size() && !line.has_lost_words; ++i)
             if ((gap(i) > least &&
                  (gap(i) > longest_word * line_height(line.bounds) ||
-                  !is_within_text(all, {words[i - 1].bounds.x1, line.bounds.y0, words[i].bounds.x0,
-                                        line.bounds.y1}))) ||
+                  !(is_open_at(line, i) || is_within_text(all, {words[i - 1].bounds.x1, line.bounds.y0, words[i].bounds.x0,
+                                        line.bounds.y1})))) ||
                 (i == 1 && is_row_number(line))) {
                 cells.push_back(part_of(line, words.subspan(begin, i - begin)));
                 begin = i;
