@@ -53,7 +53,8 @@ bool is_within_text(std::span<const DetectionItem> lines, const Box& gap) {
         const float distance = middle < gap.y0 ? gap.y0 - line.bounds.y1 : line.bounds.y0 - gap.y1;
         if (distance > 0.9f * height) continue;
         const bool runs_over = std::ranges::any_of(line.parts, [&](const DetectionPart& word) {
-            return word.bounds.x0 < gap.x1 - 0.3f * gap.width() && word.bounds.x1 > gap.x0 + 0.3f * gap.width();
+            return word.bounds.x0 < gap.x1 - 0.3f * gap.width() &&
+                   word.bounds.x1 > gap.x0 + 0.3f * gap.width();
         });
         (middle < gap.y0 ? above : below) |= runs_over;
     }
@@ -63,13 +64,15 @@ bool is_within_text(std::span<const DetectionItem> lines, const Box& gap) {
 // "Họ và tên: Phạm ... Kính", "phường Láng Hạ, tỉnh ... Yên": a word was lost.
 bool is_open_at(const DetectionItem& line, std::size_t i) {
     const auto word = [&](std::size_t k) {
-        return std::string_view(line.text).substr(line.parts[k].start, line.parts[k].end - line.parts[k].start);
+        return std::string_view(line.text).substr(line.parts[k].start,
+                                                  line.parts[k].end - line.parts[k].start);
     };
     const auto has_capital = [&](std::size_t k) {
         std::size_t at = 0;
         return is_uppercase(next_character(word(k), at));
     };
-    const bool is_first = i == 1 || !has_capital(i - 2) || std::string_view(":.,;-").contains(word(i - 2).back());
+    const bool is_first =
+        i == 1 || !has_capital(i - 2) || std::string_view(":.,;-").contains(word(i - 2).back());
     const bool is_last = i + 1 == line.parts.size();
     if (!has_capital(i)) return false;
     return (is_first && wording::is_family_name(word(i - 1))) ||
@@ -95,8 +98,8 @@ std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
         for (std::size_t i = 1; i < words.size() && !line.has_lost_words; ++i)
             if ((gap(i) > least &&
                  (gap(i) > longest_word * line_height(line.bounds) ||
-                  !(is_open_at(line, i) || is_within_text(all, {words[i - 1].bounds.x1, line.bounds.y0, words[i].bounds.x0,
-                                        line.bounds.y1})))) ||
+                  !(is_open_at(line, i) || is_within_text(all, {words[i - 1].bounds.x1, line.bounds.y0,
+                                                                words[i].bounds.x0, line.bounds.y1})))) ||
                 (i == 1 && is_row_number(line))) {
                 cells.push_back(part_of(line, words.subspan(begin, i - begin)));
                 begin = i;
@@ -446,47 +449,75 @@ std::vector<OcrDetectionLine> join_parts(std::vector<OcrDetectionLine> lines) {
     return lines;
 }
 
-// Where a word ends and another one begins that was read with it: "bàNgô", "NguyễnKhắc", "980Trần"; not
+// Where a word ends and another one begins that was read with it: "bàNgô", "980Trần", "Nam036049295546"; not
 // "VietinBank", "H'Ban". At the end: nowhere.
 std::size_t find_second_word(std::string_view text) {
-    if (without_marks(text) == to_lower(text) || text.contains('@')) return text.size();
+    constexpr std::size_t fewest_digits = 8;
+    if (text.contains('@')) return text.size();
+    const bool has_marks = without_marks(text) != to_lower(text);
     char32_t last = 0;
     for (std::size_t at = 0, next = 0; at < text.size(); at = next) {
         const char32_t c = next_character(text, next);
         std::size_t after = next;
-        if ((is_lowercase(last) || is_ascii_digit(last)) && is_uppercase(c) && next < text.size() &&
-            is_lowercase(next_character(text, after)))
+        const bool begins_name =
+            has_marks && is_uppercase(c) && next < text.size() && is_lowercase(next_character(text, after));
+        if ((is_lowercase(last) && is_ascii_digit(c) && count_digits(text.substr(at)) >= fewest_digits) ||
+            ((is_lowercase(last) || is_ascii_digit(last)) && begins_name))
             return at;
         last = c;
     }
     return text.size();
 }
 
-OcrDetectionLine part_joined_words(OcrDetectionLine line) {
-    for (std::size_t i = 0, at = 0; i < line.words.size(); ++i) {
-        PdfTextSpan& word = line.words[i];
-        at = line.text.find(word.text, at);
-        const std::size_t second = find_second_word(word.text);
-        if (at == std::string::npos) return line;
-        at += second;
-        if (second == word.text.size()) continue;
-        line.text.insert(at, 1, ' ');
-        PdfTextSpan rest = word;
-        const auto& [x0, y0, x1, y1] = word.bounds_norm;
-        rest.text = word.text.substr(second);
-        rest.bounds_norm[0] = word.bounds_norm[2] = estimate_place(word.text, {x0, y0, x1, y1}, 0, second).x1;
-        word.text.resize(second);
-        line.words.insert(line.words.begin() + static_cast<std::ptrdiff_t>(i) + 1, std::move(rest));
+// "644005B6074S": a number with letters that look like its digits.
+std::string read_as_number(std::string_view word) {
+    constexpr std::size_t fewest_digits = 7, most_letters = 2;
+    constexpr std::pair<std::u32string_view, char> digits[] = {
+        {U"OoQDÒÓỎÕỌÔỐỒỔỖỘ", '0'}, {U"IlÌÍỈĨỊ", '1'}, {U"Z", '2'}, {U"S", '5'}, {U"B", '8'}};
+    const std::size_t letters = count_letters(word);
+    if (letters == 0 || letters > most_letters || count_digits(word) < fewest_digits)
+        return std::string(word);
+    std::string number;
+    for (std::size_t at = 0; at < word.size();) {
+        const std::size_t start = at;
+        const char32_t c = next_character(word, at);
+        const auto digit = std::ranges::find_if(digits, [&](const auto& d) { return d.first.contains(c); });
+        if (is_alphabetic(c) && digit == std::end(digits)) return std::string(word);  // "5N123456789"
+        number +=
+            is_alphabetic(c) ? std::string(1, digit->second) : std::string(word.substr(start, at - start));
     }
-    return line;
+    return number;
+}
+
+// Words as they were printed, as far as their letters tell.
+OcrDetectionLine mend_words(const OcrDetectionLine& line) {
+    OcrDetectionLine mended{{}, line.bounds, {}};
+    std::size_t end = 0;
+    for (const PdfTextSpan& word : line.words) {
+        const std::size_t at = line.text.find(word.text, end);
+        if (at == std::string::npos) return line;  // somebody corrected it
+        mended.text += line.text.substr(end, at - end);
+        end = at + word.text.size();
+        const auto& [x0, y0, x1, y1] = word.bounds_norm;
+        const std::size_t second = find_second_word(word.text);
+        for (const auto [from, to] : {TextRange{0, second}, TextRange{second, word.text.size()}}) {
+            if (from == to) continue;
+            const Box place = estimate_place(word.text, {x0, y0, x1, y1}, from, to);
+            mended.words.push_back({read_as_number(std::string_view(word.text).substr(from, to - from)),
+                                    {place.x0, y0, place.x1, y1}});
+            mended.text += (from > 0 ? " " : "") + mended.words.back().text;
+        }
+    }
+    mended.text += line.text.substr(end);
+    return mended;
 }
 
 }  // namespace
 
 std::vector<SearchedLine> read_searched_lines(const DetectionText& text) {
     CellSorter sorter(text.tables);
-    for (const OcrDetectionLine& joined : join_parts(text.lines)) {
-        const OcrDetectionLine line = part_joined_words(joined);
+    for (const OcrDetectionLine& read : join_parts(text.lines)) {
+        const OcrDetectionLine line = mend_words(read);
         sorter.add(build_detection_item(line.text, line.bounds, line.words));
     }
     std::vector<SearchedLine> lines = sorter.take_lines();

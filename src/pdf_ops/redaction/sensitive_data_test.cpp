@@ -286,7 +286,7 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
          {"Mã số thuế: 5700661393", "CCCD / CMND: 077173606250"}},
         {"numbers between dots, also a misread one",
          {line("Số điện thoại: … 3825 1234 … là của tôi"), line("ĐT liên hệ: 09l1–30–1O2", 0.1f, 0.2f)},
-         {"Số điện thoại: 3825 1234", "Số điện thoại: 09l1–30–1O2"}},
+         {"Số điện thoại: 3825 1234", "Số điện thoại: 0911–30–102"}},
         {"boxes on two lines, of which one was misread",
          {line("2. Ngày, tháng và 2 số cuối của năm sinh"), line("0 5", 0.6f, 0.115f),
           line("0 8", 0.66f, 0.115f), line("02)", 0.11f, 0.14f)},
@@ -462,6 +462,52 @@ TEST(SensitiveData, CoversAllThatMayBeAWordThatWasCorrected) {
     ASSERT_EQ(found.size(), 1u);
     EXPECT_NEAR(found[0].rect.x0, 0.13f, 0.006f);
     EXPECT_NEAR(found[0].rect.x1, 0.27f, 0.006f);
+}
+
+// "#" stands where a word was lost.
+TEST(SensitiveData, FindsWhatABadCopyLeft) {
+    const std::pair<std::string, std::vector<std::string>> cases[] = {
+        {"Giao cho bàNgô ThịHà và NguyễnKhắc Liêm", {"Họ và tên: Ngô Thị Hà", "Họ và tên: Nguyễn Khắc Liêm"}},
+        {"Khách: Lê An, 12 Lê Lợi, tổ5, PHồng Châu, Huế",
+         {"Họ và tên: Lê An", "Quê quán / Nơi ở: 12 Lê Lợi, tổ5, PHồng Châu, Huế"}},
+        {"Tài khoản: 644005B6074S của VietinBank", {"Số tài khoản: 644005860745"}},
+        {"1. Họ và tên: Phạm ##### Kính", {"Họ và tên: Phạm Kính"}},
+        {"Địa chỉ: xã Triệu Phong, ##### Trị", {"Quê quán / Nơi ở: xã Triệu Phong, Trị"}},
+    };
+    for (const auto& [text, found] : cases) {
+        OcrDetectionLine read = line(text);
+        std::erase_if(read.words, [](const PdfTextSpan& word) { return word.text.starts_with("#"); });
+        read.text.clear();
+        for (const PdfTextSpan& word : read.words) read.text += (read.text.empty() ? "" : " ") + word.text;
+        EXPECT_EQ(findings({{read}, {}}), found);
+    }
+}
+
+// Labels were lost: the words around tell the network.
+TEST(SensitiveData, FindsDataWithoutLabels) {
+    DetectionText text;
+    const std::vector<std::vector<const char*>> rows{
+        {"", "LÝ VIỆT LAI"},
+        {"", "GRAPHIC DESIGNER"},
+        {"KINH NGHIỆM"},
+        {"", "Dentsu Redder - Senior Designer"},
+        {"", "Chiến dịch Tết Đong Đầy cho Mirinda; bao bì Trà Hoa Cúc Mật Ong"},
+        {"", "Bìa sách Cánh Đồng Bất Tận, Tuổi Thơ Dữ Dội (bản kỷ niệm)"},
+        {"HỌC VẤN"},
+        {"", "Đại học Mỹ thuật TPHCM – Thiết kế đồ họa"},
+        {"THÔNG TIN"},
+        {"Sinh", "ngày 20 tháng 05 năm 1950"},
+        {"Sống tạ", "Số 89A Nguyễn Văn Linh, PHồng Châu, Hưng Yên"},
+        {"CÔNG CỤ"},
+        {"Photoshop, Illustrator, Figma, Procreate"}};
+    for (std::size_t i = 0; i < rows.size(); ++i)
+        for (std::size_t k = 0; k < rows[i].size(); ++k)
+            if (*rows[i][k])
+                text.lines.push_back(
+                    line(rows[i][k], k == 0 ? 0.1f : 0.27f, 0.1f + 0.03f * static_cast<float>(i)));
+    EXPECT_EQ(findings(text),
+              (std::vector<std::string>{"Họ và tên: LÝ VIỆT LAI", "Ngày sinh: ngày 20 tháng 05 năm 1950",
+                                        "Quê quán / Nơi ở: Số 89A Nguyễn Văn Linh, PHồng Châu, Hưng Yên"}));
 }
 
 // No rule knows these labels: the words around them tell the network.
