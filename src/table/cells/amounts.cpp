@@ -34,6 +34,17 @@ bool is_worn(std::string_view separators) {
            separators.find_first_not_of('.') != separators.npos;
 }
 
+// Whether a blank is wider than a stop leaves it: "3 138.000" are a number and its price.
+bool has_wide_blank(const Line& line) {
+    const std::vector<WordSpan> words = collect_word_spans(line);
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        const WordSpan& before = words[i - 1];
+        const float digit = (before.x1 - before.x0) / static_cast<float>(before.text.size());
+        if (words[i].x0 - before.x1 > digit) return true;
+    }
+    return false;
+}
+
 void join_words(Line& line, std::string_view text) {
     std::vector<WordRecord> words = take_word_records(line);
     for (std::size_t i = 1; i < words.size(); ++i) {
@@ -75,7 +86,7 @@ void restore_stops(Table& table, std::vector<Line>& cell_lines, std::uint64_t pa
         const auto line = std::ranges::find_if(cell_lines, [&](const Line& own) {
             return own.id.starts_with(prefix) && trim(own.text) == cell.text;
         });
-        if (line == cell_lines.end()) continue;
+        if (line == cell_lines.end() || has_wide_blank(*line)) continue;
         for (char& c : cell.text)
             if (!is_ascii_digit(c)) c = '.';
         join_words(*line, cell.text);

@@ -47,10 +47,12 @@ bool lies_in_texts(const RuleSegment& rule, const std::vector<bool>& ink, std::s
         gaps += place == between;
         inked_gaps += place == between && ink_here > 0;
     }
-    // A figure that was not read fills one gap with ink; a rule goes on through most of them.
+    // Strokes of letters have much ink in their texts; a pale rule has hardly any, there or elsewhere. A
+    // figure that was not read fills one gap with it; a rule goes on through most of them.
     return 24 * length[between] < length[in_text] ||
-           2 * inked[between] * length[in_text] < inked[in_text] * length[between] ||
-           (inked[in_text] > 0 && 2 * inked_gaps < gaps);
+           (6 * inked[in_text] > length[in_text] &&
+            (2 * inked[between] * length[in_text] < inked[in_text] * length[between] ||
+             2 * inked_gaps < gaps));
 }
 
 }  // namespace
