@@ -35,12 +35,15 @@ bool is_heading_between(const LineView& line, const BodyContext& body) {
            line.box.x0 - body.text_area.left_x < body.text_area.line_height;
 }
 
-// "Câu 1 (4 điểm).", "5.1. Đời sống", a headline: what comes right below a letterhead or a running head.
+// "Câu 1 (4 điểm).", "5.1. Đời sống", a headline or a title: what comes right below a letterhead or a running
+// head.
 bool begins_text(const LineView& line, const LineList& above, const BodyContext& body) {
     if (!in_head(line.box.y0, body.page.height)) return false;
     const float tallest = std::ranges::max(above, {}, &LineView::height)->height();
     return wording::parse_question_prefix(line.text) || wording::split_list_marker(line.text) ||
-           line.height() > 1.5f * tallest;
+           line.height() > 1.5f * tallest ||
+           (line.all_capitals && line.height() > 1.1f * tallest &&
+            is_centered(line.center_x(), body.page.width));
 }
 
 // "PHIẾU THU" beside "Số: 12", below the head of a form and in larger letters.
