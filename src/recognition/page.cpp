@@ -49,6 +49,7 @@ struct PageWork {
     PageStamps stamps;
     std::vector<Line> lines;
     bool all_read = true;
+    std::vector<Box> pictures;
     std::vector<Table> tables;
     std::vector<LayoutRegion> regions;
     std::vector<std::string> warnings;
@@ -163,6 +164,10 @@ Result<> turn_by_text(PageWork& work) {
     return read_lines_and_regions(work, "Lỗi OCR sau khi xoay chỉnh hướng");
 }
 
+LayoutRegion figure(std::string_view label, const Box& box) {
+    return {"", std::string(label), LayoutRole::Figure, box_polygon(box), 1};
+}
+
 // The layout model takes some headings on a coloured ground for pictures.
 void drop_colored_headings(PageWork& work) {
     std::erase_if(work.regions, [&](const LayoutRegion& region) {
@@ -188,37 +193,54 @@ void drop_pictures_of_text(PageWork& work) {
     });
 }
 
-// The layout model overlooks some, and knows none in tables.
-void add_missed_pictures(PageWork& work) {
-    drop_pictures_of_text(work);
-    for (const Box& seal : work.prepared.red_seals)
-        work.regions.push_back({"", "seal", LayoutRole::Seal, box_polygon(seal), 1});
-    std::erase_if(work.tables, [&](const Table& table) {
-        const bool is_drawing = !table::has_text(table);  // rules around nothing, such as a plan
-        if (is_drawing) work.regions.push_back({"", "image", LayoutRole::Figure, table.polygon, 1});
-        return is_drawing;
-    });
-    std::vector<Box> known;
-    for (const auto& regions : {work.regions, work.stamps.regions()})
-        for (const LayoutRegion& region : regions)
-            if (region.role == LayoutRole::Figure || region.role == LayoutRole::Seal)
-                known.push_back(polygon_box(region.polygon));
-    const auto add = [&](std::span<const Box> pictures, std::string_view label) {
-        table::drop_text_in_pictures(pictures, work.request.index, work.tables, work.lines);
-        for (const Box& box : pictures)
-            work.regions.push_back({"", std::string(label), LayoutRole::Figure, box_polygon(box), 1});
+// Of the region that shows a picture. Empty where the layout model knows it, and on the coloured cells of a
+// table.
+std::string_view label_of_picture(const PageWork& work, const Box& box) {
+    const auto holds = [&](const auto& part) {
+        return 2 * shared_area(polygon_box(part.polygon), box) > box.width() * box.height();
     };
-    const table::FoundPictures found =
-        table::find_pictures(work.prepared.picture.uncleaned(), work.tables, work.lines, known);
+    const auto table = std::ranges::find_if(work.tables, holds);
+    if (table != work.tables.end())
+        return std::ranges::any_of(table->cells, holds) ? table::cell_picture_label : "";
+    const bool known = std::ranges::any_of(work.regions, [&](const LayoutRegion& region) {
+        return region.role == LayoutRole::Figure && holds(region);
+    });
+    return known ? "" : "image";
+}
+
+void drop_text_in_pictures(PageWork& work) {
     constexpr std::size_t shortest_name = 6;  // below a signature; what is read into a code has fewer letters
+    std::vector<Box> found, known;
+    for (const Box& box : work.pictures) (label_of_picture(work, box).empty() ? known : found).push_back(box);
+    table::drop_text_in_pictures(found, work.request.index, work.tables, work.lines);
     std::erase_if(work.lines, [&](const Line& line) {
         return line.score < review_threshold && count_letters_and_digits(line.text) < shortest_name &&
-               std::ranges::any_of(found.in_known, [&](const Box& picture) {
-                   return picture.contains(polygon_center(line.polygon));
-               });
+               std::ranges::any_of(
+                   known, [&](const Box& box) { return box.contains(polygon_center(line.polygon)); });
     });
-    add(found.in_cells, table::cell_picture_label);
-    add(found.elsewhere, "image");
+}
+
+// The layout model overlooks some, and knows none in tables.
+void find_pictures(PageWork& work) {
+    for (const Box& seal : work.prepared.red_seals)
+        work.regions.push_back({"", "seal", LayoutRole::Seal, box_polygon(seal), 1});
+    const preprocess::PagePicture& page = work.prepared.picture;
+    work.pictures = table::find_pictures(page.uncleaned(), page.rules(), work.lines, work.regions);
+    drop_text_in_pictures(work);
+}
+
+// Now that the tables are known.
+void place_pictures(PageWork& work) {
+    drop_pictures_of_text(work);
+    std::erase_if(work.tables, [&](const Table& table) {
+        const bool is_drawing = !table::has_text(table);  // rules around nothing, such as a plan
+        if (is_drawing) work.regions.push_back(figure("image", polygon_box(table.polygon)));
+        return is_drawing;
+    });
+    drop_text_in_pictures(work);
+    for (const Box& box : work.pictures)
+        if (const std::string_view label = label_of_picture(work, box); !label.empty())
+            work.regions.push_back(figure(label, box));
 }
 
 // As they are printed, and as one line of text.
@@ -229,8 +251,7 @@ Result<> show_formulas(PageWork& work) {
         const Box& box = formula.box;
         const auto is_inside = [&](const auto& part) { return polygon_contains(part.polygon, box.center()); };
         if (std::ranges::any_of(work.tables, is_inside)) continue;
-        work.regions.push_back(
-            {"", std::string(table::formula_label), LayoutRole::Figure, box_polygon(box), 1});
+        work.regions.push_back(figure(table::formula_label, box));
         const preprocess::PagePicture row(lay_in_one_row(page, formula));
         PageText text = TRY(engine.recognize_page(row, work.request.index, work.task));
         if (text.lines.size() != 1) continue;
@@ -249,10 +270,12 @@ Result<> show_formulas(PageWork& work) {
 }
 
 void find_tables(PageWork& work) {
+    std::vector<LayoutRegion> regions = work.regions;
+    for (const Box& box : work.pictures) regions.push_back(figure(table::cell_picture_label, box));
     const TablePage page{.index = work.request.index,
                          .picture = work.prepared.picture,
                          .seal_removed = !work.prepared.red_seals.empty(),
-                         .regions = work.regions,
+                         .regions = regions,
                          .read_cells = work.all_read};
     auto tables = recognize_tables(work.models, page, work.lines, work.task);
     if (tables) {
@@ -286,10 +309,11 @@ Result<> find_structure(PageWork& work) {
     // All ink of pale print would count as none.
     if (!work.prepared.blank && takes_step("missed-lines")) TRY(add_missed_lines(work));
     merge_line_fragments(work.lines);
+    if (work.request.options.detect_layout) find_pictures(work);
     // Without any text, straight edges belong to a picture.
     if (work.request.options.detect_tables && !work.lines.empty()) find_tables(work);
     drop_colored_headings(work);  // a frame around one is no table
-    if (work.request.options.detect_layout) add_missed_pictures(work);
+    if (work.request.options.detect_layout) place_pictures(work);
     if (work.request.options.detect_layout) TRY(show_formulas(work));
     return work.task.go_on();
 }

@@ -373,7 +373,7 @@ class BodyBuilder {
                                             {.region = block.bbox,
                                              .twips_a_pixel = twips_a_pixel(entry()),
                                              .most_width = most_width,
-                                             .exact = ends_at_text,
+                                             .without_rims = ends_at_text,
                                              .only_ink = block.is_seal},
                                             document_.media);
     }

@@ -556,7 +556,8 @@ TEST(DocxPicture, LosesTheRimOfAColouredHeading) {
     for (std::uint32_t y = 0; y < 300; ++y) std::ranges::fill(page.row(y), y < 54 || y >= 246 ? 90 : 255);
     MediaStore media;
     const auto chart = cut_picture(
-        page, {.region = {0, 50, 400, 250}, .twips_a_pixel = 5, .most_width = 9000, .exact = true}, media);
+        page, {.region = {0, 50, 400, 250}, .twips_a_pixel = 5, .most_width = 9000, .without_rims = true},
+        media);
     ASSERT_TRUE(chart);
     EXPECT_EQ(chart->region, (Box{0, 54, 400, 246}));
 }

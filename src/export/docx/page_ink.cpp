@@ -62,7 +62,7 @@ void PageInk::add_stamps(std::span<const Box> others, Body& body, std::size_t fi
     for (const Box& region : stamps_) {
         std::vector<Box> print = print_;
         std::erase_if(print, [&](const Box& line) { return region.contains(line.center()); });  // its own
-        add({.region = region, .exact = true, .print = std::move(print)});
+        add({.region = region, .print = std::move(print)});
     }
     for (const Box& region : others)
         add({.region = region, .only_ink = true, .print = print_, .shown_elsewhere = stamps_});

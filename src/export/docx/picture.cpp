@@ -184,30 +184,6 @@ PixelRect without_rims(const RgbImage& page, PixelRect box) {
     return box;
 }
 
-// The layout model cuts a little off now and then. Takes in what stands close by and goes along
-// most of an edge: the rest of a photograph, the frame of a chart.
-PixelRect with_whole_edges(const RgbImage& page, PixelRect box) {
-    const int page_width = static_cast<int>(page.width()), page_height = static_cast<int>(page.height());
-    const auto column_is_marked = [&](int x) {
-        int marked = 0;
-        for (int y = box.y; y < box.y + box.height; ++y) marked += is_marked(page, x, y);
-        return 4 * marked > 3 * box.height;
-    };
-    const int reach_x = box.width / 12, reach_y = box.height / 12;
-    int left = box.x, right = box.x + box.width, top = box.y, bottom = box.y + box.height;
-    for (int i = 1; i <= reach_x; ++i) {
-        if (box.x - i >= 0 && column_is_marked(box.x - i)) left = box.x - i;
-        const int x = box.x + box.width - 1 + i;
-        if (x < page_width && column_is_marked(x)) right = x + 1;
-    }
-    for (int i = 1; i <= reach_y; ++i) {
-        if (box.y - i >= 0 && row_is_marked(page, box, box.y - i)) top = box.y - i;
-        const int y = box.y + box.height - 1 + i;
-        if (y < page_height && row_is_marked(page, box, y)) bottom = y + 1;
-    }
-    return {left, top, right - left, bottom - top};
-}
-
 // A drawing on grey paper gets white paper. Photographs have no such even ground and stay.
 void whiten_paper(RgbImage& image) {
     constexpr int darkest_paper = 170, spread = 20;
@@ -279,7 +255,7 @@ Box with_whole_ink(const RgbImage& page, const Box& part, float sheet_width) {
 std::optional<CutPicture> cut_picture(const RgbImage& page, const PictureCut& cut, MediaStore& media) {
     PixelRect box = pixels_of(cut.region, page.width(), page.height());
     if (box.width < smallest_side || box.height < smallest_side) return std::nullopt;
-    if (!cut.only_ink) box = cut.exact ? without_rims(page, box) : with_whole_edges(page, box);
+    if (cut.without_rims) box = without_rims(page, box);
     std::optional<RgbImage> picture = cut_out(page, box);
     const auto in_picture = [&](std::span<const Box> places) {
         std::vector<PixelRect> rects;

@@ -17,7 +17,7 @@ struct PictureCut {
     std::uint32_t most_width = 0;      // twips
     std::uint32_t most_height = 9500;  // twips
 
-    bool exact = false;  // takes in nothing that goes on over the region's edges
+    bool without_rims = false;  // of the coloured ground of headings above and below
 
     // Signatures and seals: keep their ink alone, on white. Black ink counts too.
     bool only_ink = false;

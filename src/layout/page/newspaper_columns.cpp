@@ -71,7 +71,7 @@ std::vector<Column> measure_columns(std::span<const Item> items, const std::vect
     return columns;
 }
 
-// Columns begin side by side: what stands above one of them ends the text before.
+// Columns begin side by side, if only beside a picture: what stands above one of them ends the text before.
 std::span<const Item> from_common_top(std::span<const Item> items, float split, float line_height) {
     const auto top_of = [&](bool left) {
         const auto first = std::ranges::find_if(
@@ -79,7 +79,11 @@ std::span<const Item> from_common_top(std::span<const Item> items, float split, 
         return first == items.end() ? 0 : first->box.y0;
     };
     const float top = std::max(top_of(true), top_of(false)) - line_height;
-    return {std::ranges::find_if(items, [&](const Item& item) { return item.box.y0 >= top; }), items.end()};
+    return {std::ranges::find_if(items,
+                                 [&](const Item& item) {
+                                     return std::max(item.box.y0, item.box.y1 - 2 * line_height) >= top;
+                                 }),
+            items.end()};
 }
 
 // Whoever signs below a text in columns does so side by side as well.

@@ -5,7 +5,6 @@
 #include <array>
 
 #include "layout/regions/detections.h"
-#include "layout/regions/region_picture.h"
 #include "preprocess/transform.h"
 #include "store/step_pictures.h"
 
@@ -25,6 +24,34 @@ std::vector<Detection> read_rows(const std::vector<float>& values) {
         rows.push_back(
             {values[i], values[i + 1], values[i + 2], values[i + 3], values[i + 4], values[i + 5]});
     return rows;
+}
+
+std::array<std::uint8_t, 3> color_of(LayoutRole role) {
+    switch (role) {
+        case LayoutRole::Title:
+        case LayoutRole::Heading:
+            return {220, 0, 0};
+        case LayoutRole::Paragraph:
+            return {0, 150, 0};
+        case LayoutRole::Table:
+            return {0, 0, 230};
+        case LayoutRole::Figure:
+        case LayoutRole::Seal:
+            return {170, 0, 200};
+        case LayoutRole::Header:
+        case LayoutRole::Footer:
+            return {240, 130, 0};
+        default:
+            return {120, 120, 120};
+    }
+}
+
+void keep_region_picture(const RgbImage& page, std::span<const LayoutRegion> regions) {
+    if (!keeps_step_pictures()) return;
+    std::vector<Frame> frames;
+    for (const LayoutRegion& region : regions)
+        frames.push_back({polygon_box(region.polygon), color_of(region.role)});
+    keep_step_picture(page, "regions", frames);
 }
 
 }  // namespace
@@ -58,7 +85,7 @@ Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model
         return fail(fmt::format("Lỗi chạy inference PP-DocLayout: {}", outputs.error().with_causes()));
     if (outputs->empty()) return fail("Lỗi trích xuất kết quả layout: fetch_name_0");
     auto regions = regions_from_detections(read_rows(outputs->front().values), width, height);
-    if (keeps_step_pictures()) keep_region_picture(page.color(), regions);
+    keep_region_picture(page.color(), regions);
     return regions;
 }
 

@@ -84,8 +84,7 @@ int highest_stretch(const cv::Mat& print) {
     return highest;
 }
 
-// Paper or a field of one colour. Where thick rules passed for the ground of a cell, all of its paper
-// differs.
+// Paper or a field of one colour.
 bool is_even(const cv::Mat& field) {
     constexpr int rim = 3;
     constexpr double most = 6;
@@ -110,12 +109,12 @@ std::vector<cv::Rect> join_bars(const std::vector<preprocess::MaskPart>& parts) 
     return joined;
 }
 
-// Seeks what is as wide and high as several letters and too dense for text or the strokes of a pen.
 class PictureSearch {
   public:
     // `letter`: usual height of a line in the small page.
-    PictureSearch(const RgbImage& page, std::span<const Line> lines, double letter)
-        : page_(preprocess::mat_view(halved(halved(page))).clone()), letter_(letter) {
+    PictureSearch(const RgbImage& page, std::span<const Line> lines, std::span<LayoutRegion> regions,
+                  double letter)
+        : page_(preprocess::mat_view(halved(halved(page))).clone()), regions_(regions), letter_(letter) {
         text_ = cv::Mat::zeros(page_.size(), CV_8U);
         for (const Line& line : lines) {
             if (!is_surely_text(line)) continue;
@@ -126,10 +125,40 @@ class PictureSearch {
         }
     }
 
-    [[nodiscard]] cv::Size size() const { return page_.size(); }
+    std::vector<Box> find(const preprocess::DrawnRules& rules) {
+        leave_out(rules);
+        find_in({{}, page_.size()});
+        return std::move(found_);
+    }
 
-    // Within a part of the small page. `taken` is none of them; it may be empty.
-    void find_in(cv::Rect inside, const cv::Mat& taken, std::vector<Box>& pictures) const {
+  private:
+    // Neither seals nor rules are pictures, but for those within one.
+    void leave_out(const preprocess::DrawnRules& rules) {
+        constexpr int thick = 3;           // also a blurred rule
+        constexpr double most_ink = 0.55;  // of a seal
+        const cv::Point beside(4, 4);
+        taken_ = cv::Mat::zeros(page_.size(), CV_8U);
+        const auto draw = [&](cv::Point from, cv::Point to) {
+            cv::line(taken_, from / shrink, to / shrink, 255, thick);
+        };
+        // Shorter ones may be edges in a picture.
+        for (const preprocess::RuleSegment& h : rules.horizontal)
+            if (4 * h.length() > rules.width) draw({h.start, h.pos}, {h.end, h.pos});
+        for (const preprocess::RuleSegment& v : rules.vertical)
+            if (12 * v.length() > rules.height) draw({v.pos, v.start}, {v.pos, v.end});
+        for (LayoutRegion& region : regions_) {
+            const cv::Rect own = shrunk(polygon_box(region.polygon), page_);
+            const cv::Rect around =
+                cv::Rect(own.tl() - beside, own.br() + beside) & cv::Rect({}, page_.size());
+            if (region.role == LayoutRole::Seal &&
+                cv::countNonZero(find_print(page_(around))) > most_ink * own.area())
+                region.role = LayoutRole::Figure;  // a code
+            if (region.role == LayoutRole::Seal) taken_(around).setTo(255);
+            if (region.role == LayoutRole::Figure) taken_(around).setTo(0);
+        }
+    }
+
+    void find_in(cv::Rect inside) {
         constexpr double least_side = 2.5;  // heights of a line
         constexpr double least_print = 0.3, most_text = 0.1;
         constexpr int rim = 2;  // rules of a cell, shade at the edge of a page
@@ -137,11 +166,13 @@ class PictureSearch {
         if (std::min(inside.width, inside.height) < least_side * letter_) return;
         const cv::Mat text = text_(inside);
         cv::Mat print = find_print(page_(inside));
-        print.setTo(0, text);
-        if (!taken.empty()) print.setTo(0, taken(inside));
+        print.setTo(0, text | taken_(inside));
         const cv::Mat joined = preprocess::closed(print, static_cast<int>(letter_) | 1);
         for (const cv::Rect& own : join_bars(preprocess::find_parts(joined).all)) {
             const cv::Rect whole = own + inside.tl();
+            const auto at = [](int place) { return static_cast<float>(place * shrink); };
+            const Box box{at(whole.x), at(whole.y), at(whole.br().x), at(whole.br().y)};
+            complete_figures(box);
             if (std::min(own.width, own.height) < least_side * letter_ ||
                 cv::countNonZero(print(own)) < least_print * own.area() ||
                 highest_stretch(print(own)) < 1.5 * letter_ ||  // lines of text that read badly
@@ -149,21 +180,27 @@ class PictureSearch {
                 continue;
             const int letters = cv::countNonZero(text(own));
             if (letters > 0 &&
-                cv::norm(ground_of(page_(whole)) - ground_of(page_(inside)), cv::NORM_INF) > contrast) {
-                find_in(whole, taken, pictures);  // a coloured field with text
-                continue;
-            }
-            if (letters > most_text * own.area()) continue;
-            pictures.push_back({static_cast<float>((whole.x - 1) * shrink),
-                                static_cast<float>((whole.y - 1) * shrink),
-                                static_cast<float>((whole.br().x + 1) * shrink),
-                                static_cast<float>((whole.br().y + 1) * shrink)});
+                cv::norm(ground_of(page_(whole)) - ground_of(page_(inside)), cv::NORM_INF) > contrast)
+                find_in(whole);  // a coloured field with text
+            else if (letters <= most_text * own.area())
+                found_.push_back(box);
         }
     }
 
-  private:
-    cv::Mat page_, text_;
+    // The layout model cuts a little off now and then.
+    void complete_figures(const Box& print) {
+        for (LayoutRegion& region : regions_) {
+            const Box own = polygon_box(region.polygon);
+            if (region.role == LayoutRole::Figure &&
+                2 * shared_area(own, print) > print.width() * print.height())
+                region.polygon = box_polygon(united(own, print));
+        }
+    }
+
+    cv::Mat page_, text_, taken_;
+    std::span<LayoutRegion> regions_;
     double letter_;
+    std::vector<Box> found_;
 };
 
 }  // namespace
@@ -187,34 +224,12 @@ bool shows_only_text(const RgbImage& page, const Box& region, std::span<const Li
     return !print.empty() && most_rest * cv::countNonZero(print) < area.area();
 }
 
-FoundPictures find_pictures(const RgbImage& page, std::span<const Table> tables, std::span<const Line> lines,
-                            std::span<const Box> known) {
-    FoundPictures found;
+std::vector<Box> find_pictures(const RgbImage& page, const preprocess::DrawnRules& rules,
+                               std::span<const Line> lines, std::span<LayoutRegion> regions) {
     const auto height = [](const Line& line) { return polygon_box(line.polygon).height(); };
     const double letter = percentile_of(lines, 0.5, height) / shrink;
-    if (letter < 2) return found;
-    const PictureSearch search(page, lines, letter);
-    cv::Mat taken = cv::Mat::zeros(search.size(), CV_8U);
-    for (const Box& box : known) {
-        search.find_in(shrunk(box, taken), {}, found.in_known);
-        taken(shrunk(box, taken)).setTo(255);
-    }
-    for (const Table& table : tables) {
-        taken(shrunk(polygon_box(table.polygon), taken)).setTo(255);
-        for (const TableCell& cell : table.cells)
-            search.find_in(shrunk(polygon_box(cell.polygon), taken), {}, found.in_cells);
-    }
-    search.find_in({{}, taken.size()}, taken, found.elsewhere);
-    // The last column of a table without a rule at its side may end within its pictures.
-    for (Box& inner : found.in_cells)
-        std::erase_if(found.elsewhere, [&](const Box& outer) {
-            constexpr float close = 2 * shrink;
-            const bool goes_on = std::abs(inner.x1 - outer.x0) <= close &&
-                                 2 * shared_length(inner.y0, inner.y1, outer.y0, outer.y1) > outer.height();
-            if (goes_on) inner = united(inner, outer);
-            return goes_on;
-        });
-    return found;
+    if (letter < 2) return {};
+    return PictureSearch(page, lines, regions, letter).find(rules);
 }
 
 void drop_text_in_pictures(std::span<const Box> pictures, std::uint64_t page_index, std::span<Table> tables,

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/image.h"
+#include "preprocess/rules/drawn_rules.h"
 #include "store/records.h"
 
 namespace lumora::table {
@@ -15,16 +16,11 @@ inline constexpr std::string_view cell_picture_label = "cell-picture";
 // Of formulas that are shown, since lines of text can't hold them.
 inline constexpr std::string_view formula_label = "formula-image";
 
-// In pixels of the page.
-struct FoundPictures {
-    std::vector<Box> in_cells, in_known, elsewhere;
-};
-
-// Finds the pictures, charts and codes that are printed in the cells of tables, and those outside that are
-// not `known` yet: what is as wide and high as several letters and too dense for text or the strokes of a
-// pen.
-[[nodiscard]] FoundPictures find_pictures(const RgbImage& page, std::span<const Table> tables,
-                                          std::span<const Line> lines, std::span<const Box> known);
+// Finds the pictures, charts and codes that are printed on a page, also in cells between its `rules`: what is
+// as wide and high as several letters and too dense for text or the strokes of a pen. Figures among
+// the `regions` grow to the whole of what they show.
+[[nodiscard]] std::vector<Box> find_pictures(const RgbImage& page, const preprocess::DrawnRules& rules,
+                                             std::span<const Line> lines, std::span<LayoutRegion> regions);
 
 // Whether a region holds text on a ground of one colour and nothing else, as a coloured heading does.
 [[nodiscard]] bool shows_only_text(const RgbImage& page, const Box& region, std::span<const Line> lines);

@@ -51,18 +51,45 @@ TEST(CellPictures, AreTooDenseForText) {
 
     std::vector<Table> tables = {table};
     lines.push_back({.polygon = box_polygon({310, 350, 490, 380}), .text = "Địa chỉ", .score = 0.95f});
-    const std::vector<Box> known = {{495, 415, 635, 555}};
-    EXPECT_EQ(find_pictures(page, tables, lines, known).elsewhere.size(), 1u);
-    const auto [found, in_known, elsewhere] = find_pictures(page, tables, lines, {});
-    ASSERT_EQ(elsewhere.size(), 2u);
-    EXPECT_NEAR(elsewhere[0].y1, 548, 8);
-    EXPECT_NEAR(elsewhere[1].x0, 70, 8);
-    ASSERT_EQ(found.size(), 1u);
+    preprocess::DrawnRules rules;
+    for (const int y : {20, 320}) rules.horizontal.push_back({y, 20, 980});
+    for (int x = 20; x <= 980; x += 240) rules.vertical.push_back({x, 20, 320});
+    std::vector<Box> found = find_pictures(page, rules, lines, {});
+    ASSERT_EQ(found.size(), 3u);
+    std::ranges::sort(found, {}, [](const Box& box) { return box.y0 + box.x0; });
     EXPECT_NEAR(found[0].x0, 70, 8);
     EXPECT_NEAR(found[0].y1, 228, 8);
+    EXPECT_NEAR(found[1].x0, 70, 8);
+    EXPECT_NEAR(found[2].y1, 548, 8);
     drop_text_in_pictures(found, 0, tables, lines);
     EXPECT_EQ(lines.size(), 4u);
     EXPECT_EQ(tables[0].cells[0].text, "");
+}
+
+// The layout model cuts off edges, even where one passes for a rule, and takes codes for seals.
+TEST(CellPictures, CorrectTheRegionsOfTheLayoutModel) {
+    RgbImage page = *RgbImage::create(1000, 1000);
+    cv::Mat pixels = preprocess::mat_view(page);
+    pixels.setTo(cv::Scalar::all(255));
+    const std::vector<cv::Point> plan = {{100, 130}, {480, 100}, {500, 400}, {110, 420}};
+    cv::polylines(pixels, plan, true, {}, 6);
+    for (int x = 0; x < 200; x += 20) {
+        cv::rectangle(pixels, {600 + x, 100, 12, 200}, {}, cv::FILLED);  // a code
+        cv::rectangle(pixels, {600 + x, 600, 7, 200}, {}, cv::FILLED);   // a seal
+    }
+    const std::vector<Line> lines = {{.polygon = box_polygon({100, 900, 500, 930}), .text = "Sơ đồ"}};
+    preprocess::DrawnRules rules{.vertical = {{492, 110, 390}}, .width = 1000, .height = 1000};
+    std::vector<LayoutRegion> regions = {
+        {"", "image", LayoutRole::Figure, box_polygon({105, 110, 485, 415}), 1},
+        {"", "seal", LayoutRole::Seal, box_polygon({600, 100, 792, 300}), 1},
+        {"", "seal", LayoutRole::Seal, box_polygon({600, 600, 792, 800}), 1}};
+    const std::vector<Box> found = find_pictures(page, rules, lines, regions);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_NEAR(found[0].y0, 100, 8);
+    const Box whole = polygon_box(regions[0].polygon);
+    EXPECT_TRUE(whole.x0 <= 100 && whole.y0 <= 100 && whole.x1 >= 500 && whole.y1 >= 420);
+    EXPECT_EQ(regions[1].role, LayoutRole::Figure);
+    EXPECT_EQ(regions[2].role, LayoutRole::Seal);
 }
 
 TEST(CellPictures, EndAboveTheLineBelowACode) {
@@ -80,7 +107,7 @@ TEST(CellPictures, EndAboveTheLineBelowACode) {
     put_word_records(line, {word(0, 0.9f, 398, 440, "Mã"), word(1, 0.3f, 450, 630, "vé/TicketlD:"),
                             word(2, 0.9f, 640, 780, "60571947")});
     std::vector<Line> lines = {line};
-    const std::vector<Box> found = find_pictures(page, {}, lines, {}).elsewhere;
+    const std::vector<Box> found = find_pictures(page, {}, lines, {});
     ASSERT_EQ(found.size(), 1u);
     EXPECT_LT(found[0].y1, 212);
     drop_text_in_pictures(std::array{Box{196, 96, 610, 240}}, 0, {}, lines);
@@ -91,10 +118,8 @@ TEST(CellPictures, EndAboveTheLineBelowACode) {
 TEST(CellPictures, AreNoPaperBetweenThickRules) {
     RgbImage page = *RgbImage::create(1000, 600);
     preprocess::mat_view(page)(cv::Rect(120, 120, 760, 360)).setTo(cv::Scalar::all(230));
-    Table table{.id = "t", .polygon = box_polygon({100, 100, 900, 500}), .rows = 1, .cols = 1};
-    table.cells = {{.id = "c", .polygon = table.polygon}};
     const std::vector<Line> lines = {{.polygon = box_polygon({100, 540, 500, 570}), .text = "Mặt bằng"}};
-    EXPECT_TRUE(find_pictures(page, {&table, 1}, lines, {}).in_cells.empty());
+    EXPECT_TRUE(find_pictures(page, {}, lines, {}).empty());
 }
 
 TEST(CellPictures, AreNoPagesWithBlackEdges) {
@@ -108,7 +133,7 @@ TEST(CellPictures, AreNoPagesWithBlackEdges) {
         lines.push_back(
             {.polygon = box_polygon({498, y + 0.0f, 540, y + 30.0f}), .text = "01", .score = 0.9f});
     }
-    EXPECT_TRUE(find_pictures(page, {}, lines, {}).elsewhere.empty());
+    EXPECT_TRUE(find_pictures(page, {}, lines, {}).empty());
 }
 
 TEST(CellPictures, AreNoShortLinesOfATitle) {
@@ -120,7 +145,7 @@ TEST(CellPictures, AreNoShortLinesOfATitle) {
     for (int y = 320; y < 560; y += 40)
         lines.push_back(
             {.polygon = box_polygon({300, y + 0.0f, 600, y + 30.0f}), .text = "Chủ đề", .score = 1});
-    EXPECT_TRUE(find_pictures(page, {}, lines, {}).elsewhere.empty());
+    EXPECT_TRUE(find_pictures(page, {}, lines, {}).empty());
 }
 
 TEST(CellPictures, AreNoHeadingsOnAColouredGround) {

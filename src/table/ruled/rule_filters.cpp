@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "table/cells/cell_pictures.h"
 #include "words/word_records.h"
 
 namespace lumora::table {
@@ -129,6 +130,22 @@ void drop_rows_of_letters(WiredRules& rules, std::span<const Box> texts) {
         return v.kind == RuleKind::Broken &&
                lies_in_texts(v, ink_along(rules, v, false), turned, rules.horizontal);
     });
+}
+
+void drop_edges_in_pictures(WiredRules& rules, std::span<const LayoutRegion> regions) {
+    constexpr float reach = 16;
+    for (const LayoutRegion& region : regions) {
+        if (region.label != cell_picture_label) continue;
+        const auto [x0, y0, x1, y1] = polygon_box(region.polygon);
+        const Box picture{x0 - reach, y0 - reach, x1 + reach, y1 + reach};
+        const auto holds = [&](int x, int y) {
+            return picture.contains({static_cast<float>(x), static_cast<float>(y)});
+        };
+        std::erase_if(rules.horizontal,
+                      [&](const RuleSegment& h) { return holds(h.start, h.pos) && holds(h.end, h.pos); });
+        std::erase_if(rules.vertical,
+                      [&](const RuleSegment& v) { return holds(v.pos, v.start) && holds(v.pos, v.end); });
+    }
 }
 
 }  // namespace lumora::table

@@ -22,4 +22,7 @@ void drop_letters(std::vector<RuleSegment>& vertical, std::span<const Line> line
 // side by side: removes those that have ink only in texts.
 void drop_rows_of_letters(WiredRules& rules, std::span<const Box> texts);
 
+// Edges of what is shown in the pictures look like rules, too.
+void drop_edges_in_pictures(WiredRules& rules, std::span<const LayoutRegion> regions);
+
 }  // namespace lumora::table

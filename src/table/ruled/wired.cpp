@@ -331,31 +331,6 @@ bool is_sparse(const Table& table) {
     return !headed && count >= 12 && filled < 5 && filled * 100 < count * 15;
 }
 
-// Where there is no text either, rules are the edges of a picture.
-bool holds_much_ink(const Polygon& polygon, const WiredRules& page) {
-    const PixelRect area = pixels_of(polygon_box(polygon), page.width, page.height);
-    return 5 * count_ink(page, area) > std::ptrdiff_t{area.width} * area.height;
-}
-
-// Takes the lines out of a grid that no cells lie at, or only cells without text, some of them with a
-// picture.
-bool drop_edges_of_pictures(std::vector<int>& lines, const Table& table, const WiredRules& page,
-                            std::uint64_t TableCell::*place, std::uint64_t TableCell::*span) {
-    const std::size_t before = lines.size();
-    if (!has_text(table)) return false;
-    for (std::size_t i = before - 2; i > 0; --i) {
-        bool used = false, text = false, picture = false;
-        for (const TableCell& cell : table.cells) {
-            if (cell.*place != i && cell.*place + cell.*span != i) continue;
-            used = true;
-            text = text || count_letters_and_digits(cell.text) > 0;
-            picture = picture || holds_much_ink(cell.polygon, page);
-        }
-        if (!text && (picture || !used)) lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i));
-    }
-    return lines.size() < before;
-}
-
 // What a frame around a form holds is read once, in the table inside. Rules that stand a little off those
 // around them make up a grid of their own: its texts would come twice, too.
 void drop_tables_read_twice(std::vector<Table>& tables) {
@@ -381,7 +356,8 @@ WiredTableResult detect_wired_tables(const DrawnRules& drawn, const GrayImage& g
                                      std::span<const Line> lines, std::span<const LayoutRegion> regions) {
     WiredTableResult result;
     if (drawn.width < 100 || drawn.height < 100) return result;
-    const WiredRules page = extract_wired_rules(drawn, gray, lines);
+    WiredRules page = extract_wired_rules(drawn, gray, lines);
+    drop_edges_in_pictures(page, regions);
 
     std::vector<RuleSegment> free = preprocess::join_worn_rules(page.horizontal);
     const std::vector<RuleSegment> vertical = preprocess::join_worn_rules(page.vertical);
@@ -401,11 +377,7 @@ WiredTableResult detect_wired_tables(const DrawnRules& drawn, const GrayImage& g
         if (std::optional<WiredGrid> grid = find_grid(group, page, lines)) {
             const std::string id = fmt::format("p{}-t{:02}", page_index, result.tables.size() + 1);
             Table table = build_table(*grid, page, lines, id);
-            if (drop_edges_of_pictures(grid->rows, table, page, &TableCell::row_idx, &TableCell::row_span) |
-                drop_edges_of_pictures(grid->columns, table, page, &TableCell::col_idx, &TableCell::col_span))
-                table = build_table(*grid, page, lines, id);
-            const bool sparse = !lines.empty() && (is_sparse(table) || (is_chart && !has_text(table)) ||
-                                                   (!has_text(table) && holds_much_ink(table.polygon, page)));
+            const bool sparse = !lines.empty() && (is_sparse(table) || (is_chart && !has_text(table)));
             if (!sparse && is_accepted_candidate(table, page_index, regions)) {
                 result.tables.push_back(std::move(table));
                 continue;

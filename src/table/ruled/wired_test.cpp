@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "store/page_drawer.h"
 #include "store/table_marks.h"
+#include "table/cells/cell_pictures.h"
 #include "table/ruled/wired_cells.h"
 
 namespace lumora::table {
@@ -21,8 +22,8 @@ DrawnRules find_rules(const PageDrawer& page) {
     return preprocess::find_drawn_rules(preprocess::build_red_ink_mask(page.image()));
 }
 
-std::vector<Table> find_tables(const PageDrawer& page) {
-    return detect_wired_tables(find_rules(page), to_gray(page.image()), 0, page.lines()).tables;
+std::vector<Table> find_tables(const PageDrawer& page, std::span<const LayoutRegion> regions = {}) {
+    return detect_wired_tables(find_rules(page), to_gray(page.image()), 0, page.lines(), regions).tables;
 }
 
 std::vector<std::string> cell_texts(const Table& table) {
@@ -755,7 +756,11 @@ TEST(WiredTables, APictureInACellIsNoGrid) {
     for (const int y : {400, 600}) page.fill(262, y, 488, y + 60, {255, 255, 255});
     page.text("Ảnh", {350, 311, 400, 339}).text("Mặt hàng", {900, 311, 1050, 339});
     page.text("Nồi áp suất", {700, 370, 900, 398}).text("Bình giữ nhiệt", {700, 570, 900, 598});
-    const std::vector<Table> tables = find_tables(page);
+    std::vector<LayoutRegion> pictures;
+    for (const float y : {360.0f, 560.0f})
+        pictures.push_back({"", std::string(cell_picture_label), LayoutRole::Figure,
+                            box_polygon({250, y, 500, y + 180}), 1});
+    const std::vector<Table> tables = find_tables(page, pictures);
     ASSERT_EQ(tables.size(), 1u);
     EXPECT_EQ(tables.front().cells.size(), 6u);
 }
@@ -823,9 +828,9 @@ TEST(WiredTables, EdgesOfAPictureAreNoTableButAnEmptyFormIs) {
     for (const int x : {1000, 1200, 1400}) page.vertical(x, 600, 800);
     page.text("Nồi áp suất", {300, 630, 600, 670});
     EXPECT_EQ(find_tables(page).size(), 1u);
-    for (const int x : {1020, 1220})
-        for (const int y : {620, 720}) page.fill(x, y, x + 160, y + 60, {60, 60, 60});
-    EXPECT_TRUE(find_tables(page).empty());
+    const LayoutRegion picture{"", std::string(cell_picture_label), LayoutRole::Figure,
+                               box_polygon({1000, 600, 1400, 800}), 1};
+    EXPECT_TRUE(find_tables(page, {&picture, 1}).empty());
 }
 
 TEST(WiredTables, LeavesLongRulesOutsideTables) {
