@@ -391,6 +391,22 @@ TEST(PageBlocks, ReadASideColumnByItselfWhoseLinesStandLevel) {
     EXPECT_TRUE(block_at<TwoColumnBlock>(page, 0).by_columns);
 }
 
+TEST(PageBlocks, APortraitMayStandHigherThanTheTextBesideIt) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 16; ++i) {
+        const float y = 300 + 70.0f * static_cast<float>(i);
+        if (i > 3 && i < 13) lines.push_back(text_line("Kỹ năng " + std::to_string(i), 250, y, 650));
+        lines.push_back(text_line(i % 2 == 0 ? "Đã làm việc ở công ty này trong nhiều năm, phụ trách"
+                                             : "kho và sổ sách của ba cửa hàng trong thành phố.",
+                                  850, y, i % 2 == 0 ? 2200.0f : 2050.0f));
+    }
+    Page source = page_of(std::move(lines));
+    source.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon({250, 150, 600, 540}), 0.9f}};
+    const SynthesizedPage page = synthesize_page_blocks(source);
+    ASSERT_EQ(page.blocks.size(), 1u);
+    EXPECT_TRUE(block_at<TwoColumnBlock>(page, 0).by_columns);
+}
+
 // Two gaps of a question can lie below each other, and a seal near by is no reason to part its options.
 TEST(PageBlocks, OptionsStayOneLine) {
     std::vector<Line> lines{
