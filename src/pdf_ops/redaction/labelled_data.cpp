@@ -118,7 +118,8 @@ class LabelSearch {
             {Category::FullName, patterns().full_name},       {Category::BirthDate, patterns().birth_date},
             {Category::Address, patterns().address},          {Category::IdNumber, patterns().id_label},
             {Category::TaxCode, patterns().tax_label},        {Category::Phone, patterns().phone_label},
-            {Category::BankAccount, patterns().account_label}};
+            {Category::BankAccount, patterns().account_label},
+            {Category::Email, patterns().email_label}};
         for (const auto& [category, words] : labels) {
             if (is_head && !rule_of(category)) continue;
             each(words, [&](const Label& label) {
@@ -185,6 +186,8 @@ class LabelSearch {
                 value.end += date->front().size();
         if (value.start < value.end || (category != Category::Address && !label.has_colon)) return value;
         value = field_of(label);
+        if (category == Category::Email && !patterns().misread_email.matches(part(text(), value)))
+            return {label.value, label.value};
         if (category == Category::FullName)
             value.end = std::min(value.end, text().find('(', value.start));
         else if (category == Category::Address) {
@@ -357,6 +360,7 @@ class LabelSearch {
             return false;
         if (category == Category::BirthDate) return count_digits(text) >= 2;
         if (category == Category::FullName) return can_be_name(text);
+        if (category == Category::Email) return patterns().misread_email.matches(text);
         if (category != Category::Address) return may_be_number(text);
         return names_something(text) && !patterns().amount.matches(text.substr(0, text.find(' ')));
     }
@@ -364,6 +368,7 @@ class LabelSearch {
     static bool looks_right(const SearchedLine& line, Category category) {
         const std::string_view text = line.item.text;
         if (category == Category::BirthDate) return patterns().date.matches(text);
+        if (category == Category::Email) return can_be_value(line, category);
         if (category == Category::FullName)
             return is_persons_name(text) || (count_words(text) > 2 && is_full_name(text));
         if (category != Category::Address) return may_be_number(text);

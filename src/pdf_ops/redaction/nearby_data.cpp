@@ -34,10 +34,6 @@ bool is_of_person(std::string_view found) {
 
 constexpr std::string_view latest_year = "2010";  // of a birth
 
-bool is_year_of_birth(std::string_view text) {
-    return text.size() == 4 && count_digits(text) == 4 && text > "1925" && text < latest_year;
-}
-
 class NearbySearch {
   public:
     NearbySearch(SearchedPage& page, const Passage& passage)
@@ -129,8 +125,12 @@ class NearbySearch {
             std::size_t start = data.end;
             for (std::size_t next = start; next < text().size(); start = next)
                 if (!std::u32string_view(U" ,;(|/–-").contains(next_character(text(), next))) break;
+            // A bad copy may have lost "sinh": "Lê An, năm 1990".
+            const std::string_view rest = text().substr(start), year = "năm ";
+            if (rest.starts_with(year)) start += year.size();
             const auto date = patterns().date.find(text().substr(start));
-            if (date && (is_year_of_birth(date->front()) || is_date_of_birth(date->front(), latest_year)))
+            if (date && (is_year_of_birth(date->front(), latest_year) ||
+                         is_date_of_birth(date->front(), latest_year)))
                 take(Category::BirthDate, {start, start + date->front().size()});
         }
     }

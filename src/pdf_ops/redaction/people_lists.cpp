@@ -315,10 +315,7 @@ std::vector<Categories> tell_columns(std::span<const Column> columns) {
         return looks_like_address(cell.text()) && !patterns().office.matches(cell.text());
     };
     const auto is_birth = [](const Cell& cell) { return is_date_of_birth(cell.text(), "2020"); };
-    const auto is_year = [](const Cell& cell) {
-        const std::string_view text = cell.text();
-        return text.size() == 4 && count_digits(text) == 4 && text > "1925" && text < "2025";
-    };
+    const auto is_year = [](const Cell& cell) { return is_year_of_birth(cell.text(), "2025"); };
     const auto is_of_sex = [](const Column& column) {  // below "Năm sinh"
         const std::string text = to_lower(column.text);
         return text == "nam" || text == "nữ";
@@ -368,7 +365,8 @@ bool could_be(Category category, std::string_view text) {
         case Category::Email:
             return text.contains('@');
         default:
-            return digits > 0 && !patterns().amount.matches(folded) && !folded.ends_with('%') &&
+            return (digits > 0 || (count_letters(folded) == 0 && count_letters_and_digits(folded) > 0)) &&
+                   !patterns().amount.matches(folded) && !folded.ends_with('%') &&
                    !folded.starts_with('[');
     }
 }

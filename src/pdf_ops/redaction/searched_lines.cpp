@@ -71,13 +71,14 @@ bool is_open_at(const DetectionItem& line, std::size_t i) {
         std::size_t at = 0;
         return is_uppercase(next_character(word(k), at));
     };
+    if (patterns().open_address.matches(std::string_view(line.text).substr(0, line.parts[i - 1].end)))
+        return true;
     const bool is_first =
         i == 1 || !has_capital(i - 2) || std::string_view(":.,;-").contains(word(i - 2).back());
     const bool is_last = i + 1 == line.parts.size();
-    if (!has_capital(i)) return false;
-    return (is_first && wording::is_family_name(word(i - 1))) ||
-           (is_last && has_capital(i - 1) && wording::is_given_name(word(i)) && word(i) != "Nam") ||
-           patterns().open_address.matches(std::string_view(line.text).substr(0, line.parts[i - 1].end));
+    return has_capital(i) &&
+           ((is_first && wording::is_family_name(word(i - 1))) ||
+            (is_last && has_capital(i - 1) && wording::is_given_name(word(i)) && word(i) != "Nam"));
 }
 
 // What stands side by side with room for a column between it.

@@ -36,6 +36,10 @@ bool is_date_of_birth(std::string_view text, std::string_view latest_year) {
     return count_digits(year) == 4 && year > "1925" && year <= latest_year;
 }
 
+bool is_year_of_birth(std::string_view text, std::string_view latest_year) {
+    return text.size() == 4 && count_digits(text) == 4 && text > "1925" && text < latest_year;
+}
+
 bool begins_with_label(const DetectionItem& line) {
     const PersonalPatterns& all = patterns();
     const Pattern* const labels[] = {&all.full_name, &all.birth_date,  &all.address,      &all.id_label,

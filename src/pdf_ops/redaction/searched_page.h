@@ -77,6 +77,8 @@ struct SearchedPage {
 // A whole date of somebody who may be alive and is no child: "1/2/1990".
 [[nodiscard]] bool is_date_of_birth(std::string_view text, std::string_view latest_year);
 
+[[nodiscard]] bool is_year_of_birth(std::string_view text, std::string_view latest_year);
+
 // "Địa chỉ", "STK"
 [[nodiscard]] bool begins_with_label(const DetectionItem& line);
 

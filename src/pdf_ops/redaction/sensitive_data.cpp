@@ -137,7 +137,9 @@ class Search {
 
     [[nodiscard]] static bool looks_like(Category category, const SearchedLine& line, TextRange place) {
         const std::string_view text = part(line.item.text, place);
-        if (category == Category::BirthDate) return is_date_of_birth(text, "2100");
+        if (category == Category::BirthDate)
+            return is_date_of_birth(text, "2100") ||
+                   (text == line.item.text && is_year_of_birth(text, "2100"));
         if (category == Category::Address)
             return !find_homes(text, {0, text.size()}).empty() &&
                    !is_address_of_thing(line.item.text, place.start);
