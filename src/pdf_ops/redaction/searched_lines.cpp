@@ -46,6 +46,7 @@ bool is_row_number(const DetectionItem& line) {
 
 // Whether text runs over the gap right above and below it: a word of a sentence was lost there.
 bool is_within_text(std::span<const DetectionItem> lines, const Box& gap) {
+    constexpr float short_word = 3.5f;  // by its height
     bool above = false, below = false;
     for (const DetectionItem& line : lines) {
         const float middle = line.bounds.center().y, height = line_height(line.bounds);
@@ -58,7 +59,7 @@ bool is_within_text(std::span<const DetectionItem> lines, const Box& gap) {
         });
         (middle < gap.y0 ? above : below) |= runs_over;
     }
-    return above && below;
+    return (above && below) || ((above || below) && gap.width() < short_word * gap.height());
 }
 
 // "Họ và tên: Phạm ... Kính", "phường Láng Hạ, tỉnh ... Yên": a word was lost.
@@ -82,33 +83,35 @@ bool is_open_at(const DetectionItem& line, std::size_t i) {
 }
 
 // What stands side by side with room for a column between it.
-std::vector<DetectionItem> split_into_cells(std::vector<DetectionItem> lines) {
+std::vector<DetectionItem> split_into_cells(const std::vector<DetectionItem>& lines) {
     constexpr float longest_word = 6;  // by the height of its line
     std::vector<DetectionItem> cells;
-    const std::vector<DetectionItem> all = lines;
-    for (DetectionItem& line : lines) {
+    for (const DetectionItem& line : lines) {
         const std::span<const DetectionPart> words = line.parts;
+        const float height = line_height(line.bounds);
         const auto gap = [&](std::size_t i) { return words[i].bounds.x0 - words[i - 1].bounds.x1; };
-        float least = 1.1f * line_height(line.bounds);
+        float least = 1.1f * height;
         if (words.size() > 3) {  // spread over the width of a column, all gaps are wide
             float narrowest = 1;
             for (std::size_t i = 1; i < words.size(); ++i) narrowest = std::min(narrowest, gap(i));
             least = std::max(least, 1.5f * narrowest);
         }
+        const auto lost_word = [&](std::size_t i) {
+            const auto next =
+                std::string_view(line.text).substr(words[i].start, words[i].end - words[i].start);
+            const bool counts = count_letters(next) == 0 && std::string_view(".)").contains(next.back());
+            return !counts && gap(i) < longest_word * height &&
+                   (is_open_at(line, i) ||
+                    is_within_text(lines, {words[i - 1].bounds.x1, line.bounds.y0, words[i].bounds.x0,
+                                           line.bounds.y1}));
+        };
         std::size_t begin = 0;
         for (std::size_t i = 1; i < words.size() && !line.has_lost_words; ++i)
-            if ((gap(i) > least &&
-                 (gap(i) > longest_word * line_height(line.bounds) ||
-                  !(is_open_at(line, i) || is_within_text(all, {words[i - 1].bounds.x1, line.bounds.y0,
-                                                                words[i].bounds.x0, line.bounds.y1})))) ||
-                (i == 1 && is_row_number(line))) {
+            if ((gap(i) > least && !lost_word(i)) || (i == 1 && is_row_number(line))) {
                 cells.push_back(part_of(line, words.subspan(begin, i - begin)));
                 begin = i;
             }
-        if (begin == 0)
-            cells.push_back(std::move(line));
-        else
-            cells.push_back(part_of(line, words.subspan(begin)));
+        cells.push_back(begin == 0 ? line : part_of(line, words.subspan(begin)));
     }
     return cells;
 }
@@ -260,7 +263,7 @@ class CellSorter {
             if (texts.empty()) std::ranges::move(cell.lines, std::back_inserter(outside_));
             std::ranges::move(texts, std::back_inserter(all));
         }
-        for (DetectionItem& line : split_into_cells(std::move(outside_))) all.push_back({std::move(line)});
+        for (DetectionItem& line : split_into_cells(outside_)) all.push_back({std::move(line)});
         return all;
     }
 
