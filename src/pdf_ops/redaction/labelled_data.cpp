@@ -115,11 +115,10 @@ class LabelSearch {
     void find_all() {
         const bool is_head = passage_.lines.front().line->is_head;
         const std::pair<Category, const Pattern&> labels[] = {
-            {Category::FullName, patterns().full_name},       {Category::BirthDate, patterns().birth_date},
-            {Category::Address, patterns().address},          {Category::IdNumber, patterns().id_label},
-            {Category::TaxCode, patterns().tax_label},        {Category::Phone, patterns().phone_label},
-            {Category::BankAccount, patterns().account_label},
-            {Category::Email, patterns().email_label}};
+            {Category::FullName, patterns().full_name},        {Category::BirthDate, patterns().birth_date},
+            {Category::Address, patterns().address},           {Category::IdNumber, patterns().id_label},
+            {Category::TaxCode, patterns().tax_label},         {Category::Phone, patterns().phone_label},
+            {Category::BankAccount, patterns().account_label}, {Category::Email, patterns().email_label}};
         for (const auto& [category, words] : labels) {
             if (is_head && !rule_of(category)) continue;
             each(words, [&](const Label& label) {

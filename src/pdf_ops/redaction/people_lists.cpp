@@ -366,8 +366,7 @@ bool could_be(Category category, std::string_view text) {
             return text.contains('@');
         default:
             return (digits > 0 || (count_letters(folded) == 0 && count_letters_and_digits(folded) > 0)) &&
-                   !patterns().amount.matches(folded) && !folded.ends_with('%') &&
-                   !folded.starts_with('[');
+                   !patterns().amount.matches(folded) && !folded.ends_with('%') && !folded.starts_with('[');
     }
 }
 

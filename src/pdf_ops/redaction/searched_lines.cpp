@@ -101,9 +101,8 @@ std::vector<DetectionItem> split_into_cells(const std::vector<DetectionItem>& li
                 std::string_view(line.text).substr(words[i].start, words[i].end - words[i].start);
             const bool counts = count_letters(next) == 0 && std::string_view(".)").contains(next.back());
             return !counts && gap(i) < longest_word * height &&
-                   (is_open_at(line, i) ||
-                    is_within_text(lines, {words[i - 1].bounds.x1, line.bounds.y0, words[i].bounds.x0,
-                                           line.bounds.y1}));
+                   (is_open_at(line, i) || is_within_text(lines, {words[i - 1].bounds.x1, line.bounds.y0,
+                                                                  words[i].bounds.x0, line.bounds.y1}));
         };
         std::size_t begin = 0;
         for (std::size_t i = 1; i < words.size() && !line.has_lost_words; ++i)
