@@ -40,10 +40,14 @@ bool is_heading_between(const LineView& line, const BodyContext& body) {
 bool begins_text(const LineView& line, const LineList& above, const BodyContext& body) {
     if (!in_head(line.box.y0, body.page.height)) return false;
     const float tallest = std::ranges::max(above, {}, &LineView::height)->height();
+    const auto is_level = [&](const LineView* other) {  // as lines of a column are
+        return std::min(std::fabs(other->center_x() - line.center_x()),
+                        std::fabs(other->box.x0 - line.box.x0)) < line.height();
+    };
     return wording::parse_question_prefix(line.text) || wording::split_list_marker(line.text) ||
            line.height() > 1.5f * tallest ||
-           (line.all_capitals && line.height() > 1.1f * tallest &&
-            is_centered(line.center_x(), body.page.width));
+           (line.all_capitals && is_centered(line.center_x(), body.page.width) &&
+            std::ranges::none_of(above, is_level));
 }
 
 // "PHIẾU THU" beside "Số: 12", below the head of a form and in larger letters.

@@ -85,20 +85,19 @@ std::vector<std::vector<Blob>> find_titles(const std::vector<Blob>& blobs, const
     return titles;
 }
 
-// Whether the page itself has letters that high there: close lines of text can touch on the sketch.
-bool stands_on_page(const std::vector<Blob>& title, const std::vector<Blob>& pieces, double scale) {
-    const auto is_whole = [&](const Blob& letter) {
-        return std::ranges::any_of(pieces, [&](const Blob& b) {
-            const double x = (b.left + b.right) * scale / 2, y = (b.top + b.bottom) * scale / 2;
-            return x > letter.left && x < letter.right && y > letter.top && y < letter.bottom &&
-                   b.height() * scale > 0.6 * letter.height();
-        });
-    };
-    return 2 * std::ranges::count_if(title, is_whole) > static_cast<std::ptrdiff_t>(title.size());
+// Whether the page itself has a piece there of some share of a height at the least: on the sketch close lines
+// of text can touch, and of a small letter only the middle may be left.
+bool is_high_on_page(const Blob& place, const std::vector<Blob>& pieces, double scale, double least) {
+    return std::ranges::any_of(pieces, [&](const Blob& b) {
+        const double x = (b.left + b.right) * scale / 2, y = (b.top + b.bottom) * scale / 2;
+        return x > place.left && x < place.right && y > place.top && y < place.bottom &&
+               b.height() * scale > least;
+    });
 }
 
 // Adds what belongs to the letters of a title: marks above them, dots below, small letters and stops beside.
-void add_marks(std::vector<Blob>& title, const std::vector<Blob>& blobs, int height) {
+void add_marks(std::vector<Blob>& title, const std::vector<Blob>& blobs, int height,
+               const std::vector<Blob>& pieces, double scale) {
     const std::vector<Blob> letters = title;
     const int top = std::ranges::min(letters, {}, &Blob::top).top;
     const auto belongs = [&](const Blob& b, const Blob& to) {
@@ -106,7 +105,7 @@ void add_marks(std::vector<Blob>& title, const std::vector<Blob>& blobs, int hei
         const bool over = in_line && b.bottom <= to.top + height / 4;
         // On the sketch a word of usual text below is as full as a dot, but wider.
         const bool dot = b.height() * 3 < height && b.area * 10 > 6 * b.width() * b.height() &&
-                         5 * b.width() < 9 * b.height();
+                         5 * b.width() < 9 * b.height() && !is_high_on_page(b, pieces, scale, 0.3 * height);
         const bool under = in_line && dot && b.top >= to.bottom && b.top - to.bottom < height / 3;
         const bool beside = stands_beside(to, b, height / 3) && b.bottom < to.bottom + height / 3;
         return over || under || beside;
@@ -217,10 +216,13 @@ void take_large_print(Page& page, const RowTest& read) {
     if (titles.empty()) return;
     const std::vector<Blob> pieces = find_blobs(page.ink);
     for (std::vector<Blob>& letters : titles) {
-        if (!stands_on_page(letters, pieces, scale)) continue;
+        const auto whole = std::ranges::count_if(letters, [&](const Blob& letter) {
+            return is_high_on_page(letter, pieces, scale, 0.6 * letter.height());
+        });
+        if (2 * whole <= std::ssize(letters)) continue;
         const int height = percentile_of(letters, 0.5, &Blob::height);
         const int top = std::ranges::min(letters, {}, &Blob::top).top;
-        add_marks(letters, blobs, height);
+        add_marks(letters, blobs, height, pieces, scale);
         take_title(page, pieces, mark_title(ink, letters), top, height, read);
     }
 }
