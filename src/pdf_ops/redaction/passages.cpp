@@ -205,8 +205,9 @@ std::size_t find_end_at_province(const Passage& passage, TextRange address) {
 
 // Whether the network is sure that it is no name and no home. Of single words it knows less than rules do.
 bool Passage::is_nobody(SensitiveCategory category, TextRange range) const {
-    if (category != SensitiveCategory::FullName &&
-        (category != SensitiveCategory::Address || !find_homes(item.text, range).empty()))
+    const bool is_whole_home = range.start == 0 && range.end == item.text.size() && lines.size() == 1 &&
+                               !find_homes(item.text, range).empty();
+    if (category != SensitiveCategory::FullName && (category != SensitiveCategory::Address || is_whole_home))
         return false;
     constexpr double unlikely = 0.02;
     int count = 0;

@@ -100,7 +100,7 @@ std::vector<DetectionItem> split_into_cells(const std::vector<DetectionItem>& li
             const auto next =
                 std::string_view(line.text).substr(words[i].start, words[i].end - words[i].start);
             const bool counts = count_letters(next) == 0 && std::string_view(".)").contains(next.back());
-            return !counts && gap(i) < longest_word * height &&
+            return !counts && !begins_other_field(part_of(line, words.subspan(i))) && gap(i) < longest_word * height &&
                    (is_open_at(line, i) || is_within_text(lines, {words[i - 1].bounds.x1, line.bounds.y0,
                                                                   words[i].bounds.x0, line.bounds.y1}));
         };
@@ -501,14 +501,21 @@ OcrDetectionLine mend_words(const OcrDetectionLine& line) {
         if (at == std::string::npos) return line;  // somebody corrected it
         mended.text += line.text.substr(end, at - end);
         end = at + word.text.size();
-        const auto& [x0, y0, x1, y1] = word.bounds_norm;
-        const std::size_t second = find_second_word(word.text);
-        for (const auto [from, to] : {TextRange{0, second}, TextRange{second, word.text.size()}}) {
-            if (from == to) continue;
-            const Box place = estimate_place(word.text, {x0, y0, x1, y1}, from, to);
-            mended.words.push_back({read_as_number(std::string_view(word.text).substr(from, to - from)),
-                                    {place.x0, y0, place.x1, y1}});
-            mended.text += (from > 0 ? " " : "") + mended.words.back().text;
+        PdfTextSpan first = word, rest = word;
+        if (const std::size_t second = find_second_word(word.text); second < word.text.size()) {
+            const auto& [x0, y0, x1, y1] = word.bounds_norm;
+            first.text.resize(second);
+            rest.text = word.text.substr(second);
+            first.bounds_norm[2] = rest.bounds_norm[0] =
+                estimate_place(word.text, {x0, y0, x1, y1}, 0, second).x1;
+        } else {
+            rest.text.clear();
+        }
+        for (PdfTextSpan* part : {&first, &rest}) {
+            if (part->text.empty()) continue;
+            part->text = read_as_number(part->text);
+            mended.text += (part == &rest ? " " : "") + part->text;
+            mended.words.push_back(std::move(*part));
         }
     }
     mended.text += line.text.substr(end);

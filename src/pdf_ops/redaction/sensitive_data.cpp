@@ -135,15 +135,21 @@ class Search {
         return found;
     }
 
-    [[nodiscard]] static bool looks_like(Category category, const SearchedLine& line, TextRange place) {
+    // What of the place looks like such data; empty: nothing.
+    [[nodiscard]] static TextRange find_form(Category category, const SearchedLine& line, TextRange place) {
         const std::string_view text = part(line.item.text, place);
-        if (category == Category::BirthDate)
-            return is_date_of_birth(text, "2100") ||
-                   (text == line.item.text && is_year_of_birth(text, "2100"));
-        if (category == Category::Address)
-            return !find_homes(text, {0, text.size()}).empty() &&
-                   !is_address_of_thing(line.item.text, place.start);
-        return category == Category::FullName && is_persons_name(text, line.column);
+        bool is_such = false;
+        if (category == Category::Address) {
+            const std::vector<TextRange> homes = find_homes(line.item.text, place);
+            if (!homes.empty()) place.end = homes.back().end;
+            is_such = !homes.empty() && !is_address_of_thing(line.item.text, place.start);
+        } else if (category == Category::BirthDate) {
+            is_such = is_date_of_birth(text, "2100") ||
+                      (text == line.item.text && is_year_of_birth(text, "2100"));
+        } else if (category == Category::FullName) {
+            is_such = is_persons_name(text, line.column);
+        }
+        return is_such ? place : TextRange{place.start, place.start};
     }
 
     // What no rule knows, but the network is sure of. Numbers are known by their form: it takes those of
@@ -168,9 +174,9 @@ class Search {
                                    begin->category != Category::Address &&
                                    begin->category != Category::BirthDate;
             const bool is_title = begin->category == Category::FullName && end - begin == 1;
-            if (!is_number && !is_title && place.start < place.end &&
-                sum >= (looks_like(begin->category, unit, place) ? enough : sure) *
-                           static_cast<double>(end - begin))
+            const double mean = sum / static_cast<double>(end - begin);
+            if (mean < sure) place = find_form(begin->category, unit, place);
+            if (!is_number && !is_title && place.start < place.end && mean >= enough)
                 Passage::of(unit).take(page_, begin->category, place);
             begin = end;
         }
