@@ -100,7 +100,8 @@ std::vector<DetectionItem> split_into_cells(const std::vector<DetectionItem>& li
             const auto next =
                 std::string_view(line.text).substr(words[i].start, words[i].end - words[i].start);
             const bool counts = count_letters(next) == 0 && std::string_view(".)").contains(next.back());
-            return !counts && !begins_other_field(part_of(line, words.subspan(i))) && gap(i) < longest_word * height &&
+            return !counts && !begins_other_field(part_of(line, words.subspan(i))) &&
+                   gap(i) < longest_word * height &&
                    (is_open_at(line, i) || is_within_text(lines, {words[i - 1].bounds.x1, line.bounds.y0,
                                                                   words[i].bounds.x0, line.bounds.y1}));
         };

@@ -144,8 +144,8 @@ class Search {
             if (!homes.empty()) place.end = homes.back().end;
             is_such = !homes.empty() && !is_address_of_thing(line.item.text, place.start);
         } else if (category == Category::BirthDate) {
-            is_such = is_date_of_birth(text, "2100") ||
-                      (text == line.item.text && is_year_of_birth(text, "2100"));
+            is_such =
+                is_date_of_birth(text, "2100") || (text == line.item.text && is_year_of_birth(text, "2100"));
         } else if (category == Category::FullName) {
             is_such = is_persons_name(text, line.column);
         }
