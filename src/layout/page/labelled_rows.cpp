@@ -52,6 +52,8 @@ std::vector<ParagraphBlock> text_paragraphs(std::span<const Row> rows, const Pag
 void put_label(const LineView& label, std::uint64_t position, ParagraphBlock& paragraph) {
     write_out_marker(paragraph);
     put_before(paragraph, label.text, count_bold_lines({&label.line, 1}));
+    if (const auto runs = build_paragraph_runs({&label.line, 1}, label.text.size()); !runs.empty())
+        paragraph.runs.insert(paragraph.runs.erase(paragraph.runs.begin()), runs.begin(), runs.end());
     const std::uint64_t end = label.text.size();
     paragraph.tabs.insert(paragraph.tabs.begin(), {end, end + 1, position});
     paragraph.box = united(paragraph.box, label.box);
