@@ -18,6 +18,7 @@
 #include "export/docx/signature_place.h"
 #include "export/docx/tables/cell_layout.h"
 #include "export/docx/tables/column_widths.h"
+#include "export/docx/tables/pixel_style.h"
 #include "export/docx/tables/table.h"
 #include "export/docx/tables/table_continuation.h"
 #include "export/docx/typeset/footnotes.h"
@@ -25,7 +26,6 @@
 #include "export/docx/typeset/page_setup.h"
 #include "export/docx/typeset/paragraph.h"
 #include "table/cells/cell_pictures.h"
-#include "table/ruled/pixel_style.h"
 
 namespace lumora::docx {
 namespace {
@@ -488,8 +488,8 @@ class BodyBuilder {
         const RgbImage part =
             cut_out(*page_image(), {side(text.x0), side(text.y0), side(text.width()), side(text.height())});
         const TableCell cell{.polygon = box_polygon({0, 0, text.width(), text.height()})};
-        return table::detect_table_pixel_rules(part, preprocess::build_red_ink_mask(part), cell,
-                                               table::measure_paper_color(*page_image()))
+        return detect_table_pixel_rules(part, preprocess::build_red_ink_mask(part), cell,
+                                        measure_paper_color(*page_image()))
             .shading.value_or("");
     }
 

@@ -8,8 +8,8 @@
 
 #include "base/numbers.h"
 #include "export/docx/format/encode_picture.h"
+#include "export/docx/tables/pixel_style.h"
 #include "layout/page/line_preparation.h"
-#include "table/ruled/pixel_style.h"
 
 namespace lumora::docx {
 namespace {
@@ -21,7 +21,7 @@ constexpr std::uint32_t emu_per_twip = 635;
 // Tells coloured ink from the paper of a page, which may have a colour as well.
 class InkColor {
   public:
-    explicit InkColor(const RgbImage& page) : paper_(table::measure_paper_color(page)) {}
+    explicit InkColor(const RgbImage& page) : paper_(measure_paper_color(page)) {}
 
     [[nodiscard]] bool is_coloured(const std::uint8_t* pixel) const {
         const int lightest = std::ranges::max(paper_);
@@ -37,7 +37,7 @@ class InkColor {
         const bool red = r >= 81 && r - g >= 25 && (b - r < 26 ? r - b >= 21 : r <= 189);
         return blue || red;
     }
-    table::PaperColor paper_;
+    PaperColor paper_;
 };
 
 bool is_black_ink(int r, int g, int b) {

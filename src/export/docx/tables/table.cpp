@@ -9,13 +9,13 @@
 #include "document/print/type_width.h"
 #include "export/docx/tables/cell_layout.h"
 #include "export/docx/tables/column_align.h"
+#include "export/docx/tables/pixel_style.h"
 #include "export/docx/tables/stacked_rows.h"
 #include "export/docx/tables/table_continuation.h"
 #include "export/docx/tables/user_rules.h"
 #include "export/docx/typeset/paragraph.h"
 #include "store/line_flags.h"
 #include "table/cells/cell_lines.h"
-#include "table/ruled/pixel_style.h"
 #include "wording/leader_line.h"
 #include "wording/statement_text.h"
 
@@ -23,8 +23,6 @@ namespace lumora::docx {
 namespace {
 
 using namespace document;
-
-using table::EdgeRuleStyle;
 
 std::uint64_t rows_of(const TableCell& cell) {
     return std::max<std::uint64_t>(cell.row_span, 1);
@@ -275,23 +273,23 @@ class TableBuilder {
     }
 
     void read_styles() {
-        const table::PaperColor paper = table::measure_paper_color(picture_->image);
+        const PaperColor paper = measure_paper_color(picture_->image);
         for (const TableCell& cell : source_.cells)
-            styles_.push_back(table::detect_table_pixel_rules(picture_->image, picture_->mask, cell, paper));
-        const std::vector<table::CellPixelStyle> seen = styles_;
-        settle_broken_edges({&table::CellPixelStyle::top, &table::CellPixelStyle::bottom});
+            styles_.push_back(detect_table_pixel_rules(picture_->image, picture_->mask, cell, paper));
+        const std::vector<CellPixelStyle> seen = styles_;
+        settle_broken_edges({&CellPixelStyle::top, &CellPixelStyle::bottom});
         if (source_.source == TableSource::Unruled) keep_dashed_rows(seen);
         // Without rules between them, columns can be so close that letters stand at their sides.
-        settle_broken_edges({&table::CellPixelStyle::left, &table::CellPixelStyle::right},
+        settle_broken_edges({&CellPixelStyle::left, &CellPixelStyle::right},
                             source_.source == TableSource::Unruled);
     }
 
     // A seal or a note over a rule makes it look dashed, and so do strokes of a pen where no rule is. A few
     // such edges are as most others in their direction, and so are all that are in pieces.
-    void settle_broken_edges(std::initializer_list<EdgeRuleStyle table::CellPixelStyle::*> sides,
+    void settle_broken_edges(std::initializer_list<EdgeRuleStyle CellPixelStyle::*> sides,
                              bool may_be_letters = false) {
         std::size_t none = 0, whole = 0, dashed = 0, dotted = 0;
-        for (const table::CellPixelStyle& style : styles_)
+        for (const CellPixelStyle& style : styles_)
             for (const auto side : sides) switch (style.*side) {
                     case EdgeRuleStyle::None:
                         ++none;
@@ -309,7 +307,7 @@ class TableBuilder {
         const EdgeRuleStyle usual = few ? whole < none ? EdgeRuleStyle::None : EdgeRuleStyle::Thin
                                     : dashed < dotted ? EdgeRuleStyle::Dotted
                                                       : EdgeRuleStyle::Dashed;
-        for (table::CellPixelStyle& style : styles_)
+        for (CellPixelStyle& style : styles_)
             for (const auto side : sides) {
                 EdgeRuleStyle& edge = style.*side;
                 if (edge == EdgeRuleStyle::Broken ||
@@ -320,8 +318,8 @@ class TableBuilder {
     }
 
     // "-----" all along a row, as programs print it, is a rule.
-    void keep_dashed_rows(std::span<const table::CellPixelStyle> seen) {
-        for (const auto side : {&table::CellPixelStyle::top, &table::CellPixelStyle::bottom})
+    void keep_dashed_rows(std::span<const CellPixelStyle> seen) {
+        for (const auto side : {&CellPixelStyle::top, &CellPixelStyle::bottom})
             for (const TableCell& own : source_.cells)
                 if (std::ranges::all_of(source_.cells, [&](const TableCell& cell) {
                         return cell.row_idx != own.row_idx ||
@@ -479,7 +477,7 @@ class TableBuilder {
     void set_look(const TableCell& cell, std::uint64_t r, bool is_wide, Cell& result) const {
         const bool first = cell.row_idx == r, last = r + 1 == cell.row_idx + rows_of(cell);
         if (!styles_.empty()) {
-            const table::CellPixelStyle& style = styles_[index_of(cell)];
+            const CellPixelStyle& style = styles_[index_of(cell)];
             result.fill = style.shading.value_or("");
             // Between two boxes of a chart.
             const bool gap = source_.rows == 1 && is_blank(cell.text) && style.top == EdgeRuleStyle::None &&
@@ -514,8 +512,8 @@ class TableBuilder {
     TableFrame frame_ = TableFrame::Grid;
     bool split_ = false;
     std::vector<const TableCell*> owner_;
-    std::vector<CellLayout> layouts_;            // by cell
-    std::vector<table::CellPixelStyle> styles_;  // by cell; empty without a picture
+    std::vector<CellLayout> layouts_;     // by cell
+    std::vector<CellPixelStyle> styles_;  // by cell; empty without a picture
     std::vector<ColumnAlign> columns_;
     bool usually_at_top_ = false;
     bool justified_ = false;     // long texts fill the width of their cells

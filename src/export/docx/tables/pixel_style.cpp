@@ -1,4 +1,4 @@
-#include "table/ruled/pixel_style.h"
+#include "export/docx/tables/pixel_style.h"
 
 #include <fmt/format.h>
 
@@ -12,7 +12,7 @@
 #include "base/numbers.h"
 #include "base/percentile_of.h"
 
-namespace lumora::table {
+namespace lumora::docx {
 namespace {
 
 struct PixelBox {
@@ -175,4 +175,4 @@ CellPixelStyle detect_table_pixel_rules(const RgbImage& image, const InkMaskImag
             .right = probe_edge(mask, box.right, box.top, box.bottom, false)};
 }
 
-}  // namespace lumora::table
+}  // namespace lumora::docx

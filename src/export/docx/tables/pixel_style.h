@@ -9,8 +9,8 @@
 #include "preprocess/rules/ink_mask.h"
 #include "store/records.h"
 
-// How a cell looks on the page picture, for export.
-namespace lumora::table {
+// How a cell looks on the page picture.
+namespace lumora::docx {
 
 using preprocess::InkMaskImage;
 
@@ -38,4 +38,4 @@ using PaperColor = std::array<std::uint8_t, 3>;
                                                       const TableCell& cell,
                                                       const PaperColor& paper = {255, 255, 255});
 
-}  // namespace lumora::table
+}  // namespace lumora::docx

@@ -1,10 +1,10 @@
-#include "table/ruled/pixel_style.h"
+#include "export/docx/tables/pixel_style.h"
 
 #include <gtest/gtest.h>
 
 #include "store/page_drawer.h"
 
-namespace lumora::table {
+namespace lumora::docx {
 namespace {
 
 using testing::Color;
@@ -67,4 +67,4 @@ TEST(PixelStyle, RefusesAMaskOfAnotherPage) {
 }
 
 }  // namespace
-}  // namespace lumora::table
+}  // namespace lumora::docx
