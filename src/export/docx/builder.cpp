@@ -509,7 +509,11 @@ class BodyBuilder {
             const std::uint32_t width = std::min(text_width(), cell.width - 2 * column_padding(block));
             if (column.picture)
                 if (auto picture = cut_picture(*column.picture, width)) {
-                    picture->align = i == 0 ? Align::Left : Align::Right;
+                    const Box& shown = column.picture->bbox;
+                    const bool above_text =
+                        !column.paragraphs.empty() &&
+                        std::fabs(shown.x0 - column.paragraphs.front().box.x0) < shown.width() / 4;
+                    picture->align = i == 0 || above_text ? Align::Left : Align::Right;
                     picture->spacing = Spacing{};
                     cell.paragraphs.push_back(std::move(*picture));
                 }

@@ -61,7 +61,7 @@ class Run {
         const bool indented = line.box.x0 - last().box.x0 > flow_.measures.indent_step();
         // What stands below a heading.
         if (ends_bold && (begins(flag::italic) || (indented && line.begins_capital))) return true;
-        return (begins(flag::bold) || begins(flag::italic)) && ends_sentence() && line.begins_capital;
+        return (begins(flag::bold) || begins(flag::italic)) && ends_sentence() && !line.begins_lower;
     }
     void take(const LineView& line) {
         if (!is_same_row(line)) {

@@ -118,6 +118,7 @@ TEST(Paragraphs, AFormBeginsAnewAfterAFullLine) {
     };
     EXPECT_EQ(count("8. " + full, "II. QUÁ TRÌNH HỌC TẬP VÀ LÀM VIỆC"), 2u);
     EXPECT_EQ(count(full + ".", "Lý do: Về quê giải quyết việc gia đình."), 2u);
+    EXPECT_EQ(count(full + ".", "11/2014 – 09/2016 Bệnh viện Sông Hương"), 2u);
     EXPECT_EQ(count("8. " + full + " -", "QTKD;"), 1u);
     EXPECT_EQ(count("¹ " + full, "² Công báo Trung Kỳ, số 14"), 2u) << "notes";
 }
