@@ -47,7 +47,6 @@ std::array<std::uint8_t, 3> color_of(LayoutRole role) {
 }
 
 void keep_region_picture(const RgbImage& page, std::span<const LayoutRegion> regions) {
-    if (!keeps_step_pictures()) return;
     std::vector<Frame> frames;
     for (const LayoutRegion& region : regions)
         frames.push_back({polygon_box(region.polygon), color_of(region.role)});
@@ -85,7 +84,7 @@ Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model
         return fail(fmt::format("Lỗi chạy inference PP-DocLayout: {}", outputs.error().with_causes()));
     if (outputs->empty()) return fail("Lỗi trích xuất kết quả layout: fetch_name_0");
     auto regions = regions_from_detections(read_rows(outputs->front().values), width, height);
-    keep_region_picture(page.color(), regions);
+    if (keeps_step_pictures()) keep_region_picture(page.color(), regions);
     return regions;
 }
 
