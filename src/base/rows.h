@@ -26,7 +26,7 @@ template <typename Item, typename Top, typename Left, typename Joins>
 }
 
 // Whether two boxes overlap in height by more than `share` of the lower one's.
-[[nodiscard]] inline bool share_a_row(const Box& a, const Box& b, float share = 0.25f) {
+[[nodiscard]] inline bool share_a_row(const Box& a, const Box& b, float share = 0.32f) {
     return shared_length(a.y0, a.y1, b.y0, b.y1) > share * std::min(a.height(), b.height());
 }
 

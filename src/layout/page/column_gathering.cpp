@@ -228,7 +228,8 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
         // The space for a signature is blank, and the name below may stand off the column.
         const auto fits_signature = [&] {
             const bool more_than_two_sign = row.lines.size() > 2;
-            return (more_than_two_sign || !any_straddles(row.lines, stretch.split_x)) &&
+            return (more_than_two_sign || !any_straddles(row.lines, stretch.split_x) ||
+                    share_a_gap(lines, row.lines, body)) &&
                    box.y0 < 0.94f * page.height && gap <= signature_room * line_height;
         };
         const bool belongs =

@@ -489,6 +489,29 @@ TEST(PageBlocks, TheLastColumnsMayBeEmpty) {
     EXPECT_EQ(block_at<ColumnSection>(page, 0).column_count, 4u);
 }
 
+// Below a photograph stands who took it, and at the right edge of the column who wrote the article.
+TEST(PageBlocks, TheLastLinesOfAColumnAreText) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 20; ++i)
+        for (int column = 0; column < 4; ++column) {
+            const float x = 200 + 530 * static_cast<float>(column), y = 900 + 52 * static_cast<float>(i);
+            lines.push_back(
+                text_line("cột " + std::to_string(column) + " dòng chữ nối tiếp", {x, y, x + 430, y + 40}));
+        }
+    lines.push_back(text_line("Ảnh: Hứa Mộng Điệp", {252, 2000, 563, 2040}));
+    lines.push_back(text_line("Doãn Bảo Uyển", {357, 2060, 630, 2100}));
+    lines.push_back(text_line("Cầu mới dài 386 m, rút ngắn", {240, 2120, 630, 2160}));
+    lines.push_back(text_line("quãng đường tới bệnh viện.", {200, 2172, 500, 2212}));
+    Page source = page_of(std::move(lines));
+    source.layout_regions = {
+        {"footer", "footer", LayoutRole::Footer, box_polygon({200, 2115, 630, 2215}), 0.5f}};
+    const Texts texts = describe(synthesize_page_blocks(source));
+    const auto photographer = std::ranges::find(texts, "|Ảnh: Hứa Mộng Điệp");
+    ASSERT_GT(texts.end() - photographer, 2);
+    EXPECT_EQ(photographer[1], "|Doãn Bảo Uyển");
+    EXPECT_EQ(photographer[2], "|Cầu mới dài 386 m, rút ngắn quãng đường tới bệnh viện.");
+}
+
 TEST(PageBlocks, AColumnMayHoldNothingButAPicture) {
     std::vector<Line> lines;
     for (int i = 0; i < 8; ++i)

@@ -24,17 +24,17 @@ namespace {
 
 constexpr std::uint64_t max_heading_indent = 1440;
 
-// A running header or footer, or a page number.
+// A running header or footer, or a page number. None stands within a column: what looks like one is its first
+// or last paragraph.
 bool is_margin_line(const PlacedLine& line, const PageFrame& page, bool in_column) {
     constexpr float head = 0.12f;  // of the page's height: what looks like one below is text
     const LineView& view = *line.view;
-    // No running head stands within a column: what looks like one is its first paragraph.
-    const bool at_head =
-        line.place.role == LayoutRole::Header && !in_column && view.box.y0 < head * page.height;
+    if (in_column) return false;
+    const bool at_head = line.place.role == LayoutRole::Header && view.box.y0 < head * page.height;
     if (at_head || line.place.role == LayoutRole::Footer)
         return !is_date_line(view, page.width) && !detect_national_header(view);
     const bool number = std::ranges::all_of(view.text, is_ascii_digit);
-    return !in_column && number && (view.box.y0 > 0.89f * page.height || view.box.y1 < 0.08f * page.height);
+    return number && (view.box.y0 > 0.89f * page.height || view.box.y1 < 0.08f * page.height);
 }
 
 // "SAO Y; ỦY BAN NHÂN DÂN ...; 20/02/2025", which scanners and signing programs put into the corner.

@@ -190,7 +190,7 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
     if (flow.lines[i].own_row || !run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
         stops_short(flow, run.last(), line) || run.changes_style(line) ||
         (begins_section(flow, run, flow.lines[i]) && !stays_in_paragraph(flow, run, line)) ||
-        std::fabs(line.box.x0 - run.row_left()) > m.indent_limit())
+        std::fabs(line.box.x0 - run.row_left()) > m.indent_limit() || stands_at_right(flow, line.box))
         return false;
 
     const bool ends = run.ends_sentence(), full = m.right - run.last().box.x1 < 2 * m.line_height;
