@@ -192,6 +192,13 @@ bool names_sums(const Box& label, std::size_t column, const std::vector<Slot>& s
            });
 }
 
+// "NƯỚC" above the drinks of a menu: a heading in the middle of the table, and not of its column.
+bool stands_in_the_middle(const Box& heading, std::size_t column, const ColumnGrid& columns) {
+    const float middle = (columns.bounds.front() + columns.bounds.back()) / 2;
+    return std::abs(heading.center().x - middle) < heading.height() / 2 &&
+           !columns.is_aligned(heading, column);
+}
+
 // The columns that a text stands above, by the next row with a text in its column.
 ColumnSpan find_headed(const Box& heading, std::size_t column, std::span<const TokenRow> below,
                        const ColumnGrid& columns) {
@@ -220,7 +227,9 @@ GridRow build_row(const TokenRow& tokens, std::span<const TokenRow> below, const
         while (covered.end < free.end && extent->x1 > columns.bounds[covered.end] + reach) ++covered.end;
         if (covered.size() == 1) {
             const ColumnSpan headed = find_headed(*extent, c, below, columns);
-            if (names_sums(*extent, c, slots, columns))
+            if (tokens.size() == 1 && stands_in_the_middle(*extent, c, columns))
+                covered = {0, slots.size()};
+            else if (names_sums(*extent, c, slots, columns))
                 covered.first = 0;
             else if (headed.first >= free.first && headed.end <= free.end)
                 covered = headed;
