@@ -17,5 +17,13 @@ TEST(RowGrouping, ManyCommasAreNoRowOfTheirOwn) {
     EXPECT_EQ(rows.front().blobs.size(), pieces.size());
 }
 
+TEST(RowGrouping, TheTailOfALetterReachesBelowTheLine) {
+    const Blob l{.left = 10, .top = 10, .right = 16, .bottom = 51, .area = 240},
+        y{.left = 20, .top = 21, .right = 46, .bottom = 62, .area = 400};
+    const std::vector<Row> rows = group_rows({l, y}, {}, 41);
+    ASSERT_EQ(rows.size(), 1u);
+    EXPECT_EQ(rows.front().bottom, 51);
+}
+
 }  // namespace
 }  // namespace lumora::ocr
