@@ -273,13 +273,14 @@ std::vector<Categories> tell_columns(std::span<const Column> columns) {
         }
         return of_kind >= 2 && 10 * of_kind >= 7 * texts;
     };
-    const auto is_given_name = [](const Cell& cell) {
-        return count_words(cell.text()) == 1 && wording::is_given_name(cell.text());
+    const auto is_part_of_name = [](const Cell& cell) {
+        return count_words(cell.text()) == 1 &&
+               (wording::is_given_name(cell.text()) || wording::is_family_name(cell.text()));
     };
     const auto holds_names = [&](const Column& column) {
         std::size_t texts = 0, names = 0;
         for (const Cell* cell : column.cells) {
-            if (count_letters_and_digits(cell->text()) < 2 || is_given_name(*cell)) continue;
+            if (count_letters_and_digits(cell->text()) < 2 || is_part_of_name(*cell)) continue;
             const TextRange name = find_leading_name(*cell->line, 0);
             ++texts;
             names += name.start < name.end;

@@ -176,7 +176,9 @@ class Search {
             const bool is_title = begin->category == Category::FullName && end - begin == 1;
             const double mean = sum / static_cast<double>(end - begin);
             if (mean < sure) place = find_form(begin->category, unit, place);
-            if (!is_number && !is_title && place.start < place.end && mean >= enough)
+            const bool says_nothing =
+                begin->category == Category::BirthDate && count_digits(part(text, place)) == 0;
+            if (!is_number && !is_title && !says_nothing && place.start < place.end && mean >= enough)
                 Passage::of(unit).take(page_, begin->category, place);
             begin = end;
         }
