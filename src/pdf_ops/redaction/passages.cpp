@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/homes.h"
+#include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "wording/family_names.h"
 
@@ -52,8 +53,10 @@ bool parts_heading(std::string_view upper, std::string_view lower) {
     const auto is_heading = [](std::string_view line) {
         return count_words(line) > 2 && is_in_capitals(line) && !patterns().place.matches(line);
     };
-    return is_heading(upper) != is_heading(lower) && is_in_capitals(upper.substr(upper.rfind(' ') + 1)) !=
-                                                         is_in_capitals(lower.substr(0, lower.find(' ')));
+    const std::string_view last = upper.substr(upper.rfind(' ') + 1);  // "HEAD HỒNG ĐỨC 5"
+    return is_heading(upper) != is_heading(lower) &&
+           (is_in_capitals(last) || (count_letters(last) == 0 && is_in_capitals(upper))) !=
+               is_in_capitals(lower.substr(0, lower.find(' ')));
 }
 
 // "12 Lê Lợi, phường" above "Láng Hạ, Hà Nội", not "..., quận Phú Nhuận" above "Căn cứ hồ sơ"
@@ -203,11 +206,26 @@ std::size_t find_end_at_province(const Passage& passage, TextRange address) {
     return address.end;
 }
 
+// "Người nộp tiền (nếu khác): Rcom Bin"; "LUẬT SƯ LA QUỐC QUỐC", "Xã Phong Điền, thành phố Huế" on a line of
+// their own.
+bool Passage::is_sure(SensitiveCategory category, TextRange range) const {
+    const std::string_view before = trim(std::string_view(item.text).substr(0, range.start));
+    if (category == SensitiveCategory::FullName && before.ends_with(':') &&
+        is_label_of_person(before.substr(0, before.find('('))))
+        return true;
+    if (lines.size() > 1) return false;
+    if (category == SensitiveCategory::Address)
+        return range.start == 0 && range.end == item.text.size() && !find_homes(item.text, range).empty();
+    constexpr double surely = 3.5;
+    const auto name = weigh_name(item.text);
+    return name && name->range.start == range.start && name->range.end == range.end &&
+           name->points + lines.front().line->column >= surely;
+}
+
 // Whether the network is sure that it is no name and no home. Of single words it knows less than rules do.
 bool Passage::is_nobody(SensitiveCategory category, TextRange range) const {
-    const bool is_whole_home = range.start == 0 && range.end == item.text.size() && lines.size() == 1 &&
-                               !find_homes(item.text, range).empty();
-    if (category != SensitiveCategory::FullName && (category != SensitiveCategory::Address || is_whole_home))
+    if ((category != SensitiveCategory::FullName && category != SensitiveCategory::Address) ||
+        is_sure(category, range))
         return false;
     constexpr double unlikely = 0.02;
     int count = 0;

@@ -172,8 +172,7 @@ class NameSearch {
         : text_(std::move(text)), words_(read_words(text_)), support_(support) {}
 
     [[nodiscard]] std::optional<WeighedName> weigh_whole() {
-        const std::size_t end = words_.size();
-        std::size_t begin = 0;
+        std::size_t begin = 0, end = words_.size();
         const auto names_post = [&](std::size_t i) { return is_among(titles, words_[i].usual); };
         while (
             begin + 2 < end && !is_letter_to_office(begin) &&
@@ -181,6 +180,7 @@ class NameSearch {
              (begin == 0 && end > 4 && is_among(" sư sĩ sỹ phán đốc trưởng viên ", words_[1].usual) &&
               wording::WordUsage::shared().knows(words_[0].usual, words_[1].usual))))  // "LUẬT SƯ LÊ VĂN AN"
             ++begin;
+        while (end > begin + 2 && is_among(addresses, words_[end - 1].usual)) --end;  // "Lê Thị Hà Vợ"
         if (end - begin < 2 || end - begin > most_syllables || is_among(no_beginnings, words_[begin].usual))
             return {};
         for (std::size_t i = begin; i < end; ++i)
@@ -398,7 +398,9 @@ class NameSearch {
         for (std::size_t k = i; k-- > 0 && !is_any;) {
             is_any = is_among(labels_of_people, words_[k].usual) ||
                      (k > 0 && is_among(labels_of_people, words_[k - 1].usual + '_' + words_[k].usual));
-            if (!words_[k].is_joined) break;
+            const bool is_in_brackets =  // "Người nộp tiền (nếu khác): ..."
+                words_[k].place.start > 0 && text_[words_[k].place.start - 1] == '(';
+            if (!words_[k].is_joined && !is_in_brackets) break;
         }
         return is_any;
     }
@@ -515,8 +517,11 @@ class NameSearch {
             (end < words_.size() && words_[end].is_joined) || text_[name.back().place.end] == '-';
         if (goes_on || !follows_label_of_person(i)) return false;  // "Ký hiệu: NA-26E"
         const bool bare = lacks_marks(part(text_, {name.front().place.start, name.back().place.end}));
+        const bool is_family =  // "Rcom Bin"
+            name.size() == 2 && wording::is_family_name(name[0].usual) && !is_place(i, end) &&
+            !begins_thing(i) && !wording::WordUsage::shared().knows(name[0].usual, name[1].usual);
         if (name.size() < 3)
-            return std::ranges::all_of(name, [&](const Word& word) {
+            return is_family || std::ranges::all_of(name, [&](const Word& word) {
                 return wording::is_given_name(word.usual, bare) && !is_among(no_given_names, word.usual);
             });
         return !begins_thing(i) && !is_place(i, end) && !bare &&
