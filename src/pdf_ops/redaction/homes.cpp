@@ -11,6 +11,7 @@
 #include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/things.h"
 #include "wording/folding.h"
+#include "wording/word_usage.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -282,8 +283,25 @@ class HomeReader {
         return unit && (unit->is_sure || !words_[i].is_name || unit->kind >= Kind::Ward);
     }
 
+    // "Xã hà ngọc, Hà Trung, Thanh Hóa", not "Xã hội chủ nghĩa, Hà Nội"
+    [[nodiscard]] std::optional<Piece> read_small_name(std::size_t i) const {
+        constexpr std::size_t longest = 3;
+        const auto unit = units().find(words_[i].usual);
+        if (unit == units().end() || unit->second.kind < Kind::Ward || !words_[i].is_name) return {};
+        for (std::size_t end = i + 1; end < words_.size() && end <= i + longest + 1; ++end) {
+            const Word& word = words_[end];
+            if (end > i + 1 && word.before == Sign::Comma && word.is_name)
+                return Piece{unit->second.kind, end};
+            if (word.before != Sign::Blank || word.is_name || word.is_number ||
+                wording::WordUsage::shared().knows(words_[end - 1].usual, word.usual))
+                return {};
+        }
+        return {};
+    }
+
     [[nodiscard]] std::optional<Piece> read_piece(std::size_t i) const {
         if (i >= words_.size()) return {};
+        if (const auto place = read_small_name(i)) return place;
         if (const std::size_t end = read_name(i); find_province_end(i, end) > i)  // "Sóc Trăng" is no village
             return Piece{Kind::Province, find_province_end(i, end)};
         const auto unit = read_unit(i);

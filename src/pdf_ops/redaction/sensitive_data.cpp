@@ -142,7 +142,7 @@ class Search {
         if (category == Category::Address) {
             const std::vector<TextRange> homes = find_homes(line.item.text, place);
             if (!homes.empty()) place.end = homes.back().end;
-            is_such = !homes.empty() && !is_address_of_thing(line.item.text, place.start);
+            is_such = !homes.empty();
         } else if (category == Category::BirthDate) {
             is_such =
                 is_date_of_birth(text, "2100") || (text == line.item.text && is_year_of_birth(text, "2100"));
@@ -176,9 +176,11 @@ class Search {
             const bool is_title = begin->category == Category::FullName && end - begin == 1;
             const double mean = sum / static_cast<double>(end - begin);
             if (mean < sure) place = find_form(begin->category, unit, place);
-            const bool says_nothing =
-                begin->category == Category::BirthDate && count_digits(part(text, place)) == 0;
-            if (!is_number && !is_title && !says_nothing && place.start < place.end && mean >= enough)
+            const bool is_other =
+                (begin->category == Category::BirthDate && count_digits(part(text, place)) == 0) ||
+                (begin->category == Category::Address && is_address_of_thing(text, place.start)) ||
+                (begin->category == Category::FullName && names_place(unit.item.text, place));
+            if (!is_number && !is_title && !is_other && place.start < place.end && mean >= enough)
                 Passage::of(unit).take(page_, begin->category, place);
             begin = end;
         }

@@ -73,6 +73,8 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Ông Tải Trọng Quang", {"Họ và tên: Tải Trọng Quang"}},        // else a load
         {"Tài xế: Bùi Huy Động, xe tải", {"Họ và tên: Bùi Huy Động"}},  // else to mobilise
         {"Đại Tá Lê Văn An", {"Họ và tên: Lê Văn An"}},
+        {"Người nộp tiền (nếu khác): Rcom Bin", {"Họ và tên: Rcom Bin"}},
+        {"Email: an nguyen a live com", {"Email: an nguyen a live com"}},  // as bad copies are read
         {"LE/VAN AN MR 738-2490014004", {"Họ và tên: LE/VAN AN"}},  // a ticket
         {"Bà: Trần Thị Gia Hương Sinh ngày: 20/02/1991",
          {"Ngày sinh: 20/02/1991", "Họ và tên: Trần Thị Gia Hương"}},
@@ -379,7 +381,7 @@ TEST(SensitiveData, FindsHomesWithoutALabel) {
           "18/27/1 Dong Khoi – xa Luong Dien – Son La",
           "P0402, tòa Landmark 2, Celadon City, TP. Hồ Chí Minh",
           "hẻm 643/16 Tỉnh lộ 10 xã Thượng Hiền Tỉnh Quảng Trị", "Phòng 509 nhàN3, tập thể Dệt 8-3, phường 5",
-          "số 56, xóm 3", "Ea Kao, Krông Pắc, Đắk Lắk"}) {
+          "số 56, xóm 3", "Ea Kao, Krông Pắc, Đắk Lắk", "Xã hà ngọc, Hà Trung, Thanh Hóa"}) {
         SCOPED_TRACE(home);
         EXPECT_EQ(findings({{line("Khách: Lê Văn An"), line("Nhà gái: " + home, 0.1f, 0.13f)}, {}}),
                   (std::vector<std::string>{"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: " + home}));
