@@ -91,7 +91,8 @@ class NearbySearch {
     // "Lê An, 0912 345 678, thẻ 123456789"
     void find_numbers_of_person() const {
         for (TextRange open : split(taken()))
-            while (const auto number = patterns().number_of_person.find(text().substr(0, open.end), open.start)) {
+            while (const auto number =
+                       patterns().number_of_person.find(text().substr(0, open.end), open.start)) {
                 const auto start = static_cast<std::size_t>(number->front().data() - text().data());
                 if (start >= open.end) break;
                 open.start = start + number->front().size();

@@ -522,8 +522,9 @@ class NameSearch {
             !begins_thing(i) && !wording::WordUsage::shared().knows(name[0].usual, name[1].usual);
         if (name.size() < 3)
             return is_family || std::ranges::all_of(name, [&](const Word& word) {
-                return wording::is_given_name(word.usual, bare) && !is_among(no_given_names, word.usual);
-            });
+                       return wording::is_given_name(word.usual, bare) &&
+                              !is_among(no_given_names, word.usual);
+                   });
         return !begins_thing(i) && !is_place(i, end) && !bare &&
                std::ranges::adjacent_find(name, [](const Word& first, const Word& second) {
                    return wording::WordUsage::shared().knows(first.usual, second.usual);

@@ -75,7 +75,7 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Đại Tá Lê Văn An", {"Họ và tên: Lê Văn An"}},
         {"Người nộp tiền (nếu khác): Rcom Bin", {"Họ và tên: Rcom Bin"}},
         {"Email: an nguyen a live com", {"Email: an nguyen a live com"}},  // as bad copies are read
-        {"LE/VAN AN MR 738-2490014004", {"Họ và tên: LE/VAN AN"}},  // a ticket
+        {"LE/VAN AN MR 738-2490014004", {"Họ và tên: LE/VAN AN"}},         // a ticket
         {"Bà: Trần Thị Gia Hương Sinh ngày: 20/02/1991",
          {"Ngày sinh: 20/02/1991", "Họ và tên: Trần Thị Gia Hương"}},
         {"Attn: Mr. Sato Kenji / Ms. Trang", {"Họ và tên: Sato Kenji", "Họ và tên: Trang"}},
