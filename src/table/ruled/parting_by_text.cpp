@@ -189,6 +189,9 @@ void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines) {
     };
     const auto with_lines = std::ranges::count_if(bands, has_lines);
     if (with_lines > 1 && 3 * with_lines >= 2 * std::ssize(bands)) return;
+    // All texts of a head may have two lines.
+    const auto has_figures = [](const Row& row) { return std::ranges::count(row.figures, true) > 0; };
+    if (bands.front().size() == 2 && std::ranges::none_of(bands.front(), has_figures)) bands.front().clear();
     std::vector<int> added;
     for (const std::vector<Row>& band : bands)
         for (std::size_t r = 1; r < band.size() && are_rows(band); ++r)
