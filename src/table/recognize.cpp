@@ -57,7 +57,8 @@ Result<std::vector<Table>> recognize_page_tables(LazySlanetModel* model, const P
                            .height = static_cast<float>(page.gray.height()),
                            .lines = lines,
                            .regions = layout_regions,
-                           .rules = wired.free_horizontal_rules},
+                           .rules = wired.free_horizontal_rules,
+                           .heads = wired.dark_heads},
                           tables);
     if (model) add_model_tables(*model, page.color(), page_index, lines, layout_regions, tables);
     for (Table& table : tables)

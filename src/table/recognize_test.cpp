@@ -73,5 +73,37 @@ TEST(RecognizePageTables, ShadedBandsPartRowsWithoutRules) {
     for (const TableCell& cell : tables[0].cells) EXPECT_EQ(cell.text, texts[cell.row_idx][cell.col_idx]);
 }
 
+// An account statement: particulars, and below them a dark head over rows that rules part.
+TEST(RecognizePageTables, ADarkHeadBeginsATable) {
+    testing::PageDrawer page(2480, 3508);
+    page.fill(260, 700, 2300, 820, {0, 90, 50});
+    for (const int y : {430, 545, 660}) page.horizontal(y, 260, 2300);
+    for (int y = 960; y <= 1800; y += 140) page.horizontal(y, 260, 2300);
+    const auto write = [&](const char* text, float x, float y) {
+        page.text(text, {x, y, x + 20 * static_cast<float>(std::string_view(text).size()), y + 46});
+    };
+    const float left[] = {270, 700, 1240, 1700, 2060};
+    const char* particulars[3][4] = {{"Khach hang", "Le Phi Chien", "So tai khoan", "0667682555"},
+                                     {"Dia chi", "Da Huoai", "Loai tien", "VND"},
+                                     {"Tu ngay", "01/06/2026", "Den ngay", "30/06/2026"}};
+    for (int r = 0; r < 3; ++r)
+        for (int c = 0; c < 4; ++c) write(particulars[r][c], left[c], 365.f + 115 * r);
+    const char* head[] = {"Ngay GD", "So CT", "Noi dung", "Co", "So du"};
+    for (int c = 0; c < 5; ++c) write(head[c], left[c], 735);
+    for (int r = 0; r < 6; ++r) {
+        const float y = 840.f + 140 * r;
+        write("07/01/2026", left[0], y), write("17:12", left[0], y + 52);
+        write("FT265412356", left[1], y), write("Tien dien", left[2], y);
+        write("4.234.000", left[3], y), write("84.974.000", left[4], y);
+    }
+    const auto tables = recognize_page_tables(nullptr, page.image().clone(), 0, page.lines(), {}).value();
+    ASSERT_EQ(tables.size(), 2u);
+    EXPECT_EQ(tables[0].rows, 3u);
+    EXPECT_EQ(tables[1].rows, 7u);
+    EXPECT_EQ(tables[1].cols, 5u);
+    EXPECT_EQ(tables[1].cells[0].text, "Ngay GD");
+    EXPECT_EQ(tables[1].cells[5].text, "07/01/2026 17:12");
+}
+
 }  // namespace
 }  // namespace lumora::table

@@ -19,6 +19,7 @@
 #include "table/ruled/parting_by_text.h"
 #include "table/ruled/rule_filters.h"
 #include "table/ruled/wired_cells.h"
+#include "table/text_rows/token_rows.h"
 
 namespace lumora::table {
 namespace {
@@ -350,6 +351,17 @@ void drop_tables_read_twice(std::vector<Table>& tables) {
     tables = std::move(kept);
 }
 
+// Headings side by side in a dark band that no rules part: the head of what stands below.
+bool is_dark_head(const WiredGrid& grid, const WiredRules& page, std::span<const Line> lines) {
+    constexpr std::size_t fewest = 3;
+    const Box box = grid_box(grid);
+    const PixelRect area = pixels_of(box, page.width, page.height);
+    return grid.rows.size() == 2 && grid.columns.size() <= fewest &&
+           5 * count_ink(page, area) > 2 * std::ptrdiff_t{area.width} * area.height &&
+           std::ranges::any_of(collect_token_rows(lines, box),
+                               [](const TokenRow& row) { return row.size() >= fewest; });
+}
+
 }  // namespace
 
 WiredTableResult detect_wired_tables(const DrawnRules& drawn, const GrayImage& gray, std::uint64_t page_index,
@@ -374,7 +386,10 @@ WiredTableResult detect_wired_tables(const DrawnRules& drawn, const GrayImage& g
     for (const RuleGroup& group : group_crossing_rules(crossing.horizontal, crossing.vertical))
         std::ranges::move(part_off_text(group, lines), std::back_inserter(groups));
     for (RuleGroup& group : groups) {
-        if (std::optional<WiredGrid> grid = find_grid(group, page, lines)) {
+        std::optional<WiredGrid> grid = find_grid(group, page, lines);
+        if (grid && is_dark_head(*grid, page, lines)) {
+            result.dark_heads.push_back(grid_box(*grid));
+        } else if (grid) {
             const std::string id = fmt::format("p{}-t{:02}", page_index, result.tables.size() + 1);
             Table table = build_table(*grid, page, lines, id);
             const bool sparse = !lines.empty() && (is_sparse(table) || (is_chart && !has_text(table)));

@@ -12,6 +12,7 @@ namespace lumora::table {
 struct WiredTableResult {
     std::vector<Table> tables;               // from top to bottom, with texts
     std::vector<Box> free_horizontal_rules;  // long ones that belong to no table, without height
+    std::vector<Box> dark_heads;             // headings in a dark band, above rows without column rules
 };
 
 // Finds the tables of a page that are drawn with rules. Lines and regions are in pixels of the picture

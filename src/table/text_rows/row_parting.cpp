@@ -176,6 +176,7 @@ class RowParting {
 
     // What speaks against reading on from one text to the next below it, as a cost.
     [[nodiscard]] float cost_of_going_on(const Text& above, const Text& below, std::size_t column) const {
+        if (below.figure && above.text.contains('/') && below.text.contains(':')) return -2;  // date and time
         if (below.figure && (above.figure || 5 * figures_[column] > 3 * filled_[column]))
             return is_broken_number(above, below, column) ? 0 : 6;
         const float height = below.box.height();

@@ -249,13 +249,16 @@ std::vector<TokenRow> join_lines(std::span<const TokenRow> lines, const std::vec
     return rows;
 }
 
-// The rows below the last text that have rules but nothing written in them.
-void add_empty_rows(std::vector<TokenRow>& rows, const std::vector<float>& rules) {
+// The rows below the last text that have rules but nothing written in them, down to what stands there.
+void add_empty_rows(std::vector<TokenRow>& rows, const std::vector<float>& rules, float lowest) {
     const Box last = row_box(rows.back());
     const float height = rows.back().front().box.height();
     auto rule = std::ranges::lower_bound(rules, last.center().y);
     if (rules.size() < fewest_row_rules || rule == rules.end()) return;
-    for (auto next = rule + 1; next != rules.end() && *next - *rule < 4 * height; rule = next++) {
+    const auto is_row = [&](float top, float bottom) {
+        return bottom < lowest && bottom - top > 1.25f * height && bottom - top < 4 * height;
+    };
+    for (auto next = rule + 1; next != rules.end() && is_row(*rule, *next); rule = next++) {
         const float middle = (*rule + *next) / 2;
         const Box box{last.x0, middle - 4, last.x0 + 8, middle + 4};
         rows.push_back({Token{.text = "", .score = 0.95f, .box = box, .center_y = middle}});
@@ -278,7 +281,7 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
         ++range.end;
     lines = rows.subspan(range.first, range.size());
     std::vector<TokenRow> block = join_lines(lines, find_row_starts(lines, columns, rules));
-    add_empty_rows(block, rules);
+    add_empty_rows(block, rules, range.end < rows.size() ? row_box(rows[range.end]).y0 : page.height);
     Grid grid = build_grid(block, columns, rules, page.height);
     const auto end = std::ranges::lower_bound(rules, row_box(block.back()).center().y);
     if (rules.size() >= fewest_row_rules && end != rules.end())
@@ -315,7 +318,7 @@ std::vector<Table> detect_borderless_tables(const BorderlessPage& page) {
     if (page.lines.size() < min_lines) return tables;
     const auto [rows, text_height] = build_token_rows(part_at_rules(page), page.width, page.height);
     const auto traits = describe_rows(rows);
-    const PageRows page_rows{traits, text_height, page.width, page.rules};
+    const PageRows page_rows{traits, text_height, page.width, page.rules, page.heads};
     const auto groups = find_row_groups(page_rows);
     std::size_t free_from = 0;  // first row below the last table
     for (std::size_t i = 0; i < groups.size(); ++i) {

@@ -16,6 +16,7 @@ struct BorderlessPage {
     std::span<const Line> lines;  // outside the ruled tables
     std::span<const LayoutRegion> regions;
     std::span<const Box> rules;  // level ones that belong to no ruled table, without height
+    std::span<const Box> heads;  // dark bands: a table begins there
     bool is_list = false;        // of names and numbers, with others at its sides
 };
 

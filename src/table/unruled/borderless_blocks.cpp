@@ -130,7 +130,15 @@ bool are_parted_by_rule(const PageRows& page, const Box& above, const Box& below
     });
 }
 
+// Whether a dark band with headings begins between two rows.
+bool begins_head(const PageRows& page, std::size_t above, std::size_t below) {
+    return std::ranges::any_of(page.heads, [&](const Box& head) {
+        return page.rows[above].box.center().y < head.y0 && head.y0 < page.rows[below].box.center().y;
+    });
+}
+
 bool joins_group(const PageRows& page, std::size_t previous, std::size_t next, bool group_has_value) {
+    if (begins_head(page, previous, next)) return false;
     // Labels on several lines and section titles don't part a table, however many there are.
     std::size_t distance = 1;
     for (std::size_t row = previous + 1; row < next; ++row) distance += !is_label_above(page, row, next);
@@ -187,7 +195,7 @@ std::size_t climb_header(const PageRows& page, std::size_t first, std::size_t lo
         const RowTraits& row = page.rows[first - 1];
         const std::string_view text = row.text;
         if (page.rows[first].box.y0 - row.box.y1 > std::max(2.8f * page.text_height, 140.0f) ||
-            row.signature || is_caption(row) || is_title(row))
+            row.signature || is_caption(row) || is_title(row) || begins_head(page, first - 1, first))
             break;
         // A heading over several columns stands half a line above those of single ones.
         const bool is_beside = row.box.y1 > page.rows[first].box.y0;

@@ -40,6 +40,7 @@ struct PageRows {
     float text_height = 0;
     float page_width = 0;
     std::span<const Box> rules = {};  // level ones
+    std::span<const Box> heads = {};  // dark bands: a table begins there
 };
 
 // Runs of separated rows, top to bottom. Each may hold one table.
