@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/labelled_data.h"
 #include "pdf_ops/redaction/name_columns.h"
@@ -50,7 +51,8 @@ class Search {
         find_nearby_data(page_, passages);  // before the names of their streets are taken for people
         find_full_names(passages, 0);
         find_nearby_data(page_, passages);
-        for (SearchedLine& unit : page_.lines) take_judged_words(unit);
+        if (!page_.found.empty())  // where nobody is named, nobody lives
+            for (SearchedLine& unit : page_.lines) take_judged_words(unit);
         if (known)
             for (const auto& [category, text] : page_.values) known->remember(category, text);
         return std::move(page_.found);
@@ -152,6 +154,19 @@ class Search {
         return is_such ? place : TextRange{place.start, place.start};
     }
 
+    // Of an office or a school, or no such data at all.
+    [[nodiscard]] bool is_of_other(Category category, std::string_view text, TextRange place) const {
+        if (category == Category::FullName) return names_place(text, place);
+        if (category == Category::BirthDate) return count_digits(part(text, place)) == 0;
+        std::string before = without_marks(text.substr(0, place.start));
+        std::ranges::replace(before, ':', ' ');  // "Trung tâm Phục vụ hành chính công (địa chỉ: ..."
+        const std::size_t word = trim(before).rfind(' ') + 1;
+        const std::string_view with_word_before = trim(before).substr(word);
+        return is_address_of_thing(text, place.start) || patterns().public_desk.matches(before) ||
+               is_province(std::string(with_word_before) + ' ' +
+                           std::string(part(text, place).substr(0, part(text, place).find(','))));
+    }
+
     // What no rule knows, but the network is sure of. Numbers are known by their form: it takes those of
     // customers for personal ones.
     void take_judged_words(SearchedLine& unit) {
@@ -176,11 +191,8 @@ class Search {
             const bool is_title = begin->category == Category::FullName && end - begin == 1;
             const double mean = sum / static_cast<double>(end - begin);
             if (mean < sure) place = find_form(begin->category, unit, place);
-            const bool is_other =
-                (begin->category == Category::BirthDate && count_digits(part(text, place)) == 0) ||
-                (begin->category == Category::Address && is_address_of_thing(text, place.start)) ||
-                (begin->category == Category::FullName && names_place(unit.item.text, place));
-            if (!is_number && !is_title && !is_other && place.start < place.end && mean >= enough)
+            if (!is_number && !is_title && !is_of_other(begin->category, unit.item.text, place) &&
+                place.start < place.end && mean >= enough)
                 Passage::of(unit).take(page_, begin->category, place);
             begin = end;
         }
