@@ -42,4 +42,19 @@ TEST(RecognizePage, APlanIsOnePicture) {
     EXPECT_EQ(std::ranges::count(page.layout_regions, LayoutRole::Figure, &LayoutRegion::role), 1);
 }
 
+// Its frame leans as that of a stamp may.
+TEST(RecognizePage, ALeaningPlanIsNoStamp) {
+    RgbImage picture = *RgbImage::create(1650, 1200);
+    cv::Mat pixels = preprocess::mat_view(picture);
+    pixels.setTo(cv::Scalar(255, 255, 255));
+    const std::vector<cv::Point> plan = {{400, 130}, {800, 105}, {815, 385}, {415, 410}};
+    cv::polylines(pixels, plan, true, {}, 4, cv::LINE_AA);
+    for (int i = 0; i < 8; ++i)
+        cv::putText(pixels, "The rooms of the first floor and the stairs", {200, 520 + 60 * i},
+                    cv::FONT_HERSHEY_SIMPLEX, 1, {}, 2, cv::LINE_AA);
+    const Page page = recognize_page(Models(), picture, {}).value().page;
+    EXPECT_EQ(std::ranges::count(page.layout_regions, LayoutRole::Seal, &LayoutRegion::role), 0);
+    EXPECT_EQ(std::ranges::count(page.layout_regions, LayoutRole::Figure, &LayoutRegion::role), 1);
+}
+
 }  // namespace lumora::recognition

@@ -70,7 +70,9 @@ Result<> PageStamps::lift_slanting(const Models& models, PagePicture& page, std:
     }
     if (found.empty()) return {};
     for (FramedStamp& stamp : found) {
-        add_lines(TRY(read_stamp(models, stamp, page_index, task)), page_index);
+        std::vector<Line> lines = TRY(read_stamp(models, stamp, page_index, task));
+        if (lines.empty()) continue;  // a drawing
+        add_lines(std::move(lines), page_index);
         lift(std::move(stamp), page);
     }
     if (keeps_step_pictures()) keep_step_picture(page.color(), "stamps");

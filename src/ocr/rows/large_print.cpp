@@ -106,7 +106,13 @@ void add_marks(std::vector<Blob>& title, const std::vector<Blob>& blobs, int hei
         // On the sketch a word of usual text below is as full as a dot, but wider.
         const bool dot = b.height() * 3 < height && b.area * 10 > 6 * b.width() * b.height() &&
                          5 * b.width() < 9 * b.height() && !is_high_on_page(b, pieces, scale, 0.3 * height);
-        const bool under = in_line && dot && b.top >= to.bottom && b.top - to.bottom < height / 3;
+        // The circumflex of a line below is nearer to its letter.
+        const auto is_over = [&](const Blob& c) {
+            return c.left <= b.right && c.right >= b.left && c.bottom > b.bottom &&
+                   c.top - b.bottom <= b.top - to.bottom;
+        };
+        const bool under = in_line && dot && b.top >= to.bottom && b.top - to.bottom < height / 3 &&
+                           std::ranges::none_of(blobs, is_over);
         const bool beside = stands_beside(to, b, height / 3) && b.bottom < to.bottom + height / 3;
         return over || under || beside;
     };
