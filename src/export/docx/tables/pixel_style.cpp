@@ -82,12 +82,14 @@ class EdgeProfile {
         }
         inked_.push_back(ink_pixels > 0);
         thick_count_ += ink_pixels >= thick;
+        full_count_ += ink_pixels == std::ssize(across);
     }
 
     [[nodiscard]] EdgeRuleStyle classify() const {
         const auto inked = std::ranges::count(inked_, true);
         const float coverage =
             static_cast<float>(inked) / static_cast<float>(std::max<std::size_t>(inked_.size(), 1));
+        if (2 * full_count_ > inked) return EdgeRuleStyle::None;  // a dark ground
         if (coverage >= 0.72f)
             return 3 * thick_count_ >= 2 * inked ? EdgeRuleStyle::Thick : EdgeRuleStyle::Thin;
         if (coverage < 0.18f) return EdgeRuleStyle::None;
@@ -120,7 +122,7 @@ class EdgeProfile {
 
     std::array<int, 2 * band + 1> tracks_{};
     std::vector<bool> inked_;
-    std::ptrdiff_t thick_count_ = 0;
+    std::ptrdiff_t thick_count_ = 0, full_count_ = 0;
 };
 
 // The rule at y (`level`) or x = `at`.

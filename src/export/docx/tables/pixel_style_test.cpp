@@ -34,6 +34,14 @@ TEST(PixelStyle, TellsTheRulesOfEachEdge) {
     EXPECT_EQ(style_of(page, {200, 163, 400, 250}).top, EdgeRuleStyle::None) << "the feet of letters";
 }
 
+TEST(PixelStyle, ADarkPageHasNoRules) {
+    PageDrawer page(600, 400);
+    page.fill(0, 0, 600, 400, {66, 24, 28}).fill(100, 297, 500, 303, {230, 220, 200});
+    const CellPixelStyle style = style_of(page, {100, 100, 500, 300});
+    EXPECT_EQ(style.top, EdgeRuleStyle::None);
+    EXPECT_EQ(style.left, EdgeRuleStyle::None);
+}
+
 TEST(PixelStyle, TellsTheShadeOfTheBackground) {
     const std::pair<Color, std::optional<std::string>> cases[] = {{{217, 217, 217}, "D9D9D9"},
                                                                   {{237, 237, 237}, "EDEDED"},
