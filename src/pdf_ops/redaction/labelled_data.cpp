@@ -251,7 +251,7 @@ class LabelSearch {
 
     // On the same line or right above, but not of an office: "Kho bạc Nhà nước khu vực XVII  Tỉnh: Vĩnh Long"
     [[nodiscard]] bool follows_address_label() const {
-        constexpr float most_lines = 6;
+        constexpr float most_lines = 8;
         const Box& own = passage_.lines.front().line->item.bounds;
         bool follows = false;
         for (const SearchedLine& other : page_.lines) {

@@ -144,6 +144,9 @@ class Search {
         if (category == Category::Address) {
             const std::vector<TextRange> homes = find_homes(line.item.text, place);
             if (!homes.empty()) place.end = homes.back().end;
+            if (const auto before = text.substr(0, homes.empty() ? 0 : homes.front().start - place.start);
+                to_lower(before) == before)  // "buôn bán, | thôn Hòa Hiệp", not a misread "Tố | 23"
+                place.start += before.size();
             is_such = !homes.empty();
         } else if (category == Category::BirthDate) {
             is_such =
@@ -190,7 +193,8 @@ class Search {
                                    begin->category != Category::BirthDate;
             const bool is_title = begin->category == Category::FullName && end - begin == 1;
             const double mean = sum / static_cast<double>(end - begin);
-            if (mean < sure) place = find_form(begin->category, unit, place);
+            const TextRange form = find_form(begin->category, unit, place);
+            if (mean < sure || (begin->category == Category::Address && form.start < form.end)) place = form;
             if (!is_number && !is_title && !is_of_other(begin->category, unit.item.text, place) &&
                 place.start < place.end && mean >= enough)
                 Passage::of(unit).take(page_, begin->category, place);
