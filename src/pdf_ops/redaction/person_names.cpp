@@ -173,7 +173,9 @@ class NameSearch {
 
     [[nodiscard]] std::optional<WeighedName> weigh_whole() {
         std::size_t begin = 0, end = words_.size();
-        const auto names_post = [&](std::size_t i) { return is_among(titles, words_[i].usual); };
+        const auto names_post = [&](std::size_t i) {  // not a misread "PHAN" at the beginning
+            return is_among(titles, words_[i].usual) && !(i == 0 && words_[i].usual == "phán");
+        };
         while (
             begin + 2 < end && !is_letter_to_office(begin) &&
             (names_post(begin) ||

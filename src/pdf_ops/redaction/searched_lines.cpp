@@ -14,6 +14,7 @@
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "wording/family_names.h"
+#include "wording/word_usage.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -493,6 +494,15 @@ std::string read_as_number(std::string_view word) {
     return number;
 }
 
+// "Phù" - "ng", "N" - "iê" in large letters.
+bool is_rest_of_name(const std::string& word, const std::string& rest) {
+    std::size_t first = 0, next = 0;
+    const std::string whole = word + rest;
+    return is_uppercase(next_character(word, first)) && is_lowercase(next_character(rest, next)) &&
+           !wording::WordUsage::shared().knows(rest) &&
+           (wording::is_family_name(whole) || wording::is_given_name(whole));
+}
+
 // Words as they were printed, as far as their letters tell.
 OcrDetectionLine mend_words(const OcrDetectionLine& line) {
     OcrDetectionLine mended{{}, line.bounds, {}};
@@ -514,6 +524,14 @@ OcrDetectionLine mend_words(const OcrDetectionLine& line) {
         }
         for (PdfTextSpan* part : {&first, &rest}) {
             if (part->text.empty()) continue;
+            if (part == &first && !mended.words.empty() &&
+                is_rest_of_name(mended.words.back().text, part->text)) {
+                mended.text.resize(trim(mended.text).size());
+                mended.text += part->text;
+                mended.words.back().text += part->text;
+                mended.words.back().bounds_norm[2] = part->bounds_norm[2];
+                continue;
+            }
             part->text = read_as_number(part->text);
             mended.text += (part == &rest ? " " : "") + part->text;
             mended.words.push_back(std::move(*part));

@@ -1,6 +1,7 @@
 #include "pdf_ops/redaction/sensitive_data.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <string_view>
 #include <utility>
@@ -53,6 +54,7 @@ class Search {
         find_nearby_data(page_, passages);
         if (!page_.found.empty())  // where nobody is named, nobody lives
             for (SearchedLine& unit : page_.lines) take_judged_words(unit);
+        for (SearchedLine& unit : page_.lines) take_part_of_name(unit);
         if (known)
             for (const auto& [category, text] : page_.values) known->remember(category, text);
         return std::move(page_.found);
@@ -137,6 +139,28 @@ class Search {
         return found;
     }
 
+    // "Lý" right before "Thị Cúc", "Ân" right behind "Vũ Dương Thùy", which a streak parted.
+    void take_part_of_name(SearchedLine& unit) {
+        const std::string_view text = trim(unit.item.text);
+        if (!unit.taken.empty() || count_words(text) != 1 || to_lower(text) == text || text == "Nam" ||
+            text == "Nữ")
+            return;
+        const Box& own = unit.item.bounds;
+        const auto is_rest = [&](const SearchedLine& other) {
+            const Box& box = other.item.bounds;
+            const bool is_behind = box.x0 > own.x0;
+            const float gap = is_behind ? box.x0 - own.x1 : own.x0 - box.x1;
+            return !other.taken.empty() && on_one_row(box, own) && std::abs(gap) < 0.6f * line_height(own) &&
+                   count_digits(other.item.text) == 0 && is_full_name(other.item.text) != is_behind &&
+                   (is_behind
+                        ? wording::is_family_name(text) &&
+                              wording::is_given_name(other.item.text.substr(0, other.item.text.find(' ')))
+                        : wording::is_given_name(text));
+        };
+        if (std::ranges::any_of(page_.lines, is_rest))
+            Passage::of(unit).take(page_, Category::FullName, {0, unit.item.text.size()});
+    }
+
     // What of the place looks like such data; empty: nothing.
     [[nodiscard]] static TextRange find_form(Category category, const SearchedLine& line, TextRange place) {
         const std::string_view text = part(line.item.text, place);
@@ -159,8 +183,10 @@ class Search {
 
     // Of an office or a school, or no such data at all.
     [[nodiscard]] bool is_of_other(Category category, std::string_view text, TextRange place) const {
-        if (category == Category::FullName) return names_place(text, place);
+        if (category == Category::FullName)
+            return count_words(part(text, place)) == 1 || names_place(text, place);
         if (category == Category::BirthDate) return count_digits(part(text, place)) == 0;
+        if (category != Category::Address) return true;
         std::string before = without_marks(text.substr(0, place.start));
         std::ranges::replace(before, ':', ' ');  // "Trung tâm Phục vụ hành chính công (địa chỉ: ..."
         const std::size_t word = trim(before).rfind(' ') + 1;
@@ -170,35 +196,48 @@ class Search {
                            std::string(part(text, place).substr(0, part(text, place).find(','))));
     }
 
-    // What no rule knows, but the network is sure of. Numbers are known by their form: it takes those of
-    // customers for personal ones.
-    void take_judged_words(SearchedLine& unit) {
-        constexpr double likely = 0.5, sure = 0.98, enough = 0.6;
+    // Words that follow each other and are likely of the same kind.
+    struct JudgedRun {
+        Category category;
+        TextRange place;
+        double personal;  // how surely, on average
+    };
+
+    static std::vector<JudgedRun> find_judged_runs(const SearchedLine& line) {
+        constexpr double likely = 0.5;
+        std::vector<JudgedRun> runs;
         const auto is_likely = [](const JudgedWord& word) { return word.personal >= likely; };
-        for (auto begin = unit.words.begin();;) {
-            begin = std::find_if(begin, unit.words.end(), is_likely);
-            if (begin == unit.words.end()) return;
-            const auto end = std::find_if(begin, unit.words.end(), [&](const JudgedWord& word) {
+        for (auto begin = std::ranges::find_if(line.words, is_likely); begin != line.words.end();) {
+            const auto end = std::find_if(begin, line.words.end(), [&](const JudgedWord& word) {
                 return !is_likely(word) || word.category != begin->category;
             });
             double sum = 0;
             for (auto word = begin; word != end; ++word) sum += word->personal;
-            TextRange place{begin->place.start, std::prev(end)->place.end};
-            const std::string_view text = std::string_view(unit.item.text).substr(0, place.end);
-            if (const std::size_t colon = text.find_last_of(':');  // "Số nhà, đường: 43 Hoàng Diệu"
-                colon != text.npos && colon >= place.start)
-                place.start = std::min(text.find_first_not_of(' ', colon + 1), place.end);
-            const bool is_number = begin->category != Category::FullName &&
-                                   begin->category != Category::Address &&
-                                   begin->category != Category::BirthDate;
-            const bool is_title = begin->category == Category::FullName && end - begin == 1;
-            const double mean = sum / static_cast<double>(end - begin);
-            const TextRange form = find_form(begin->category, unit, place);
-            if (mean < sure || (begin->category == Category::Address && form.start < form.end)) place = form;
-            if (!is_number && !is_title && !is_of_other(begin->category, unit.item.text, place) &&
-                place.start < place.end && mean >= enough)
-                Passage::of(unit).take(page_, begin->category, place);
-            begin = end;
+            JudgedRun run{begin->category,
+                          {begin->place.start, std::prev(end)->place.end},
+                          sum / static_cast<double>(end - begin)};
+            const std::string_view text = part(line.item.text, run.place);
+            if (is_date_of_birth(text, "2020") && count_digits(text) > 6)  // not "quyển số 01/1988"
+                run.category = Category::BirthDate;
+            if (const std::size_t colon = text.find_last_of(':');
+                colon != text.npos)  // "Số nhà: 43 Hoàng Diệu"
+                run.place.start += std::min(text.find_first_not_of(' ', colon + 1), text.size());
+            runs.push_back(run);
+            begin = std::find_if(end, line.words.end(), is_likely);
+        }
+        return runs;
+    }
+
+    // What no rule knows, but the network is sure of, and what it takes for likely and looks so. Numbers are
+    // known by their form: it takes those of customers for personal ones.
+    void take_judged_words(SearchedLine& unit) {
+        constexpr double sure = 0.98, enough = 0.6;
+        for (auto [category, place, personal] : find_judged_runs(unit)) {
+            const TextRange form = find_form(category, unit, place);
+            if (personal < sure || (category == Category::Address && form.start < form.end)) place = form;
+            if (personal >= enough && place.start < place.end &&
+                !is_of_other(category, unit.item.text, place))
+                Passage::of(unit).take(page_, category, place);
         }
     }
 

@@ -474,6 +474,7 @@ TEST(SensitiveData, FindsWhatABadCopyLeft) {
          {"Họ và tên: Lê An", "Quê quán / Nơi ở: 12 Lê Lợi, tổ5, PHồng Châu, Huế"}},
         {"Tài khoản: 644005B6074S của VietinBank", {"Số tài khoản: 644005860745"}},
         {"1. Họ và tên: Phạm ##### Kính", {"Họ và tên: Phạm Kính"}},
+        {"Phù ng Diệu Th ơm", {"Họ và tên: Phùng Diệu Thơm"}},
         {"Địa chỉ: xã Triệu Phong, ##### Trị", {"Quê quán / Nơi ở: xã Triệu Phong, Trị"}},
     };
     for (const auto& [text, found] : cases) {
