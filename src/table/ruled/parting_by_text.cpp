@@ -112,10 +112,7 @@ bool are_rows(const std::vector<Row>& rows) {
     if (8 * broken > sentences) return false;
     // Two addresses side by side have as many lines, too.
     constexpr std::size_t most_lines_of_address = 5;
-    constexpr float same_line = 10;
-    const bool may_be_addresses =
-        used == 2 && figures == 0 && rows.size() <= most_lines_of_address &&
-        std::ranges::all_of(rows, [](const Row& row) { return row.bottom - row.top < same_line; });
+    const bool may_be_addresses = used == 2 && figures == 0 && rows.size() <= most_lines_of_address;
     return figures >= 2 || (first_is_full && full >= 2 && 3 * full >= 2 * used && !may_be_addresses);
 }
 
