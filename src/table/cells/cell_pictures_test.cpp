@@ -92,6 +92,21 @@ TEST(CellPictures, CorrectTheRegionsOfTheLayoutModel) {
     EXPECT_EQ(regions[2].role, LayoutRole::Seal);
 }
 
+TEST(CellPictures, TakeInNoShortLineOfTextBesideThem) {
+    RgbImage page = *RgbImage::create(1000, 1000);
+    cv::Mat pixels = preprocess::mat_view(page);
+    pixels.setTo(cv::Scalar::all(255));
+    for (int x = 120; x < 520; x += 20) cv::rectangle(pixels, {x, 300, 12, 300}, {}, cv::FILLED);
+    cv::putText(pixels, "tay.", {100, 290}, cv::FONT_HERSHEY_SIMPLEX, 0.9, {}, 3);
+    const std::vector<Line> lines = {
+        {.polygon = box_polygon({98, 264, 150, 294}), .text = "tay.", .score = 0.9f},
+        {.polygon = box_polygon({100, 900, 500, 930}), .text = "Đọc sách cùng ông bà", .score = 0.99f}};
+    const Polygon known = box_polygon({120, 300, 512, 600});
+    std::vector<LayoutRegion> regions = {{"", "image", LayoutRole::Figure, known, 1}};
+    (void)find_pictures(page, {}, lines, regions);
+    EXPECT_EQ(polygon_box(regions[0].polygon).y0, 300);
+}
+
 TEST(CellPictures, EndAboveTheLineBelowACode) {
     RgbImage page = *RgbImage::create(1000, 600);
     cv::Mat pixels = preprocess::mat_view(page);
