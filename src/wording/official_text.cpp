@@ -33,10 +33,12 @@ bool holds_time_to_the_second(std::string_view text) {
     return false;
 }
 
-// "Người lập biểu", "Kế toán trưởng", "(Ký, ghi rõ họ tên)": who signs forms and statements.
+// "Người lập biểu", "Prepared by / Người lập", "Kế toán trưởng", "(Ký, ghi rõ họ tên)": who signs forms and
+// statements.
 bool names_signer_of_form(const TextFacts& text) {
     return text.words <= 8 &&
-           starts_with_any(text.folded, {"NGƯỜI ", "KẾ TOÁN", "THỦ KHO", "THỦ QUỸ", "(KÝ"});
+           (starts_with_any(text.folded, {"NGƯỜI ", "KẾ TOÁN", "THỦ KHO", "THỦ QUỸ", "(KÝ"}) ||
+            text.folded.contains(" / NGƯỜI "));
 }
 
 }  // namespace

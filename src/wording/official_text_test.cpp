@@ -32,6 +32,7 @@ TEST(OfficialText, KnowsItsLines) {
     EXPECT_TRUE(has_signature_cue(facts(" KT. TRƯỞNG PHÒNG")));
     EXPECT_FALSE(has_signer_cue(facts(" KT. TRƯỞNG PHÒNG")));
     EXPECT_TRUE(has_signer_cue(facts("For and on behalf of the seller")));
+    EXPECT_TRUE(has_signer_cue(facts("Prepared by / Người lập")));
 }
 
 TEST(OfficialText, FindsTheMottoBehindOtherText) {

@@ -59,12 +59,13 @@ bool holds_title(const Row& row, const LineList& above, const BodyContext& body)
            });
 }
 
-// Several lines from the margin on with nothing beside them: the text below a head, as of a receipt.
-bool begins_body(std::span<const Row> rows, const BodyContext& body) {
+// Several lines from the margin on with nothing in the right column: the text below a head, as of a receipt.
+bool begins_body(std::span<const Row> rows, float split, const BodyContext& body) {
     constexpr std::size_t fewest = 3;
     const SynthesisContext& area = body.text_area;
     return rows.size() >= fewest && std::ranges::all_of(rows.first(fewest), [&](const Row& row) {
-               return row.lines.size() == 1 && row.box().x0 - area.left_x < 0.8f * area.line_height;
+               return row.lines.back()->box.x0 < split &&
+                      row.box().x0 - area.left_x < 0.8f * area.line_height;
            });
 }
 
@@ -217,7 +218,7 @@ Stretch gather_stretch(std::span<const Row> rows, std::size_t first, LineList ta
             std::ranges::all_of(row.lines, &LineView::all_capitals))
             break;
         if (!stretch.is_signature &&
-            (begins_body(rows.subspan(stretch.next), body) || holds_title(row, lines, body)))
+            (begins_body(rows.subspan(stretch.next), split, body) || holds_title(row, lines, body)))
             break;
         const Box box = row.box();
         const float gap = box.y0 - bottom;

@@ -113,12 +113,13 @@ void mark_words(Line& line) {
 // Joins neighbours in a row that stand closer than columns do, such as a label in bold and
 // its text. The recognition leaves them apart, since they could be cells of a table.
 void join_row_pieces(std::vector<Line>& lines) {
-    constexpr float widest_gap = 0.7f;  // of the height
-    const auto joins = [](const Box& left, const Box& right) {
+    constexpr float widest_gap = 0.7f, widest_blank = 1.1f;  // of the height; the blank of a justified line
+    const auto joins = [](const Box& left, const Box& right, std::string_view text) {
         const float lower = std::min(left.height(), right.height());
         const float gap = right.x0 - left.x1;
-        return gap >= -0.3f * lower && gap <= widest_gap * lower &&
-               shared_length(left.y0, left.y1, right.y0, right.y1) >= 0.6f * lower;
+        return gap >= -0.3f * lower && gap <= widest_blank * lower &&
+               shared_length(left.y0, left.y1, right.y0, right.y1) >= 0.6f * lower &&
+               (gap <= widest_gap * lower || wording::make_text_facts(text).begins_lower);
     };
     // Columns can stand as close, but then many lines begin where the right one does.
     const auto begins_column = [&](const Box& left, const Box& right) {
@@ -133,7 +134,7 @@ void join_row_pieces(std::vector<Line>& lines) {
         const Box left = polygon_box(lines[i].polygon);
         const auto next = std::ranges::find_if(lines, [&](const Line& other) {
             const Box right = polygon_box(other.polygon);
-            return &other != &lines[i] && joins(left, right) && !begins_column(left, right);
+            return &other != &lines[i] && joins(left, right, other.text) && !begins_column(left, right);
         });
         if (next == lines.end()) continue;
         const auto style = [](const Line& line) {

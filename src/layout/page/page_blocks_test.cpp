@@ -747,6 +747,38 @@ TEST(PageBlocks, ANoticeInAFrameIsText) {
     EXPECT_TRUE(synthesize_page_blocks(page).frames.empty());
 }
 
+TEST(PageBlocks, AJustifiedLineInPiecesIsOneLine) {
+    const Page source = page_of({
+        text_line("Both parties", 300, 900, 600),
+        text_line("agree that", 645, 900, 900),
+        text_line("any changes to this schedule must be approved in writing by their", 945, 900, 2200),
+        text_line("representatives within ten days.", 300, 970, 1000),
+    });
+    EXPECT_EQ(
+        describe(synthesize_page_blocks(source)),
+        Texts{"Both parties agree that any changes to this schedule must be approved in writing by their "
+              "representatives within ten days."});
+}
+
+TEST(PageBlocks, ParticularsBelowALetterheadAreNoPartOfIt) {
+    std::vector<Line> lines{text_line("CÔNG TY ĐIỆN LỰC", 264, 197, 1054, bold),
+                            text_line("THÔNG BÁO TIỀN ĐIỆN", 1727, 197, 2295, bold),
+                            text_line("Điện lực Nông Cống", 263, 271, 927),
+                            text_line("Kỳ 1 – Tháng 6/2026", 1603, 271, 2298)};
+    float y = 392;
+    for (const auto& [label, text] : {std::pair("Khách hàng", "Đỗ Nguyên Viên"),
+                                      {"Địa chỉ", "Tổ dân phố số 14, phường Nam Hoa Lư"},
+                                      {"Điện thoại", "0885-810-714"},
+                                      {"Mã khách hàng", "PA07NC0096540"}}) {
+        lines.push_back(text_line(label, 264, y, 600));
+        lines.push_back(text_line(text, 903, y, 1299));
+        y += 76;
+    }
+    const SynthesizedPage page = synthesize_page_blocks(page_of(std::move(lines)));
+    ASSERT_EQ(page.blocks.size(), 5u);
+    EXPECT_EQ(block_at<ParagraphEntry>(page, 1).paragraph.text, "Khách hàng Đỗ Nguyên Viên");
+}
+
 TEST(PageBlocks, SeveralSignersStandCloseAboveALineOfText) {
     const Page source = page_of({
         text_line("Người lập phiếu", 250, 1500, 580),
