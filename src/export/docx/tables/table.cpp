@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <set>
 
 #include "base/numbers.h"
 #include "base/text.h"
@@ -319,13 +320,13 @@ class TableBuilder {
 
     // "-----" all along a row, as programs print it, is a rule.
     void keep_dashed_rows(std::span<const CellPixelStyle> seen) {
-        for (const auto side : {&CellPixelStyle::top, &CellPixelStyle::bottom})
-            for (const TableCell& own : source_.cells)
-                if (std::ranges::all_of(source_.cells, [&](const TableCell& cell) {
-                        return cell.row_idx != own.row_idx ||
-                               seen[index_of(cell)].*side == EdgeRuleStyle::Dashed;
-                    }))
-                    styles_[index_of(own)].*side = EdgeRuleStyle::Dashed;
+        for (const auto side : {&CellPixelStyle::top, &CellPixelStyle::bottom}) {
+            std::set<std::uint64_t> others;
+            for (const TableCell& cell : source_.cells)
+                if (seen[index_of(cell)].*side != EdgeRuleStyle::Dashed) others.insert(cell.row_idx);
+            for (const TableCell& cell : source_.cells)
+                if (!others.contains(cell.row_idx)) styles_[index_of(cell)].*side = EdgeRuleStyle::Dashed;
+        }
     }
 
     std::size_t index_of(const TableCell& cell) const {
