@@ -8,8 +8,21 @@ CLASSES = 9  # none, then as in sensitive_category.h
 SIZE = 64
 
 
+class Beside(nn.Module):
+    """What a word says together with those `far` before and behind it."""
+
+    def __init__(self, far):
+        super().__init__()
+        self.far = far
+        self.mix = nn.Linear(3 * SIZE, SIZE)
+
+    def forward(self, x):
+        around = F.pad(x, (0, 0, self.far, self.far))
+        return self.mix(torch.cat([around[:-2 * self.far], x, around[2 * self.far:]], 1))
+
+
 class Network(nn.Module):
-    def __init__(self, alphabet, unseen=0.25, drop=0.15):
+    def __init__(self, alphabet, unseen=0.25, drop=0.1):
         """`unseen`: of the words in training, which makes it look at their surroundings."""
         super().__init__()
         self.unseen = unseen
@@ -23,31 +36,41 @@ class Network(nn.Module):
         self.drop = nn.Dropout(drop)
         self.rounds = nn.ModuleList(
             nn.ModuleDict({
-                "beside": nn.ModuleList(nn.Conv1d(SIZE, SIZE, 3, padding=d, dilation=d) for d in (1, 2, 4)),
+                "beside": nn.ModuleList(Beside(far) for far in (1, 2, 4)),
                 "norms": nn.ModuleList(nn.LayerNorm(SIZE) for _ in range(4)),
                 "around": nn.Linear(SIZE * 8, SIZE),
             }) for _ in range(2)
         )
         self.answer = nn.Sequential(nn.Linear(SIZE, SIZE), nn.ReLU(), nn.Dropout(drop), nn.Linear(SIZE, CLASSES))
 
-    def forward(self, letters, words, places, neighbors, columns, spans):
-        """The chances' logarithms. All are rows of numbers, as word_judge.cpp makes them."""
-        letters, line, columns, spans = letters.long(), words[:, 0].long(), columns.long(), spans.long()
+    def forward(self, letters, words, places, neighbors, columns, spans, kept=None):
+        """The chances' logarithms. All are rows of numbers, as word_judge.cpp makes them. `kept`: 0 for the empty words
+        between pages that are learnt together."""
+        letters, line, spans = letters.long(), words[:, 0].long(), spans.long()
         padded = F.pad(letters, (1, 1))
         seen = self.letters[0](padded[:, :-2]) + self.letters[1](letters) + self.letters[2](padded[:, 2:])
         word = self.word(F.relu(seen).amax(1))
         if self.training:
             word = torch.where((torch.rand(len(word)) < self.unseen)[:, None], self.hidden, word)
         x = F.relu(word + self.place(torch.cat([words[:, 1:], places[line]], 1)))
-        in_column = (columns == torch.arange(len(places))).float()
-        cells = in_column.sum(0).clamp(min=1)[:, None]
+        in_columns = self.columns_of(columns.long(), len(places))
         lengths = (spans[:, 1:] - spans[:, :1]).clamp(min=1)
         for step in self.rounds:
-            for convolution, norm in zip(step["beside"], step["norms"]):
-                x = x + self.drop(F.relu(convolution(norm(x).t()[None])[0].t()))
+            for beside, norm in zip(step["beside"], step["norms"]):
+                x = x + self.drop(F.relu(beside(norm(x) if kept is None else norm(x) * kept)))
             sums = F.pad(step["norms"][3](x).cumsum(0), (0, 0, 1, 0))
             lines = (sums[spans[:, 1]] - sums[spans[:, 0]]) / lengths
-            column = in_column @ (in_column.t() @ lines / cells)
             near = F.pad(lines, (0, 0, 0, 1))[neighbors.long()].flatten(1)
-            x = x + self.drop(F.relu(step["around"](torch.cat([lines, near, column], 1))))[line]
+            x = x + self.drop(F.relu(step["around"](torch.cat([lines, near, in_columns(lines)], 1))))[line]
         return self.answer(x).log_softmax(1)
+
+    def columns_of(self, columns, count):
+        """Tells what the cells in the column of each line say on average."""
+        if self.training:  # quick with many pages, but no exported network can do it
+            columns = columns[:, 0]
+            cells = torch.zeros(count + 1).index_add(0, columns, torch.ones(count)).clamp(min=1)[:, None]
+            in_table = (columns < count).float()[:, None]
+            return lambda lines: (torch.zeros(count + 1, SIZE).index_add(0, columns, lines) / cells)[columns] * in_table
+        own = (columns == torch.arange(count)).float()
+        cells = own.sum(0).clamp(min=1)[:, None]
+        return lambda lines: own @ (own.t() @ lines / cells)
