@@ -117,6 +117,8 @@ class Writer:
             return self.chance.choice(self.values.towns), "4"
         if what.lower() == "h":
             return self.invent_home(), "4"
+        if what == "o":  # where an office is
+            return self.invent_home(), "0"
         if what in ("h1", "w", "hq"):  # house and street, ward, district
             parts = self.invent_home().split(", ")
             return parts[{"h1": 0, "w": min(1, len(parts) - 1), "hq": -2}[what] % len(parts)].strip() or "Thôn 3", "4"
@@ -328,7 +330,7 @@ def invent(writer):
     chance, lists = writer.chance, writer.lists
     writer.begin_paper()
     sheet = Sheet(writer)
-    other_line = lambda: chance.choice(["{plain}", "{plain}", "{sentence}"] + [":" + chance.choice(list(FIELDS))] * 2)
+    other_line = lambda: chance.choice(["{plain}", "{plain}", "{official}", "{sentence}"] + [":" + chance.choice(list(FIELDS))] * 2)
     if chance.random() < 0.6:
         sheet.draw(chance.choice(lists["letterhead"]))
     kind = chance.random()

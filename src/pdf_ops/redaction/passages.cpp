@@ -8,7 +8,6 @@
 #include "base/text.h"
 #include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/homes.h"
-#include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "wording/family_names.h"
 
@@ -206,36 +205,18 @@ std::size_t find_end_at_province(const Passage& passage, TextRange address) {
     return address.end;
 }
 
-// "Người nộp tiền (nếu khác): Rcom Bin"; "LUẬT SƯ LA QUỐC QUỐC", "Xã Phong Điền, thành phố Huế" on a line of
-// their own.
-bool Passage::is_sure(SensitiveCategory category, TextRange range) const {
-    const std::string_view before = trim(std::string_view(item.text).substr(0, range.start));
-    if (category == SensitiveCategory::FullName && before.ends_with(':') &&
-        is_label_of_person(before.substr(0, before.find('('))))
-        return true;
-    if (lines.size() > 1) return false;
-    if (category == SensitiveCategory::Address)
-        return range.start == 0 && range.end == item.text.size() && !find_homes(item.text, range).empty();
-    constexpr double surely = 3.5;
-    const auto name = weigh_name(item.text);
-    return name && name->range.start == range.start && name->range.end == range.end &&
-           name->points + lines.front().line->column >= surely;
-}
-
-// Whether the network is sure that it is no name and no home. Of single words it knows less than rules do.
+// Whether the network is sure that it is no name and no home.
 bool Passage::is_nobody(SensitiveCategory category, TextRange range) const {
-    if ((category != SensitiveCategory::FullName && category != SensitiveCategory::Address) ||
-        is_sure(category, range))
-        return false;
+    if (category != SensitiveCategory::FullName && category != SensitiveCategory::Address) return false;
     constexpr double unlikely = 0.02;
-    int count = 0;
+    bool is_judged = false;
     for (const auto& [line, start] : lines)
         for (const JudgedWord& word : line->words)
             if (start + word.place.start < range.end && range.start < start + word.place.end) {
                 if (word.personal > unlikely) return false;
-                ++count;
+                is_judged = true;
             }
-    return count > 1;
+    return is_judged;
 }
 
 void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange range) const {

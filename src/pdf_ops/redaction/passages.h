@@ -23,7 +23,6 @@ struct Passage {
     void take(SearchedPage& page, SensitiveCategory category, TextRange range) const;
 
   private:
-    [[nodiscard]] bool is_sure(SensitiveCategory category, TextRange range) const;
     [[nodiscard]] bool is_nobody(SensitiveCategory category, TextRange range) const;
 };
 

@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::size_t letters_seen = 12, last_letters = 4;  // of a long word its beginning and its end
 constexpr std::size_t categories = 8;
-constexpr std::size_t fewest_words = 60;  // a bookmark or a field tells too little
+constexpr std::size_t fewest_words = 45;  // a bookmark or a field tells too little
 
 // A table of numbers for the network, one row after the other.
 struct Rows {
