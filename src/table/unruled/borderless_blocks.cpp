@@ -104,7 +104,9 @@ bool breaks_group(const PageRows& page, std::size_t row, std::size_t previous, s
     if (text.ends_with('!') || text.ends_with(':') || text.ends_with('?') ||
         (words >= 6 && text.ends_with('.')))
         return true;
-    if (wording::is_exam_prompt_text(text) || wording::is_note_marker(text)) return true;
+    // A rule below the last words of a cell, "cần rèn chữ viết ____", was read as room for an answer.
+    const bool is_prompt = wording::is_exam_prompt_text(text) && !wording::starts_with_lowercase(text);
+    if (is_prompt || wording::is_note_marker(text)) return true;
     if (wording::is_numbered_heading(text)) return !(near && is_label_above(page, row, next));
     const bool between_values = group_has_value && page.rows[next].value && !page.rows[next].header_like;
     return words >= 8 && width > 0.6f * page.page_width && !between_values;
