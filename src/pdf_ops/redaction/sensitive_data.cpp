@@ -231,7 +231,7 @@ class Search {
     // What no rule knows, but the network is sure of, and what it takes for likely and looks so. Numbers are
     // known by their form: it takes those of customers for personal ones.
     void take_judged_words(SearchedLine& unit) {
-        constexpr double sure = 0.98, enough = 0.6;
+        constexpr double sure = 0.9, enough = 0.6;
         for (auto [category, place, personal] : find_judged_runs(unit)) {
             const TextRange form = find_form(category, unit, place);
             if (personal < sure || (category == Category::Address && form.start < form.end)) place = form;
