@@ -184,14 +184,17 @@ PixelRect without_rims(const RgbImage& page, PixelRect box) {
     return box;
 }
 
-// A drawing on grey paper gets white paper. Photographs have no such even ground and stay.
+// A drawing on grey paper gets white paper. Photographs have no such even ground, or a coloured one, and
+// stay.
 void whiten_paper(RgbImage& image) {
-    constexpr int darkest_paper = 170, spread = 20;
+    constexpr int darkest_paper = 170, spread = 20, most_colour = 40;
     std::array<std::size_t, 256> levels{};
     const auto level_of = [](const std::uint8_t* pixel) { return (pixel[0] + 2 * pixel[1] + pixel[2]) / 4; };
     const std::span<std::uint8_t> bytes = image.bytes();
-    for (std::size_t i = 0; i + 2 < bytes.size(); i += 3)
-        ++levels[static_cast<std::size_t>(level_of(&bytes[i]))];
+    for (std::size_t i = 0; i + 2 < bytes.size(); i += 3) {
+        const auto [least, most] = std::minmax({bytes[i], bytes[i + 1], bytes[i + 2]});
+        if (most - least < most_colour) ++levels[static_cast<std::size_t>(level_of(&bytes[i]))];
+    }
     const int paper = static_cast<int>(std::ranges::max_element(levels) - levels.begin());
     if (paper < darkest_paper) return;
     std::size_t even = 0;

@@ -276,8 +276,13 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
     lines = rows.subspan(range.first, range.size());
     const ColumnGrid columns = find_columns(lines, page.width);
     if (columns.count() == 0) return std::nullopt;
+    const auto stands_in_last_row = [&](const TokenRow& line) {
+        const auto rule = std::ranges::lower_bound(rules, row_box(rows[range.end - 1]).center().y);
+        return rules.size() >= fewest_row_rules && rule != rules.end() && row_box(line).center().y < *rule;
+    };
     while (range.end < rows.size() &&
-           last_line_goes_on(rows.subspan(range.first, range.size() + 1), columns, rules))
+           (stands_in_last_row(rows[range.end]) ||
+            last_line_goes_on(rows.subspan(range.first, range.size() + 1), columns, rules)))
         ++range.end;
     lines = rows.subspan(range.first, range.size());
     std::vector<TokenRow> block = join_lines(lines, find_row_starts(lines, columns, rules));

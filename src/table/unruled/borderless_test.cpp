@@ -826,5 +826,20 @@ TEST(BorderlessTables, ListsSideBySideAreTablesOfTheirOwn) {
     EXPECT_NE(tables[0].id, tables[1].id);
 }
 
+TEST(BorderlessTables, TheLastRowReachesDownToItsRule) {
+    PageText page;
+    page.rule(350, 340, 2300).rule(420, 340, 2300);
+    page.left(420, 385, "Mã").left(800, 385, "Mặt hàng").left(1520, 385, "Giá bán");
+    for (int i = 0; i < 6; ++i) {
+        const float y = 450 + 300 * static_cast<float>(i);
+        page.left(405, y, "N209").left(592, y, "Mật ong rừng 500 g").left(1589, y, "939.000/lọ");
+        page.left(592, y + 64, "Màu xanh").rule(y + 270, 340, 2300);
+    }
+    page.center(1240, 2400, "Đặt hàng: 0361 413 997");
+    const std::vector<Table> tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(text_at(tables[0], tables[0].rows - 1, 1), "Mật ong rừng 500 g Màu xanh");
+}
+
 }  // namespace
 }  // namespace lumora::table
