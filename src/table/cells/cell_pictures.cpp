@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "preprocess/masks.h"
 #include "preprocess/opencv_view.h"
+#include "store/line_flags.h"
 #include "table/cells/cell_lines.h"
 #include "words/word_records.h"
 #include "words/word_selection.h"
@@ -24,7 +25,7 @@ constexpr float certain = 0.98f, sure = 0.7f, hopeless = 0.45f;  // scores of wo
 // What is read into a picture is short and doubtful, "QUỸ" as the last line of a large title only short.
 // Among the words of a text some may be doubtful, too.
 bool is_surely_text(const Line& line) {
-    const std::size_t fewest = line.score >= certain ? 2 : 4, many = 8;
+    const std::size_t fewest = line.score >= certain ? 2 : line.score >= review_threshold ? 3 : 4, many = 8;
     const std::size_t all = count_letters_and_digits(line.text);
     std::size_t read = line.score >= sure ? all : 0;
     if (read == 0)
