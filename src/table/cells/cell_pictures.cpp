@@ -115,10 +115,7 @@ class PictureSearch {
     // `letter`: usual height of a line in the small page.
     PictureSearch(const RgbImage& page, std::span<const Line> lines, std::span<LayoutRegion> regions,
                   double letter)
-        : page_(preprocess::mat_view(halved(halved(page))).clone()),
-          lines_(lines),
-          regions_(regions),
-          letter_(letter) {
+        : page_(preprocess::mat_view(halved(halved(page))).clone()), regions_(regions), letter_(letter) {
         text_ = cv::Mat::zeros(page_.size(), CV_8U);
         for (const Line& line : lines) {
             if (!is_surely_text(line)) continue;
@@ -191,24 +188,17 @@ class PictureSearch {
         }
     }
 
-    // The layout model cuts a little off now and then. Print may also run on to the short last line of a
-    // text.
+    // The layout model cuts a little off now and then, also the numbers at the corners of a plan.
     void complete_figures(const Box& print) {
         for (LayoutRegion& region : regions_) {
             const Box own = polygon_box(region.polygon);
-            const auto is_text_beside = [&](const Line& line) {
-                const Point middle = polygon_center(line.polygon);
-                return line.score >= sure && print.contains(middle) && !own.contains(middle);
-            };
             if (region.role == LayoutRole::Figure &&
-                2 * shared_area(own, print) > print.width() * print.height() &&
-                std::ranges::none_of(lines_, is_text_beside))
+                2 * shared_area(own, print) > print.width() * print.height())
                 region.polygon = box_polygon(united(own, print));
         }
     }
 
     cv::Mat page_, text_, taken_;
-    std::span<const Line> lines_;
     std::span<LayoutRegion> regions_;
     double letter_;
     std::vector<Box> found_;

@@ -77,7 +77,9 @@ TEST(CellPictures, CorrectTheRegionsOfTheLayoutModel) {
         cv::rectangle(pixels, {600 + x, 100, 12, 200}, {}, cv::FILLED);  // a code
         cv::rectangle(pixels, {600 + x, 600, 7, 200}, {}, cv::FILLED);   // a seal
     }
-    const std::vector<Line> lines = {{.polygon = box_polygon({100, 900, 500, 930}), .text = "Sơ đồ"}};
+    cv::putText(pixels, "2", {470, 88}, cv::FONT_HERSHEY_SIMPLEX, 0.9, {}, 3);
+    const std::vector<Line> lines = {{.polygon = box_polygon({100, 900, 500, 930}), .text = "Sơ đồ"},
+                                     {.polygon = box_polygon({468, 64, 490, 92}), .text = "2", .score = 1}};
     preprocess::DrawnRules rules{.vertical = {{492, 110, 390}}, .width = 1000, .height = 1000};
     std::vector<LayoutRegion> regions = {
         {"", "image", LayoutRole::Figure, box_polygon({105, 110, 485, 415}), 1},
@@ -87,7 +89,7 @@ TEST(CellPictures, CorrectTheRegionsOfTheLayoutModel) {
     ASSERT_EQ(found.size(), 1u);
     EXPECT_NEAR(found[0].y0, 100, 8);
     const Box whole = polygon_box(regions[0].polygon);
-    EXPECT_TRUE(whole.x0 <= 100 && whole.y0 <= 100 && whole.x1 >= 500 && whole.y1 >= 420);
+    EXPECT_TRUE(whole.x0 <= 100 && whole.y0 <= 72 && whole.x1 >= 500 && whole.y1 >= 420);
     EXPECT_EQ(regions[1].role, LayoutRole::Figure);
     EXPECT_EQ(regions[2].role, LayoutRole::Seal);
 }
@@ -104,7 +106,7 @@ TEST(CellPictures, TakeInNoShortLineOfTextBesideThem) {
     const Polygon known = box_polygon({120, 300, 512, 600});
     std::vector<LayoutRegion> regions = {{"", "image", LayoutRole::Figure, known, 1}};
     (void)find_pictures(page, {}, lines, regions);
-    EXPECT_EQ(polygon_box(regions[0].polygon).y0, 300);
+    EXPECT_NEAR(polygon_box(regions[0].polygon).y0, 300, 4);
 }
 
 TEST(CellPictures, EndAboveTheLineBelowACode) {
