@@ -502,14 +502,18 @@ TEST(PageBlocks, TheLastLinesOfAColumnAreText) {
     lines.push_back(text_line("Doãn Bảo Uyển", {357, 2060, 630, 2100}));
     lines.push_back(text_line("Cầu mới dài 386 m, rút ngắn", {240, 2120, 630, 2160}));
     lines.push_back(text_line("quãng đường tới bệnh viện.", {200, 2172, 500, 2212}));
+    lines.push_back(text_line("Thêm một cây cầu cho xóm", {200, 2232, 620, 2276}, bold));
+    lines.push_back(text_line("Vạn", {200, 2288, 280, 2332}, bold));
     Page source = page_of(std::move(lines));
     source.layout_regions = {
-        {"footer", "footer", LayoutRole::Footer, box_polygon({200, 2115, 630, 2215}), 0.5f}};
+        {"footer", "footer", LayoutRole::Footer, box_polygon({200, 2115, 630, 2215}), 0.5f},
+        {"title", "doc_title", LayoutRole::Title, box_polygon({200, 2285, 290, 2335}), 0.5f}};
     const Texts texts = describe(synthesize_page_blocks(source));
     const auto photographer = std::ranges::find(texts, "|Ảnh: Hứa Mộng Điệp");
     ASSERT_GT(texts.end() - photographer, 2);
     EXPECT_EQ(photographer[1], "|Doãn Bảo Uyển");
     EXPECT_EQ(photographer[2], "|Cầu mới dài 386 m, rút ngắn quãng đường tới bệnh viện.");
+    EXPECT_EQ(std::ranges::count(texts, "|Thêm một cây cầu cho xóm Vạn"), 1);
 }
 
 TEST(PageBlocks, AColumnMayHoldNothingButAPicture) {

@@ -127,9 +127,11 @@ bool changes_size(const LineView& above, const LineView& line) {
     return larger > clearly * std::min(above.height(), line.height());
 }
 
-// "Mưa đá bất thường ở" and "vùng cao": one heading, and low letters say nothing of its size.
+// "Mưa đá bất thường ở" and "vùng cao", "cầu cho xóm" and "Vạn": one heading, and few letters say nothing of
+// its size.
 bool is_heading_in_lines(const LineView& above, const LineView& line) {
-    return has_flag(*above.line, flag::bold) && has_flag(*line.line, flag::bold) && line.begins_lower;
+    return has_flag(*above.line, flag::bold) && has_flag(*line.line, flag::bold) &&
+           (line.begins_lower || line.words == 1);
 }
 
 // What begins something new in whatever paragraph it follows.
@@ -189,7 +191,8 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
     if (run.is_same_row(line)) return true;
     if (flow.lines[i].own_row || !run.is_next_row(line) || opens_own_paragraph(flow, run, line) ||
         stops_short(flow, run.last(), line) || run.changes_style(line) ||
-        (begins_section(flow, run, flow.lines[i]) && !stays_in_paragraph(flow, run, line)) ||
+        (begins_section(flow, run, flow.lines[i]) && !stays_in_paragraph(flow, run, line) &&
+         !is_heading_in_lines(run.last(), line)) ||
         std::fabs(line.box.x0 - run.row_left()) > m.indent_limit() || stands_at_right(flow, line.box))
         return false;
 
@@ -209,7 +212,8 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
     // Each line of a heading can have a region of its own.
     const bool same_region = first.place.region == place.region ||
                              (line.begins_lower && first.place.region_role == place.region_role);
-    if (same_region || !first.place.region || !place.region || stays_in_paragraph(flow, run, line))
+    if (same_region || !first.place.region || !place.region || stays_in_paragraph(flow, run, line) ||
+        is_heading_in_lines(run.last(), line))
         return true;
     const bool heading = place.region_role == LayoutRole::Title || place.region_role == LayoutRole::Heading;
     return !heading && !(ends && gap > 0.3f * m.line_height);
