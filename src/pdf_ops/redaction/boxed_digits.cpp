@@ -16,7 +16,7 @@ namespace {
 constexpr std::size_t fewest_digits = 6, fewest_boxed = 4;
 constexpr float widest_gap = 0.055f, box_width = 0.03f;  // of the page
 
-struct Word {
+struct BoxedWord {
     Box bounds;
     std::string_view text;
 };
@@ -29,8 +29,8 @@ struct Run {
 };
 
 // Some are read as words of one line, some alone.
-std::vector<Word> find_words(const SearchedPage& page, const Box& label) {
-    std::vector<Word> words;
+std::vector<BoxedWord> find_words(const SearchedPage& page, const Box& label) {
+    std::vector<BoxedWord> words;
     const auto add = [&](const Box& box, std::string_view text) {
         const bool is_beside = on_one_row(box, label) && box.x0 > label.x1;
         const bool is_below =
@@ -45,13 +45,13 @@ std::vector<Word> find_words(const SearchedPage& page, const Box& label) {
         for (const DetectionPart& part : item.parts)
             add(part.bounds, std::string_view(item.text).substr(part.start, part.end - part.start));
     }
-    std::ranges::stable_sort(words, TotalOrder{}, [](const Word& word) { return word.bounds.x0; });
+    std::ranges::stable_sort(words, TotalOrder{}, [](const BoxedWord& word) { return word.bounds.x0; });
     return words;
 }
 
-std::vector<Run> find_runs(std::span<const Word> words) {
+std::vector<Run> find_runs(std::span<const BoxedWord> words) {
     std::vector<Run> runs;
-    for (const Word& word : words) {
+    for (const BoxedWord& word : words) {
         auto run = std::ranges::find_if(runs, [&](const Run& before) {
             return on_one_row(before.bounds, word.bounds) && word.bounds.x0 - before.bounds.x1 < widest_gap;
         });

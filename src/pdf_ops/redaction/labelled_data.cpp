@@ -10,7 +10,6 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/boxed_digits.h"
 #include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/person_names.h"
@@ -220,7 +219,7 @@ class LabelSearch {
         if (value.start == value.end) return find_value_around(label, category);
         if (patterns().no_value.matches(part(text(), value))) return;
         if (category == Category::Address &&
-            (!names_something(part(text(), value)) || names_office(part(text(), value)) ||
+            (!names_something(part(text(), value)) || patterns().authority.matches(part(text(), value)) ||
              patterns().building.matches(part(text(), value))))
             return;
         if (category == Category::FullName && count_words(part(text(), value)) == 1 &&

@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "base/text.h"
-#include "pdf_ops/redaction/addresses.h"
+#include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 

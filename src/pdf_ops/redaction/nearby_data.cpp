@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "base/text.h"
-#include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/name_columns.h"
 #include "pdf_ops/redaction/person_names.h"

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "base/text.h"
-#include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "wording/family_names.h"

@@ -11,7 +11,6 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/name_columns.h"
 #include "pdf_ops/redaction/passages.h"

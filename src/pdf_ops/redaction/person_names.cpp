@@ -7,7 +7,7 @@
 #include <string>
 
 #include "base/text.h"
-#include "pdf_ops/redaction/addresses.h"
+#include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/things.h"
 #include "wording/family_names.h"
 #include "wording/folding.h"

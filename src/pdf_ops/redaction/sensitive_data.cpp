@@ -8,7 +8,6 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "pdf_ops/redaction/addresses.h"
 #include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/labelled_data.h"
 #include "pdf_ops/redaction/name_columns.h"
