@@ -535,8 +535,11 @@ class NameSearch {
 
     // "Lê Văn An Sinh ngày: 1/2/1990"
     [[nodiscard]] bool announces_birth(std::size_t i) const {
-        return words_[i].usual == "sinh" && i + 1 < words_.size() && words_[i + 1].is_joined &&
-               is_among(" ngày năm ", words_[i + 1].usual) && text_[words_[i + 1].place.end] == ':';
+        if (words_[i].usual != "sinh" || i + 1 == words_.size() || !words_[i + 1].is_joined ||
+            !is_among(" ngày năm ", words_[i + 1].usual))
+            return false;
+        const std::string_view date = trim(std::string_view(text_).substr(words_[i + 1].place.end));
+        return date.starts_with(':') || count_digits(date.substr(0, 1)) > 0;
     }
 
     static bool can_be_name(const Word& word) { return word.as_family > 0 || word.as_given > 0; }

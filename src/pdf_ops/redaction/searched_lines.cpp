@@ -499,6 +499,7 @@ bool is_rest_of_name(const std::string& word, const std::string& rest) {
     std::size_t first = 0, next = 0;
     const std::string whole = word + rest;
     return is_uppercase(next_character(word, first)) && is_lowercase(next_character(rest, next)) &&
+           next < rest.size() &&  // not "Thú y"
            !wording::WordUsage::shared().knows(rest) &&
            (wording::is_family_name(whole) || wording::is_given_name(whole));
 }

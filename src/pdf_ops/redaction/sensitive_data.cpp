@@ -205,7 +205,10 @@ class Search {
     static std::vector<JudgedRun> find_judged_runs(const SearchedLine& line) {
         constexpr double likely = 0.5;
         std::vector<JudgedRun> runs;
-        const auto is_likely = [](const JudgedWord& word) { return word.personal >= likely; };
+        const auto is_likely = [&](const JudgedWord& word) {  // not the "VC815" of "VC815 Lê Văn An"
+            return word.personal >= likely && (word.category != Category::FullName ||
+                                               count_digits(part(line.item.text, word.place)) < 2);
+        };
         for (auto begin = std::ranges::find_if(line.words, is_likely); begin != line.words.end();) {
             const auto end = std::find_if(begin, line.words.end(), [&](const JudgedWord& word) {
                 return !is_likely(word) || word.category != begin->category;

@@ -74,6 +74,8 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Tài xế: Bùi Huy Động, xe tải", {"Họ và tên: Bùi Huy Động"}},  // else to mobilise
         {"Đại Tá Lê Văn An", {"Họ và tên: Lê Văn An"}},
         {"Người nộp tiền (nếu khác): Rcom Bin", {"Họ và tên: Rcom Bin"}},
+        {"Trợ cấp cho ông Nguyễn Anh Sinh ngày 24-01-1948",
+         {"Ngày sinh: 24-01-1948", "Họ và tên: Nguyễn Anh"}},
         {"Email: an nguyen a live com", {"Email: an nguyen a live com"}},  // as bad copies are read
         {"LE/VAN AN MR 738-2490014004", {"Họ và tên: LE/VAN AN"}},         // a ticket
         {"Bà: Trần Thị Gia Hương Sinh ngày: 20/02/1991",
