@@ -189,11 +189,12 @@ std::optional<Sheet> find_sheet(const PageSketch& sketch) {
     cv::GaussianBlur(gray, gray, {3, 3}, 0);
     cv::morphologyEx(gray, edges, cv::MORPH_GRADIENT, cv::getStructuringElement(cv::MORPH_RECT, {3, 3}));
     std::optional<Sheet> sheet;
-    for (const int sharp : {36, 24, 16, 10})
+    constexpr int faintest = 4;  // edge of a sheet's column that is nearly as dark as the ground
+    for (const int sharp : {36, 24, 16, 10, faintest})
         for (const auto& outline : find_papers(edges, sharp)) {
             auto next = fit_sheet(outline);
             if (next && !is_upright_rectangle(next->corners) &&
-                (sheet ? is_part_of(*sheet, *next) : lies_on_darker_ground(gray, *next)))
+                (sheet ? is_part_of(*sheet, *next) : sharp > faintest && lies_on_darker_ground(gray, *next)))
                 sheet = std::move(next);
         }
     if (!sheet) return std::nullopt;
