@@ -363,7 +363,7 @@ bool could_be(Category category, std::string_view text) {
         case Category::Address:
             return count_letters(folded) > 0 && !is_total(text);
         case Category::Email:
-            return text.contains('@');
+            return text.contains('@') || patterns().misread_email.matches(text);  // "an96(cexample.com"
         default:
             return (digits > 0 || (count_letters(folded) == 0 && count_letters_and_digits(folded) > 0)) &&
                    !patterns().amount.matches(folded) && !folded.ends_with('%') && !folded.starts_with('[');
