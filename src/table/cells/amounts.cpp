@@ -34,17 +34,6 @@ bool is_worn(std::string_view separators) {
            separators.find_first_not_of('.') != separators.npos;
 }
 
-// Whether a blank is wider than a stop leaves it: "3 138.000" are a number and its price.
-bool has_wide_blank(const Line& line) {
-    const std::vector<WordSpan> words = collect_word_spans(line);
-    for (std::size_t i = 1; i < words.size(); ++i) {
-        const WordSpan& before = words[i - 1];
-        const float digit = (before.x1 - before.x0) / static_cast<float>(before.text.size());
-        if (words[i].x0 - before.x1 > digit) return true;
-    }
-    return false;
-}
-
 void join_words(Line& line, std::string_view text) {
     std::vector<WordRecord> words = take_word_records(line);
     for (std::size_t i = 1; i < words.size(); ++i) {
@@ -69,15 +58,24 @@ void join_words(Line& line, std::string_view text) {
 void restore_stops(Table& table, std::vector<Line>& cell_lines, std::uint64_t page_index) {
     struct Column {
         int amounts = 0, stopped = 0;  // of these, some have a stop
-        [[nodiscard]] bool has_stops() const { return stopped > 1 && 4 * stopped > amounts; }
+        int begun = 0, parted = 0;     // long ones, by what stands behind their first figures
+        bool has_pairs = false;        // "3 23.000": a number and its price
+        [[nodiscard]] bool has_stops() const {
+            return stopped > 1 && 4 * stopped > amounts && !has_pairs && (begun > 0 || parted < 2);
+        }
     };
     std::vector<Column> columns(table.cols);
-    for (const TableCell& cell : table.cells)
-        if (const std::string separators = separators_of(cell.text);
-            cell.col_idx < columns.size() && !separators.empty()) {
-            ++columns[cell.col_idx].amounts;
-            columns[cell.col_idx].stopped += separators.contains('.');
-        }
+    for (const TableCell& cell : table.cells) {
+        if (cell.col_idx >= columns.size()) continue;
+        Column& column = columns[cell.col_idx];
+        const std::string separators = separators_of(cell.text);
+        const std::size_t number = cell.text.find_first_not_of("0123456789");
+        column.amounts += !separators.empty();
+        column.stopped += separators.contains('.');
+        if (separators.size() > 1) ++(separators.front() == ' ' ? column.parted : column.begun);
+        column.has_pairs |= separators.empty() && number < cell.text.size() && cell.text[number] == ' ' &&
+                            separators_of(cell.text.substr(number + 1)).contains('.');
+    }
     for (TableCell& cell : table.cells) {
         const bool stopped = cell.col_idx < columns.size() && columns[cell.col_idx].has_stops();
         if (!stopped || !is_worn(separators_of(cell.text))) continue;
@@ -86,7 +84,7 @@ void restore_stops(Table& table, std::vector<Line>& cell_lines, std::uint64_t pa
         const auto line = std::ranges::find_if(cell_lines, [&](const Line& own) {
             return own.id.starts_with(prefix) && trim(own.text) == cell.text;
         });
-        if (line == cell_lines.end() || has_wide_blank(*line)) continue;
+        if (line == cell_lines.end()) continue;
         for (char& c : cell.text)
             if (!is_ascii_digit(c)) c = '.';
         join_words(*line, cell.text);

@@ -48,19 +48,11 @@ TEST(Amounts, TwoBelowEachOtherStayTwo) {
 }
 
 TEST(Amounts, ANumberBesideAPriceIsNoPartOfIt) {
-    for (const auto& [price_at, expected] : {std::pair(68.0f, "3 138.000"), std::pair(36.0f, "3.138.000")}) {
-        Table table{.id = "t", .rows = 3, .cols = 1};
-        std::vector<Line> lines;
-        for (const char* text : {"1.525.000", "1.719.000", "3 138.000"}) {
-            const std::string id = std::to_string(table.cells.size());
-            table.cells.push_back({.id = id, .row_idx = table.cells.size(), .text = text});
-            lines.push_back({.id = cell_line_prefix(0, "t", id) + "l0", .text = text});
-        }
-        lines[2].words = {{.span = WordSpan{.x0 = 0, .x1 = 25, .text = "3"}},
-                          {.span = WordSpan{.x0 = price_at, .x1 = price_at + 170, .text = "138.000"}}};
-        restore_stops(table, lines, 0);
-        EXPECT_EQ(table.cells[2].text, expected);
-    }
+    using Texts = std::vector<std::string>;
+    const Texts prices{"3 23.000", "3 138.000", "2 91.000"}, high{"3 138.000", "2 118.000", "256.000"};
+    EXPECT_EQ(restored(prices), prices);
+    EXPECT_EQ(restored(high), high);
+    EXPECT_EQ(restored({"1.525.000", "719.000", "3 138.000"}), (Texts{"1.525.000", "719.000", "3.138.000"}));
 }
 
 }  // namespace
