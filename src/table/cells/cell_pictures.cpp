@@ -95,15 +95,21 @@ bool is_even(const cv::Mat& field) {
     return std::max({deviation[0], deviation[1], deviation[2]}) < most;
 }
 
-// The bars of a code are of one height, with blanks as wide as several of them.
-std::vector<cv::Rect> join_bars(const std::vector<preprocess::MaskPart>& parts) {
+// The bars of a code are of one height, with blanks as wide as several of them. Two `figures` are two
+// pictures.
+std::vector<cv::Rect> join_bars(const std::vector<preprocess::MaskPart>& parts,
+                                const std::vector<cv::Rect>& figures) {
+    const auto figure_of = [&](const cv::Rect& part) {
+        return std::ranges::find_if(
+            figures, [&](const cv::Rect& figure) { return 2 * (figure & part).area() > part.area(); });
+    };
     std::vector<cv::Rect> joined;
     for (const preprocess::MaskPart& part : parts) {
         const auto home = std::ranges::find_if(joined, [&](const cv::Rect& other) {
             const cv::Rect& own = part.box;
             const cv::Size both = (own | other).size();
             return both.height < std::min(own.height, other.height) + 3 &&
-                   both.width - own.width - other.width < own.height;
+                   both.width - own.width - other.width < own.height && figure_of(own) == figure_of(other);
         });
         home == joined.end() ? joined.push_back(part.box) : void(*home |= part.box);
     }
@@ -169,7 +175,11 @@ class PictureSearch {
         cv::Mat print = find_print(page_(inside));
         print.setTo(0, text | taken_(inside));
         const cv::Mat joined = preprocess::closed(print, static_cast<int>(letter_) | 1);
-        for (const cv::Rect& own : join_bars(preprocess::find_parts(joined).all)) {
+        std::vector<cv::Rect> figures;
+        for (const LayoutRegion& region : regions_)
+            if (region.role == LayoutRole::Figure)
+                figures.push_back(shrunk(polygon_box(region.polygon), page_) - inside.tl());
+        for (const cv::Rect& own : join_bars(preprocess::find_parts(joined).all, figures)) {
             const cv::Rect whole = own + inside.tl();
             const auto at = [](int place) { return static_cast<float>(place * shrink); };
             const Box box{at(whole.x), at(whole.y), at(whole.br().x), at(whole.br().y)};

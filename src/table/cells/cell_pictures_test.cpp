@@ -132,6 +132,20 @@ TEST(CellPictures, EndAboveTheLineBelowACode) {
     EXPECT_EQ(lines[0].text, line.text);
 }
 
+TEST(CellPictures, BesideEachOtherStayTwo) {
+    RgbImage page = *RgbImage::create(1000, 600);
+    cv::Mat pixels = preprocess::mat_view(page);
+    pixels.setTo(cv::Scalar::all(255));
+    std::vector<LayoutRegion> regions;
+    for (const int left : {80, 540}) {
+        for (int x = 0; x < 380; x += 20) cv::rectangle(pixels, {left + x, 100, 12, 240}, {}, cv::FILLED);
+        const auto x = static_cast<float>(left);
+        regions.push_back({"", "image", LayoutRole::Figure, box_polygon({x, 100, x + 372, 340}), 1});
+    }
+    const std::vector<Line> lines = {{.polygon = box_polygon({100, 540, 500, 570}), .text = "Mặt bằng"}};
+    EXPECT_EQ(find_pictures(page, {}, lines, regions).size(), 2u);
+}
+
 TEST(CellPictures, AreNoPaperBetweenThickRules) {
     RgbImage page = *RgbImage::create(1000, 600);
     preprocess::mat_view(page)(cv::Rect(120, 120, 760, 360)).setTo(cv::Scalar::all(230));
