@@ -74,18 +74,12 @@ std::optional<SignaturePlace> widest_room(const BlockColumn& column, const Page&
     return place.name == 0 ? std::nullopt : std::optional(place);
 }
 
-// An office and a name below each other in one half of the page.
-bool share_their_middle(const ParagraphBlock& office, const ParagraphBlock& name) {
-    return office.alignment == layout::Alignment::Center && name.alignment == layout::Alignment::Center &&
-           office.left_indent > 0 && office.left_indent == name.left_indent;
-}
-
-// "Sincerely yours," or the office of who signs alone, and well below it a name.
+// "Sincerely yours," and well below it a name.
 bool closes_letter(const ParagraphBlock& words, const ParagraphBlock& name) {
     constexpr std::size_t most_words = 4, most_words_of_name = 8;
     constexpr float least_room = 1.8f;  // in lines
     const float room = (name.box.y0 - words.box.y1) / std::max(words.box.height(), 1.0f);
-    return words.line_count == 1 && (trim(words.text).ends_with(',') || share_their_middle(words, name)) &&
+    return words.line_count == 1 && trim(words.text).ends_with(',') &&
            count_words(words.text) <= most_words && count_words(name.text) <= most_words_of_name &&
            room >= least_room && room <= layout::signature_room;
 }

@@ -92,15 +92,6 @@ TEST(SignaturePlace, LetterIsSignedBelowItsClosing) {
     EXPECT_FALSE(room_below_closing(blocks, 3));
     blocks.emplace_back(layout::ImageBlock{0, {350, 760, 700, 930}, 760, false});
     EXPECT_FALSE(room_below_closing(blocks, 2));  // the signature was found
-
-    blocks = {paragraph("Bác sĩ khám", {1100, 700, 1340, 750}),
-              paragraph("Âu Thị Diễm", {1100, 940, 1340, 990})};
-    EXPECT_FALSE(room_below_closing(blocks, 0));
-    for (layout::PageBlock& block : blocks) {
-        auto& signer = std::get<layout::ParagraphEntry>(block).paragraph;
-        signer.alignment = layout::Alignment::Center, signer.left_indent = 5700;
-    }
-    EXPECT_TRUE(room_below_closing(blocks, 0));
 }
 
 TEST(SignaturePlace, PrintIsKnownByTheWordsBesideASeal) {

@@ -668,12 +668,13 @@ TEST(PageBlocks, ASealTellsWhoSigns) {
     EXPECT_EQ(signatures, 1);
 }
 
-// A seal hides the beginning of the title, and leaves the end of the line below it.
+// A seal hides the beginning of the title, and leaves the end of the line below it. Not all are in capitals.
 TEST(PageBlocks, TheSignerStandsBelowWhatIsLeftOfTheTitle) {
     const std::vector<Line> pages[] = {
         {text_line("VĂN PHÒNG", 1730, 1410, 2005, bold), text_line("Đặng Bá Khôi", 1630, 1630, 1930, bold)},
         {text_line("AUTHORIZED SIGNATURE", 1470, 1370, 2120, bold),
          text_line("ger", 1880, 1430, 1940, italic), text_line("Ngô Kim Nhàn", 1630, 1650, 1960, bold)},
+        {text_line("Bác sĩ khám", 1645, 1400, 1935, bold), text_line("Âu Thị Diễm", 1640, 1640, 1940, bold)},
     };
     for (const std::vector<Line>& lines : pages) {
         SCOPED_TRACE(lines.front().text);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "base/text.h"
 #include "layout/model/page_zones.h"
 #include "layout/page/column_gathering.h"
 #include "layout/page/header_block.h"
@@ -92,6 +93,16 @@ bool is_sealed(const LineView& line, const BodyContext& body) {
            });
 }
 
+// "Bác sĩ khám", and below its middle a name.
+bool is_title_of(const LineView& line, const LineView& name, float line_height) {
+    constexpr std::uint32_t most_words = 5;
+    const bool is_label_or_sentence = !line.begins_capital || line.words < 2 || line.words > most_words ||
+                                      count_letters(line.text) + line.words - 1 != line.characters;
+    const float off_middle = std::fabs(line.box.center().x - name.box.center().x);
+    return !is_label_or_sentence && !is_name(&line) &&
+           off_middle <= std::max(std::fabs(line.box.x1 - name.box.x1), 0.2f * line_height);
+}
+
 // None for the usual two columns.
 std::optional<TwoColumnBlock> joint_signature_block(const TwoColumns& columns, float top,
                                                     const BodyContext& body) {
@@ -170,8 +181,10 @@ std::size_t take_lone_signer(std::span<const Row> rows, std::size_t first, LineL
     const bool sealed =
         std::ranges::any_of(lines, [&](const LineView* line) { return is_sealed(*line, body); });
     if (lines.size() < 2 ? !sealed : !has_room) return first;
-    const bool title_and_name = is_name(lines.back()) &&
-                                std::ranges::any_of(lines, [](const LineView* l) { return l->all_capitals; });
+    const bool title_and_name =
+        is_name(lines.back()) &&
+        (std::ranges::any_of(lines, [](const LineView* l) { return l->all_capitals; }) ||
+         (lines.size() == 2 && is_title_of(*lines[0], *lines[1], area.line_height)));
     // Date and number of a letter stand there as well, at the head of the page.
     const bool at_top = in_head(rows[first].box().y0, body.page.height);
     if (at_top ? !has_office || !is_name(lines.back()) : !has_office && !title_and_name && !sealed)
