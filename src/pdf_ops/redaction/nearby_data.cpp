@@ -149,8 +149,8 @@ class NearbySearch {
             for (const TextRange data : line->taken) open = std::min(open, data.start);
             const std::string_view before = trim(part({start, start + open}));
             const auto date = patterns().date.find(before);  // "14/07/1997 | 0898 264 180", also read as "1"
-            if (date && is_date_of_birth(date->front(), latest_year) &&
-                count_letters_and_digits(before.substr(date->front().size())) < 2)
+            if (date && !line->has_other_date && is_date_of_birth(date->front(), latest_year) &&
+                patterns().sex_after_birth.matches(before.substr(date->front().size())))
                 take(Category::BirthDate, {start, start + date->front().size()});
         }
     }

@@ -257,6 +257,8 @@ void weigh_heads(const List& list) {
         for (const Cell* cell : column.cells) {
             cell->line->head = std::min(cell->line->head, points);
             cell->line->is_below_head = true;
+            cell->line->has_other_date =
+                column.heads.front() != "ngay" && patterns().other_date.matches(column.heads.front());
         }
     }
 }

@@ -37,6 +37,7 @@ struct SearchedLine {
     bool is_value = false;          // of a label
     bool is_head = false;           // holds heads of table columns
     bool is_below_head = false;     // of a table's column: no label of what stands around it
+    bool has_other_date = false;    // as its column's head says: "Ngày vào Đoàn"
     double head = 0;                // how much the heads of its table speak for names
     double column = 0;              // how much its column speaks for names, see name_columns.h
 };

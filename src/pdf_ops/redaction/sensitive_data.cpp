@@ -65,6 +65,7 @@ class Search {
             const std::vector<TextRange> homes = find_homes(passage.item.text, {0, passage.item.text.size()});
             const auto take = [&](TextRange name) {
                 if (page_.names_thing(part(passage, name)) ||
+                    patterns().streets_before.matches(passage.item.text.substr(0, name.start)) ||
                     std::ranges::any_of(homes, [&](TextRange home) {  // "12 Lý Chính Thắng, phường 9"
                         return home.start < name.start && name.start < home.end;
                     }))
@@ -165,7 +166,7 @@ class Search {
         const std::string_view text = part(line.item.text, place);
         bool is_such = false;
         if (category == Category::Address) {
-            const std::vector<TextRange> homes = find_homes(line.item.text, place);
+            const std::vector<TextRange> homes = find_homes(line.item.text, place, 1);
             if (!homes.empty()) place.end = homes.back().end;
             if (const auto before = text.substr(0, homes.empty() ? 0 : homes.front().start - place.start);
                 to_lower(before) == before)  // "buôn bán, | thôn Hòa Hiệp", not a misread "Tố | 23"
@@ -186,6 +187,7 @@ class Search {
             return count_words(part(text, place)) == 1 || names_place(text, place);
         if (category == Category::BirthDate) return count_digits(part(text, place)) == 0;
         if (category != Category::Address) return true;
+        if (part(text, place) == "Số") return true;  // of a label: "Số nhà, đường phố: ..."
         std::string before = without_marks(text.substr(0, place.start));
         std::ranges::replace(before, ':', ' ');  // "Trung tâm Phục vụ hành chính công (địa chỉ: ..."
         const std::size_t word = trim(before).rfind(' ') + 1;
@@ -237,7 +239,11 @@ class Search {
         for (auto [category, place, personal] : find_judged_runs(unit)) {
             const TextRange form = find_form(category, unit, place);
             if (personal < sure || (category == Category::Address && form.start < form.end)) place = form;
-            if (personal >= enough && place.start < place.end &&
+            const std::string_view text = part(unit.item.text, place);
+            const bool is_sender = category == Category::Address && &unit == &page_.lines.front() &&
+                                   to_upper(text) == text;  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY"
+            const bool is_other_date = category == Category::BirthDate && unit.has_other_date;
+            if (personal >= enough && place.start < place.end && !is_sender && !is_other_date &&
                 !is_of_other(category, unit.item.text, place))
                 Passage::of(unit).take(page_, category, place);
         }

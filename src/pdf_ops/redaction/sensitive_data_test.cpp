@@ -122,6 +122,7 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Trưởng Phòng, Cao Minh An, vắng mặt", {"Họ và tên: Cao Minh An"}},
         {"Chức vụ: Kiểm Toán Viên", {}},
         {"Theo lời của ĐOÀN THƯ KÝ tại cuộc họp", {}},
+        {"Kiểm tra các tuyến đường Đồng Khởi, Nguyễn Huệ từ ngày 15/4", {}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.text);
@@ -362,6 +363,10 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
          {line("25/07/1989 Đinh Diệu Huấn"), line("27/07/2005 Nguyễn Thị Ngát", 0.1f, 0.15f)},
          {"Họ và tên: Đinh Diệu Huấn", "Họ và tên: Nguyễn Thị Ngát", "Ngày sinh: 25/07/1989",
           "Ngày sinh: 27/07/2005"}},
+        {"a birthday beside the sex",
+         {line("Phạm Thành Đào"), line("Nhân viên bán hàng", 0.1f, 0.13f),
+          line("12/06/2003 | Nam", 0.1f, 0.16f), line("0837082714", 0.1f, 0.19f)},
+         {"Số điện thoại: 0837082714", "Họ và tên: Phạm Thành Đào", "Ngày sinh: 12/06/2003"}},
         {"a number in the next cell",
          {line("Số CCCD"), line("001 085 012 345", 0.4f), line("Số tiền", 0.1f, 0.2f),
           line("201 085 012 345", 0.4f, 0.2f)},
