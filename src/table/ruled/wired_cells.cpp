@@ -136,8 +136,9 @@ class CellBuilder {
         constexpr int letter = 40, darkest_paper = 100, far = 15, faint = 8;
         constexpr int most = 30;  // of contrast; a fax loses many dots, but those left are black
         // Stems and tails of letters may stand where an upright rule would go on, but they are thicker, and
-        // end before the next rows.
+        // end before the next rows. A solid rule that ends there doesn't go on as a pale one.
         const bool is_crossed = !edge.level && text_runs_across(edge);
+        if (is_crossed && meets_solid_rule(edge)) return false;
         const int least = is_crossed ? 23 : faint, beside = is_crossed ? 3 : 6;
         const int piece = is_crossed ? 7 : 8, rim = is_crossed ? 3 : 6;
         std::vector<int> free;  // where pieces begin that are in no text
@@ -183,19 +184,23 @@ class CellBuilder {
         });
     }
 
+    // Whether a solid rule ends where an edge begins, or the other way round.
+    [[nodiscard]] bool meets_solid_rule(const Edge& edge) const {
+        return std::ranges::any_of(edge.level ? page_.horizontal : page_.vertical, [&](const auto& rule) {
+            return rule.kind == RuleKind::Solid && std::abs(rule.pos - edge.at) <= tilt &&
+                   (std::abs(rule.end - edge.start) < tilt || std::abs(rule.start - edge.end) < tilt);
+        });
+    }
+
     // Whether rules that were found cover most of an edge, also where a tilted one leaves its line.
     [[nodiscard]] bool has_rule(const Edge& edge) const {
-        constexpr int tilt = 14, least_share = 70;  // percent
+        constexpr int least_share = 70;  // percent
         if (!edge.level &&
             3 * count_ink(page_, {edge.at - 20, edge.start, 40, edge.length()}) > 80 * edge.length())
             return false;  // in a dark band the rules seem to go on
         const std::vector<RuleSegment>& rules = edge.level ? page_.horizontal : page_.vertical;
         // Letters look like dots, and a rule that ends at a merged cell seems to go on through its text.
-        const bool in_text =
-            crosses_text(edge) || std::ranges::any_of(rules, [&](const RuleSegment& rule) {
-                return rule.kind == RuleKind::Solid && std::abs(rule.pos - edge.at) <= tilt &&
-                       (std::abs(rule.end - edge.start) < tilt || std::abs(rule.start - edge.end) < tilt);
-            });
+        const bool in_text = crosses_text(edge) || meets_solid_rule(edge);
         int covered = 0;
         for (const RuleSegment& rule : rules)
             if ((rule.kind == RuleKind::Solid || !in_text) && std::abs(rule.pos - edge.at) <= tilt)
@@ -269,6 +274,7 @@ class CellBuilder {
     }
 
     static constexpr int reach = 5;  // how far from its line a rule may lie
+    static constexpr int tilt = 14;  // the same for a tilted one
 
     const WiredGrid& grid_;
     const WiredRules& page_;

@@ -34,11 +34,15 @@ std::vector<std::string> cell_texts(const Table& table) {
 
 // How many cells a grid has on a page of 1650 x 2340 pixels with this ink.
 std::size_t count_cells(const WiredGrid& grid, std::span<const std::uint8_t> ink, std::span<const Line> lines,
-                        std::vector<RuleSegment> horizontal = {}) {
+                        std::vector<RuleSegment> horizontal = {}, std::vector<RuleSegment> vertical = {}) {
     std::vector<std::uint8_t> gray;
     for (const std::uint8_t dark : ink) gray.push_back(dark ? 0 : 255);
-    const WiredRules page{
-        .ink = ink, .horizontal = std::move(horizontal), .width = 1650, .height = 2340, .gray = gray};
+    const WiredRules page{.ink = ink,
+                          .horizontal = std::move(horizontal),
+                          .vertical = std::move(vertical),
+                          .width = 1650,
+                          .height = 2340,
+                          .gray = gray};
     return build_wired_cells(grid, page, lines, "t").size();
 }
 
@@ -502,6 +506,11 @@ TEST(WiredTables, TheStemOfALetterPartsNoCell) {
     EXPECT_EQ(count_cells(grid, ink, texts.lines()), 1u);
     for (int y = 400; y < 440; ++y) ink[std::size_t(y) * 1650 + 600] = 1;  // a rule through the text
     EXPECT_EQ(count_cells(grid, ink, texts.lines()), 2u);
+
+    // A stem may all but reach the next row: a solid rule that ends there tells more.
+    for (int y = 433; y < 440; ++y) ink[std::size_t(y) * 1650 + 600] = 0;
+    const std::vector<RuleSegment> below{{.pos = 600, .start = 441, .end = 900}};
+    EXPECT_EQ(count_cells(grid, ink, texts.lines(), {}, below), 1u);
 }
 
 // What was read of a dotted rule doesn't hide its dots.
