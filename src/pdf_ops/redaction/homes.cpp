@@ -285,6 +285,7 @@ class HomeReader {
     // "Xã hà ngọc, Hà Trung, Thanh Hóa", not "Xã hội chủ nghĩa, Hà Nội"
     [[nodiscard]] std::optional<Piece> read_small_name(std::size_t i) const {
         constexpr std::size_t longest = 3;
+        constexpr int often = 3;  // "Vĩnh Lộc" stands among the words, too
         const auto unit = units().find(words_[i].usual);
         if (unit == units().end() || unit->second.kind < Kind::Ward || !words_[i].is_name) return {};
         for (std::size_t end = i + 1; end < words_.size() && end <= i + longest + 1; ++end) {
@@ -292,7 +293,7 @@ class HomeReader {
             if (end > i + 1 && word.before == Sign::Comma && word.is_name)
                 return Piece{unit->second.kind, end};
             if (word.before != Sign::Blank || word.is_name || word.is_number ||
-                wording::WordUsage::shared().knows(words_[end - 1].usual, word.usual))
+                wording::WordUsage::shared().count(words_[end - 1].usual, word.usual) > often)
                 return {};
         }
         return {};

@@ -135,13 +135,7 @@ TextRange find_leading_name(const SearchedLine& line, double support) {
     return is_street || names_place(line.item.text, range) ? TextRange{} : range;
 }
 
-bool is_misread_vet(const SearchedLine& line) {
-    constexpr double surely_others = -3;
-    return line.column < surely_others && line.item.text == "Bác sĩ Thúy";
-}
-
 std::vector<TextRange> find_names(const SearchedLine& line, double support) {
-    if (is_misread_vet(line)) return {};
     if (line.head <= below_things && line.item.text.contains(',')) return {};  // streets on a way
     std::vector<TextRange> names = find_persons(line.item.text, support);
     const TextRange cell = first_field(line.item.text);

@@ -20,7 +20,4 @@ void weigh_columns(SearchedPage& page);
 // All names in a line. Its column is weighed in both.
 [[nodiscard]] std::vector<TextRange> find_names(const SearchedLine& line, double support);
 
-// "Bác sĩ Thú y" among other jobs, read as "Bác sĩ Thúy".
-[[nodiscard]] bool is_misread_vet(const SearchedLine& line);
-
 }  // namespace lumora::pdf_ops

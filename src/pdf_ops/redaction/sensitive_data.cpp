@@ -115,9 +115,7 @@ class Search {
                 return false;
             };
             for (const TextRange name : find_persons(passage.item.text, support))
-                if (is_parted(name) || starts_line(name) ||
-                    (count_words_of(name) == 1 && !is_misread_vet(*passage.lines.front().line)))
-                    take(name);
+                if (is_parted(name) || starts_line(name) || count_words_of(name) == 1) take(name);
         }
     }
 
@@ -139,7 +137,8 @@ class Search {
         return found;
     }
 
-    // "Lý" right before "Thị Cúc", "Ân" right behind "Vũ Dương Thùy", which a streak parted.
+    // "Lý" right before "Thị Cúc", "Ân" right behind "Vũ Dương Thùy", which a streak parted, "THÔNG" right
+    // below "LÊ QUỐC" in a form.
     void take_part_of_name(SearchedLine& unit) {
         const std::string_view text = trim(unit.item.text);
         if (!unit.taken.empty() || count_words(text) != 1 || to_lower(text) == text || text == "Nam" ||
@@ -148,6 +147,11 @@ class Search {
         const Box& own = unit.item.bounds;
         const auto is_rest = [&](const SearchedLine& other) {
             const Box& box = other.item.bounds;
+            const bool is_below = std::abs(box.x0 - own.x0) < 0.2f * line_height(own) &&
+                                  own.y0 > box.center().y && own.y0 - box.y1 < 0.2f * line_height(own);
+            if (is_below && !other.taken.empty() && is_persons_name(other.item.text) &&
+                (to_upper(text) == text) == (to_upper(other.item.text) == other.item.text))
+                return wording::is_given_name(text);
             const bool is_behind = box.x0 > own.x0;
             const float gap = is_behind ? box.x0 - own.x1 : own.x0 - box.x1;
             return !other.taken.empty() && on_one_row(box, own) && std::abs(gap) < 0.6f * line_height(own) &&
@@ -184,7 +188,8 @@ class Search {
     // Of an office or a school, or no such data at all.
     [[nodiscard]] bool is_of_other(Category category, std::string_view text, TextRange place) const {
         if (category == Category::FullName)
-            return count_words(part(text, place)) == 1 || names_place(text, place);
+            return count_words(part(text, place)) == 1 || names_place(text, place) ||
+                   patterns().firm.matches(part(text, place));
         if (category == Category::BirthDate) return count_digits(part(text, place)) == 0;
         if (category != Category::Address) return true;
         if (part(text, place) == "Số") return true;  // of a label: "Số nhà, đường phố: ..."

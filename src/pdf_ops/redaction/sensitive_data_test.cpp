@@ -187,6 +187,9 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
         {"a name in large letters that was read in parts",
          {line("TS. Nguyễn Bá"), line("Mạnh Kiệt", 0.235f)},
          {"Họ và tên: Nguyễn Bá Mạnh Kiệt"}},
+        {"the last word of a name on the next line of a form",
+         {line("Họ tên khách"), line("NGUYỄN PHƯỚC QUỐC", 0.4f), line("THÔNG", 0.4f, 0.122f)},
+         {"Họ và tên: NGUYỄN PHƯỚC QUỐC", "Họ và tên: THÔNG"}},
         {"who stands beside a word for people, whatever the name",
          {line("Người nộp"), line("TIÊN NGHĨA HƯNG", 0.4f), line("Tên chủ xe / Owner", 0.1f, 0.2f),
           line("PHẠM CÔNG NHÂN", 0.4f, 0.2f)},
@@ -388,7 +391,8 @@ TEST(SensitiveData, FindsHomesWithoutALabel) {
           "18/27/1 Dong Khoi – xa Luong Dien – Son La",
           "P0402, tòa Landmark 2, Celadon City, TP. Hồ Chí Minh",
           "hẻm 643/16 Tỉnh lộ 10 xã Thượng Hiền Tỉnh Quảng Trị", "Phòng 509 nhàN3, tập thể Dệt 8-3, phường 5",
-          "số 56, xóm 3", "Ea Kao, Krông Pắc, Đắk Lắk", "Xã hà ngọc, Hà Trung, Thanh Hóa"}) {
+          "số 56, xóm 3", "Ea Kao, Krông Pắc, Đắk Lắk", "Xã hà ngọc, Hà Trung, Thanh Hóa",
+          "Xã vĩnh lộc a, Bình Chánh, TP. Hồ Chí Minh"}) {
         SCOPED_TRACE(home);
         EXPECT_EQ(findings({{line("Khách: Lê Văn An"), line("Nhà gái: " + home, 0.1f, 0.13f)}, {}}),
                   (std::vector<std::string>{"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: " + home}));
