@@ -221,6 +221,12 @@ void take_large_print(Page& page, const RowTest& read) {
     std::vector<std::vector<Blob>> titles = find_titles(blobs, mat_view(ink));
     if (titles.empty()) return;
     const std::vector<Blob> pieces = find_blobs(page.ink);
+    // On a receipt the many dashes between its parts pass for usual letters, and all print for large.
+    const auto print =
+        std::ranges::count_if(pieces, [&](const Blob& b) { return 2 * b.height() > page.letter; });
+    std::ptrdiff_t large = 0;
+    for (const std::vector<Blob>& letters : titles) large += std::ssize(letters);
+    if (3 * large > print) return;
     for (std::vector<Blob>& letters : titles) {
         const auto whole = std::ranges::count_if(letters, [&](const Blob& letter) {
             return is_high_on_page(letter, pieces, scale, 0.6 * letter.height());
