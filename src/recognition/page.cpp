@@ -196,12 +196,15 @@ void drop_pictures_of_text(PageWork& work) {
 // Of the region that shows a picture. Empty where the layout model knows it, and on the coloured cells of a
 // table.
 std::string_view label_of_picture(const PageWork& work, const Box& box) {
-    const auto holds = [&](const auto& part) {
-        return 2 * shared_area(polygon_box(part.polygon), box) > box.width() * box.height();
+    const auto share_in = [&](const auto& part) {
+        return shared_area(polygon_box(part.polygon), box) / (box.width() * box.height());
     };
+    const auto holds = [&](const auto& part) { return share_in(part) > 0.5f; };
     const auto table = std::ranges::find_if(work.tables, holds);
-    if (table != work.tables.end())
-        return std::ranges::any_of(table->cells, holds) ? table::cell_picture_label : "";
+    if (table != work.tables.end())  // two cells below each other may look like a picture
+        return std::ranges::any_of(table->cells, [&](const TableCell& cell) { return share_in(cell) > 0.7f; })
+                   ? table::cell_picture_label
+                   : "";
     const bool known = std::ranges::any_of(work.regions, [&](const LayoutRegion& region) {
         return region.role == LayoutRole::Figure && holds(region);
     });
