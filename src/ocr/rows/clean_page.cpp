@@ -195,15 +195,17 @@ std::vector<PixelRect> erase_solid_marks(GrayImage& picture, int letter, int pap
                    });
         };
         // Of a title, which may stand as near to the edge.
-        const int reach = side / 4 + 1;
-        const cv::Rect beside =
-            cv::Rect(box.x - reach, box.y, box.width + 2 * reach, box.height) & cv::Rect({}, dark.size());
-        const bool is_letter = cv::countNonZero(dark(beside)) >
-                               cv::countNonZero(dark(with_margin(box, 1, dark) & beside)) + reach;
-        const bool hole = !is_letter && 12 * from_edge < std::min(small.cols, small.rows) &&
+        const auto is_letter = [&] {
+            const int reach = side / 4 + 1;
+            const cv::Rect beside =
+                cv::Rect(box.x - reach, box.y, box.width + 2 * reach, box.height) & cv::Rect({}, dark.size());
+            return cv::countNonZero(dark(beside)) >
+                   cv::countNonZero(dark(with_margin(box, 1, dark) & beside)) + reach;
+        };
+        const bool hole = 12 * from_edge < std::min(small.cols, small.rows) &&
                           5 * std::abs(box.width - box.height) <= side && filled > 68 && filled < 93 &&
                           side * shrink >= 1.2 * letter && side * shrink <= 7 * letter &&
-                          (side * shrink >= 1.7 * letter || in_column());
+                          (side * shrink >= 1.7 * letter || in_column()) && !is_letter();
         if (hole)
             cv::circle(grey, (box.tl() + box.br()) * shrink / 2, (side + 3) * shrink / 2, cv::Scalar(paper),
                        cv::FILLED);
