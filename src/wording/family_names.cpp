@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <unordered_set>
 
 #include "base/text.h"
 
@@ -10,17 +11,19 @@ namespace {
 
 class NameList {
   public:
-    // In small letters, each between spaces.
-    explicit NameList(std::string_view names) : names_(names), letters_(without_marks(names)) {}
+    explicit NameList(std::string_view names) {  // in small letters
+        for (const std::string_view name : split_words(names)) {
+            names_.emplace(name);
+            bare_.insert(without_marks(name));
+        }
+    }
 
     [[nodiscard]] bool contains(std::string_view word, bool lacks_marks) const {
-        const std::string wanted = ' ' + (lacks_marks ? without_marks(word) : to_lower(word)) + ' ';
-        return (lacks_marks ? std::string_view(letters_) : names_).contains(wanted);
+        return lacks_marks ? bare_.contains(without_marks(word)) : names_.contains(to_lower(word));
     }
 
   private:
-    std::string_view names_;
-    std::string letters_;
+    std::unordered_set<std::string> names_, bare_;
 };
 
 }  // namespace

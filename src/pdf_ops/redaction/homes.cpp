@@ -1,10 +1,10 @@
 #include "pdf_ops/redaction/homes.h"
 
 #include <algorithm>
-#include <map>
 #include <optional>
 #include <span>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "base/text.h"
@@ -39,9 +39,9 @@ constexpr std::pair<Unit, std::string_view> unit_words[] = {
     {{Kind::Province}, "tỉnh|t"}};
 constexpr std::size_t longest_unit = 4;  // words: "khu tái định cư"
 
-const std::map<std::string, Unit, std::less<>>& units() {
+const std::unordered_map<std::string, Unit>& units() {
     static const auto all = [] {
-        std::map<std::string, Unit, std::less<>> map;
+        std::unordered_map<std::string, Unit> map;
         for (const auto& [unit, words] : unit_words)
             for (std::size_t at = 0; at < words.size();) {
                 const std::size_t end = std::min(words.find('|', at), words.size());
