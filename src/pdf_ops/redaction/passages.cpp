@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "pdf_ops/redaction/homes.h"
+#include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "wording/family_names.h"
 
@@ -204,22 +205,30 @@ std::size_t find_end_at_province(const Passage& passage, TextRange address) {
     return address.end;
 }
 
-// Whether the network is sure that it is no name and no home.
-bool Passage::is_nobody(SensitiveCategory category, TextRange range) const {
-    if (category != SensitiveCategory::FullName && category != SensitiveCategory::Address) return false;
+// Without the lines of which the network is sure that they hold no name and no home.
+TextRange Passage::without_others(SensitiveCategory category, TextRange range) const {
+    if (category != SensitiveCategory::FullName && category != SensitiveCategory::Address) return range;
     constexpr double unlikely = 0.02;
-    bool is_judged = false;
-    for (const auto& [line, start] : lines)
-        for (const JudgedWord& word : line->words)
-            if (start + word.place.start < range.end && range.start < start + word.place.end) {
-                if (word.personal > unlikely) return false;
-                is_judged = true;
-            }
-    return is_judged;
+    for (const auto& [line, start] : lines) {
+        const auto is_within = [&](const JudgedWord& word) {
+            return start + word.place.start < range.end && range.start < start + word.place.end;
+        };
+        const auto is_unlikely = [&](const JudgedWord& word) {
+            return !is_within(word) || word.personal <= unlikely;
+        };
+        if (std::ranges::none_of(line->words, is_within) || !std::ranges::all_of(line->words, is_unlikely))
+            continue;
+        if (range.start >= start)
+            range.start = std::min(start + line->item.text.size(), range.end);
+        else
+            range.end = start;
+    }
+    return range;
 }
 
 void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange range) const {
-    if (is_nobody(category, range)) return;
+    range = without_others(category, range);
+    if (category == SensitiveCategory::FullName) range = without_title(item.text, range);
     const std::size_t known = page.found.size();
     for (const auto& [line, start] : lines) {
         const std::size_t end = start + line->item.text.size();

@@ -23,7 +23,7 @@ struct Passage {
     void take(SearchedPage& page, SensitiveCategory category, TextRange range) const;
 
   private:
-    [[nodiscard]] bool is_nobody(SensitiveCategory category, TextRange range) const;
+    [[nodiscard]] TextRange without_others(SensitiveCategory category, TextRange range) const;
 };
 
 // Where the value that begins at `from` ends at the latest: before the next label on the line.

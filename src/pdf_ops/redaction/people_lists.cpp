@@ -395,8 +395,8 @@ void take(SearchedPage& page, const Cell& cell, Category category) {
     const std::string_view text = cell.line->item.text;
     std::vector<TextRange> values{{0, text.size()}};
     if (category == Category::FullName) {
-        values = find_persons(text);  // "Lê An và Trần Bình"
-        if (values.size() < 2) values = {without_title(text, {0, find_end_of_name(text)})};  // "Lê An (vợ)"
+        values = find_persons(text);                                    // "Lê An và Trần Bình"
+        if (values.size() < 2) values = {{0, find_end_of_name(text)}};  // "Lê An (vợ)"
     } else if (category != Category::Address && category != Category::Email) {
         values = {without_words(text)};
     }

@@ -637,9 +637,16 @@ TextRange read_persons_name(std::string_view text, std::size_t start, std::size_
 TextRange without_title(std::string_view text, TextRange name) {
     const std::vector<Word> words = read_words(part(text, name));
     std::size_t i = 0;
-    while (i + 1 < words.size() && is_among(titles, words[i].usual) &&
-           (!words[i + 1].is_joined || is_among(" vợ chồng ", words[i].usual)))
-        ++i;
+    const auto is_title = [&](const Word& word, const Word& next) {
+        if (!next.is_joined)  // "ThS. Lê An", "CN. Lê An"
+            return is_among(titles, word.usual) || (word.in_capitals && !next.in_capitals);
+        const bool may_be_family =  // "Ông Thị Dung", "CHÁU VAN AN", not "Cụ ông Vàng An"
+            word.has_capital && next.has_capital && wording::is_family_name(word.usual, true) &&
+            !is_surely_family(next.usual);
+        return is_among(" vợ chồng ", word.usual) ||
+               (is_among(called, word.usual) && !may_be_family && i + 2 < words.size());
+    };
+    while (i + 1 < words.size() && is_title(words[i], words[i + 1])) ++i;
     return {name.start + (i > 0 ? words[i].place.start : 0), name.end};
 }
 

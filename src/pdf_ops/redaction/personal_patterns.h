@@ -126,6 +126,7 @@ struct PersonalPatterns {
         R"((?<![\p{L}\d.,/\-])(?<!\d\s)(?!1[89]00\s)(?:\d{9,16}|[A-Z]{2}\d{13}|(?!(?:(?:19|20)\d\d\s?)+(?!\d))\d{3,4}(?:[\s.\-]\d{4}){1,3}(?:[\s.\-]\d{1,5})?|\d{3}(?:\s\d{3}){2,4}(?:\s?\d{1,4})?)(?!\p{L}|[.,/\-\s]?\d))"};
     Pattern other_number{
         R"((?i)\bMLT[:\s]*$|\b(?:mã|số)\s+(?:(?:vận\s*)?đơn|giao\s*dịch|hóa\s*đơn|phiếu|tham\s*chiếu)[^:\d]*[:\s]*$)"};
+    Pattern passport{R"(^[A-Z]\d{7,8}$)"};
     Pattern long_number{R"(\d(?:[\s.\-/]?\d){7,})"};
 
     // Labels, for folded text.

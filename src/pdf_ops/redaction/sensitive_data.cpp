@@ -186,10 +186,15 @@ class Search {
     }
 
     // Of an office or a school, or no such data at all.
-    [[nodiscard]] bool is_of_other(Category category, std::string_view text, TextRange place) const {
-        if (category == Category::FullName)
-            return count_words(part(text, place)) == 1 || names_place(text, place) ||
-                   patterns().firm.matches(part(text, place));
+    [[nodiscard]] static bool is_of_other(Category category, const SearchedLine& line, TextRange place) {
+        const std::string_view text = line.item.text, found = part(text, place);
+        if (category == Category::FullName) {
+            const bool is_given_name = found == text && found != "Nữ" &&
+                                       (wording::is_given_name(found) || wording::is_family_name(found));
+            return (count_words(found) == 1 && !is_given_name) || names_place(text, place) ||
+                   patterns().firm.matches(found);
+        }
+        if (category == Category::IdNumber) return !patterns().passport.matches(found);
         if (category == Category::BirthDate) return count_digits(part(text, place)) == 0;
         if (category != Category::Address) return true;
         if (part(text, place) == "Số") return true;  // of a label: "Số nhà, đường phố: ..."
@@ -231,6 +236,8 @@ class Search {
             if (const std::size_t colon = text.find_last_of(':');
                 colon != text.npos)  // "Số nhà: 43 Hoàng Diệu"
                 run.place.start += std::min(text.find_first_not_of(' ', colon + 1), text.size());
+            else if (run.category == Category::BirthDate && without_marks(text).starts_with("sinh "))
+                run.place.start += text.find(' ') + 1;
             runs.push_back(run);
             begin = std::find_if(end, line.words.end(), is_likely);
         }
@@ -249,7 +256,7 @@ class Search {
                                    to_upper(text) == text;  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY"
             const bool is_other_date = category == Category::BirthDate && unit.has_other_date;
             if (personal >= enough && place.start < place.end && !is_sender && !is_other_date &&
-                !is_of_other(category, unit.item.text, place))
+                !is_of_other(category, unit, place))
                 Passage::of(unit).take(page_, category, place);
         }
     }
