@@ -249,32 +249,15 @@ class HomeReader {
         constexpr std::size_t longest = 6;
         std::size_t end = i;
         while (end < words_.size() && end < i + longest && (end == i || words_[end].before == Sign::Blank) &&
-               (words_[end].is_name || words_[end].is_number || is_month(end) || is_longer(end)) &&
-               !(end > i && (begins_place(end) || begins_house(end))))
+               (words_[end].is_name || words_[end].is_number || is_month(end)) &&
+               !(end > i && begins_place(end)))
             ++end;
         return end;
-    }
-
-    // "... Co., Ltd 27 Tong Duy Tan", not "Sơn Kim 2", "3 tháng 2"
-    [[nodiscard]] bool begins_house(std::size_t i) const {
-        const bool is_followed =
-            i + 1 < words_.size() && words_[i + 1].before == Sign::Blank && words_[i + 1].is_name;
-        return words_[i].is_number && !is_month(i + 1) &&
-               (is_followed ||
-                words_[i].is_name != words_[i - 1].is_number);  // "P0508", not "TL15" behind "12"
     }
 
     [[nodiscard]] bool is_month(std::size_t i) const {
         return i + 1 < words_.size() && i > 0 && words_[i - 1].is_number && words_[i + 1].is_number &&
                (words_[i].usual == "tháng" || words_[i].usual == "thang");
-    }
-
-    // "Nguyễn Văn Cừ nối dài"
-    [[nodiscard]] bool is_longer(std::size_t i) const {
-        const auto is_joint = [&](std::size_t k) {
-            return words_[k].usual == "nối" || words_[k].usual == "noi";
-        };
-        return i > 1 && (is_joint(i) || is_joint(i - 1));
     }
 
     [[nodiscard]] bool begins_place(std::size_t i) const {
@@ -366,13 +349,6 @@ std::size_t find_address_end(std::string_view text, TextRange range) {
     const std::vector<Word> words = read_address_words(text, range);
     const std::size_t end = words.empty() ? 0 : HomeReader(text, words).read_places(0).end;
     return end == 0 ? range.start : words[end - 1].place.end;
-}
-
-bool names_towns(std::string_view text) {
-    const std::vector<Word> words = read_address_words(text, {0, text.size()});
-    const std::size_t first = std::min(text.find_first_of(",-"), text.size());
-    return !words.empty() && std::ranges::all_of(words, &Word::is_name) &&
-           HomeReader(text, words).read(0, 1) == words.size() && !is_address_of_thing(text, first);
 }
 
 namespace {

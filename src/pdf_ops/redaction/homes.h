@@ -15,9 +15,6 @@ namespace lumora::pdf_ops {
 // An address within a sentence: "... thường trú tại 12 Lý Thường Kiệt, Hà Nội, được bổ nhiệm ..."
 [[nodiscard]] std::size_t find_address_end(std::string_view text, TextRange range);
 
-// "Kim Động, Hưng Yên": nothing but places up to their province.
-[[nodiscard]] bool names_towns(std::string_view text);
-
 [[nodiscard]] bool is_province(std::string_view text);
 
 // "12 Lý Thường Kiệt, Hà Nội": nothing of it follows.

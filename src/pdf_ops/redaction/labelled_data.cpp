@@ -211,9 +211,7 @@ class LabelSearch {
         const std::string_view rest = std::string_view(text()).substr(label.words.end);
         // "có chỗ ở. Liên lạc", "Trả Tại Địa Chỉ, Báo Phát"
         const bool ends_sentence = rest.starts_with(". ") || rest.starts_with(", ");
-        if (is_left_empty(label) || (ends_sentence && !stands_alone(label)) ||
-            (category == Category::Address && is_of_public_desk(label)))
-            return;
+        if (is_left_empty(label) || (ends_sentence && !stands_alone(label))) return;
         if (const NumberRule* rule = rule_of(category)) return find_number(label, *rule);
         const TextRange value = read_value(label, category);
         if (value.start == value.end) return find_value_around(label, category);
@@ -264,21 +262,6 @@ class LabelSearch {
         return follows;
     }
 
-    // "... tại Trung tâm Phục vụ hành chính công. Địa chỉ: Tầng 1, Tòa nhà số 2"
-    [[nodiscard]] bool is_of_public_desk(const Label& label) const {
-        std::string before(text(), 0, label.words.start);
-        const Box& own = passage_.lines.front().line->item.bounds;
-        const SearchedLine* above = nullptr;
-        for (const SearchedLine& other : page_.lines) {
-            const Box& box = other.item.bounds;
-            if (box.y1 <= own.center().y && own.y0 - box.y1 < line_height(own) &&
-                shared_length(own.x0, own.x1, box.x0, box.x1) > 0)
-                above = &other;
-        }
-        if (above) before = above->item.text + ' ' + before;
-        return patterns().public_desk.matches(without_marks(before));
-    }
-
     [[nodiscard]] bool announces_other_birth(const Label& label) const {
         const std::string_view before = std::string_view(text()).substr(0, label.words.end);
         return patterns().other_birth.matches(without_marks(before));
@@ -299,23 +282,6 @@ class LabelSearch {
         return is_uppercase(next_character(text(), at)) && count_words(before) <= 2;
     }
 
-    // "Địa chỉ" with "trực tuyến" apart in text that is set wide, or on the next line: no label of a home.
-    [[nodiscard]] bool goes_on_otherwise() const {
-        const Box& own = passage_.lines.back().line->item.bounds;
-        const float line = line_height(own);
-        return std::ranges::any_of(page_.lines, [&](const SearchedLine& next) {
-            const Box& box = next.item.bounds;
-            const bool is_behind =
-                on_one_row(box, own) && box.x0 > own.center().x && box.x0 - own.x1 < 3 * line;
-            const bool is_below = box.y0 > own.center().y && box.y0 - own.y1 < line &&
-                                  shared_length(own.x0, own.x1, box.x0, box.x1) > 0;
-            std::size_t at = 0;
-            return (is_behind || is_below) && is_lowercase(next_character(next.item.text, at)) &&
-                   !looks_like_address(next.item.text) &&
-                   !patterns().address.matches(passage_.item.folded + ' ' + next.item.folded);
-        });
-    }
-
     // In the cells beside the label or below it, whichever look more like a value.
     void find_value_around(const Label& label, Category category) const {
         const std::string_view rest = std::string_view(text()).substr(label.words.end);
@@ -325,9 +291,7 @@ class LabelSearch {
         if (category != Category::FullName && category != Category::Address &&
             take_boxed_digits(page_, passage_.lines.back().line->item.bounds, category))
             return;
-        if (passage_.lines.front().line->is_below_head || !stands_alone(label) ||
-            (category == Category::Address && goes_on_otherwise()))
-            return;
+        if (passage_.lines.front().line->is_below_head || !stands_alone(label)) return;
         std::vector<SearchedLine*> cells;
         for (const auto& [line, start] : passage_.lines)  // from that of the label on
             if (cells.empty() && start + line->item.text.size() > label.words.start)

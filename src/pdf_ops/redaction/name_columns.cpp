@@ -39,18 +39,6 @@ bool is_aligned(const Box& a, const Box& b) {
            std::abs(a.center().x - b.center().x) < most;
 }
 
-// "Thép Hòa Phát phi 10": begins like a name and goes on otherwise.
-bool is_mixed(std::string_view field) {
-    const auto words = split_words(field);
-    const auto small = std::ranges::count_if(words, [](std::string_view word) {
-        std::size_t at = 0;
-        return !is_uppercase(next_character(word, at));
-    });
-    std::size_t at = 0;
-    return words.size() > 2 && words.size() < 8 && is_uppercase(next_character(field, at)) && small > 0 &&
-           small + 1 < static_cast<std::ptrdiff_t>(words.size()) && !patterns().place.matches(field);
-}
-
 struct Cell {
     SearchedLine* line;
     std::optional<double> points;
@@ -93,8 +81,6 @@ void weigh_columns(SearchedPage& page) {
         if (is_province(field)) continue;  // of anybody's home
         if (const auto name = weigh_name(field))
             cell.points = std::clamp(name->points + neighbor, -most_of_neighbor, most_of_neighbor);
-        else if (is_mixed(field) && find_persons(field).empty())
-            cell.points = -most_of_neighbor;
     }
     for (std::size_t i = 0; i < cells.size(); ++i) {
         SearchedLine& line = *cells[i].line;

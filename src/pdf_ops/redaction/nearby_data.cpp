@@ -67,7 +67,7 @@ class NearbySearch {
         for (std::size_t at = 0; const auto town = patterns().town_of_person.find(text(), at);) {
             const auto start = static_cast<std::size_t>(town->back().data() - text().data());
             const TextRange home{start, find_address_end(text(), {start, text().size()})};
-            if (is_province(part(home)) || names_towns(part(home))) take(Category::Address, home);
+            if (is_province(part(home))) take(Category::Address, home);
             at = std::max(home.end, start + 1);
         }
     }
@@ -138,12 +138,9 @@ class NearbySearch {
     // "Lê An" above "Kế toán" and "0912 345 678", a date in the margin of a curriculum vitae.
     void find_whole_lines(double support) const {
         for (const auto& [line, start] : passage_.lines) {
-            const TextRange whole{start, start + line->item.text.size()};
             const TextRange name = find_leading_name(*line, support);
             const TextRange person{start + name.start, start + name.end};
-            if (name.start < name.end && !names_place(text(), person) && !page_.names_thing(part(person)))
-                take(Category::FullName, person);
-            if (line->taken.empty() && names_towns(part(whole))) take(Category::Address, whole);
+            if (name.start < name.end && !names_place(text(), person)) take(Category::FullName, person);
             // "25/07/1989 Đinh Diệu Huấn": a row of a list, too.
             std::size_t open = line->item.text.size();
             for (const TextRange data : line->taken) open = std::min(open, data.start);

@@ -72,16 +72,6 @@ bool parts_home(const std::string& upper, const std::string& lower) {
     });
 }
 
-// "Địa chỉ liên hệ" above its value
-bool is_label_alone(const DetectionItem& line) {
-    constexpr std::size_t most_words = 6;
-    std::size_t second = 0;
-    const bool begins_large = is_uppercase(next_character(line.text, second));
-    const std::string_view rest = std::string_view(line.text).substr(second);
-    return begins_large && to_lower(rest) == rest && count_digits(rest) == 0 &&
-           count_words(rest) <= most_words && begins_other_field(line);
-}
-
 bool goes_on(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
     const Box &a = upper.item.bounds, &b = lower.item.bounds;
     const float line = std::max(line_height(a), line_height(b));
@@ -92,7 +82,7 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     if (is_centered ? a.width() < least_centered : b.x0 > a.x0 + widest_indent) return false;
     const std::string& text = lower.item.text;
     if (patterns().address_at_end.matches(upper.item.text)) return true;
-    if (parts_heading(upper.item.text, text) || is_label_alone(upper.item)) return false;
+    if (parts_heading(upper.item.text, text)) return false;
     if (parts_home(upper.item.text, text)) return true;
     std::size_t at = 0;  // "vào tài khoản" above "số 5149856400": labels begin with a capital
     const bool is_label = !is_lowercase(next_character(text, at)) && begins_other_field(lower.item);

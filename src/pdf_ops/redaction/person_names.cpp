@@ -24,7 +24,6 @@ constexpr double least_points = -20;
 constexpr double family_name = 1.7, misread_family = -0.8, unknown_family = -0.9, no_family_name = -2.3;
 constexpr double given_name = 0.9, unknown_syllable = 0.4, other_syllable = -1.7;
 constexpr double two_syllables = -3.7, four_syllables = -1.8, long_without_sign = -6;
-constexpr double foreign_word = -5;  // "Agribank"
 constexpr double minority_name = 3;  // "H'Ban"
 constexpr double without_any_mark = -1.2;
 constexpr double small_letter = -1;    // where a capital belongs
@@ -103,19 +102,6 @@ std::string_view part(std::string_view text, TextRange range) {
 
 bool is_apostrophe(char32_t c) {
     return c == U'\'' || c == U'’';
-}
-
-// "Agribank", "Vinhomes": vowels in two places.
-bool is_of_many_syllables(const std::string& usual) {
-    int places = 0;
-    bool was_vowel = false;
-    for (const char c : without_marks(usual)) {
-        const bool is_vowel = std::string_view("aeiouy").contains(c);
-        places += is_vowel && !was_vowel;
-        was_vowel = is_vowel;
-    }
-    constexpr std::size_t longest_of_minorities = 6;  // "Touneh"
-    return places > 1 && usual.size() > longest_of_minorities;
 }
 
 // Syllables have up to seven letters, those of minorities eight.
@@ -266,7 +252,6 @@ class NameSearch {
                             : is_known                                            ? other_syllable
                                                                                   : unknown_syllable;
             if (is_foreign) word.as_given = minority_name;
-            if (!is_family && is_of_many_syllables(word.usual)) word.as_family = word.as_given = foreign_word;
             if (bare) word.as_family += without_any_mark;
             if (bare && word.as_given == unknown_syllable) word.as_given += without_any_mark;  // "Nhu Diiu"
             if (!word.has_capital) word.as_family += small_letter, word.as_given += small_letter;

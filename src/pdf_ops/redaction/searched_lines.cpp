@@ -45,24 +45,6 @@ bool is_row_number(const DetectionItem& line) {
     return gap(1) > std::max(1.6f * widest, 0.6f * line_height(line.bounds));
 }
 
-// Whether text runs over the gap right above and below it: a word of a sentence was lost there.
-bool is_within_text(std::span<const DetectionItem> lines, const Box& gap) {
-    constexpr float short_word = 3.5f;  // by its height
-    bool above = false, below = false;
-    for (const DetectionItem& line : lines) {
-        const float middle = line.bounds.center().y, height = line_height(line.bounds);
-        if (middle > gap.y0 && middle < gap.y1) continue;
-        const float distance = middle < gap.y0 ? gap.y0 - line.bounds.y1 : line.bounds.y0 - gap.y1;
-        if (distance > 0.9f * height) continue;
-        const bool runs_over = std::ranges::any_of(line.parts, [&](const DetectionPart& word) {
-            return word.bounds.x0 < gap.x1 - 0.3f * gap.width() &&
-                   word.bounds.x1 > gap.x0 + 0.3f * gap.width();
-        });
-        (middle < gap.y0 ? above : below) |= runs_over;
-    }
-    return (above && below) || ((above || below) && gap.width() < short_word * gap.height());
-}
-
 // "Họ và tên: Phạm ... Kính", "phường Láng Hạ, tỉnh ... Yên": a word was lost.
 bool is_open_at(const DetectionItem& line, std::size_t i) {
     const auto word = [&](std::size_t k) {
@@ -102,9 +84,7 @@ std::vector<DetectionItem> split_into_cells(const std::vector<DetectionItem>& li
                 std::string_view(line.text).substr(words[i].start, words[i].end - words[i].start);
             const bool counts = count_letters(next) == 0 && std::string_view(".)").contains(next.back());
             return !counts && !begins_other_field(part_of(line, words.subspan(i))) &&
-                   gap(i) < longest_word * height &&
-                   (is_open_at(line, i) || is_within_text(lines, {words[i - 1].bounds.x1, line.bounds.y0,
-                                                                  words[i].bounds.x0, line.bounds.y1}));
+                   gap(i) < longest_word * height && is_open_at(line, i);
         };
         std::size_t begin = 0;
         for (std::size_t i = 1; i < words.size() && !line.has_lost_words; ++i)
@@ -150,30 +130,11 @@ float first_word_width_of(const DetectionItem& line) {
     return estimate_place(line.text, line.bounds, 0, std::min(line.text.find(' '), line.text.size())).width();
 }
 
-void sort_into_rows(std::vector<DetectionItem>& lines) {
-    std::ranges::stable_sort(lines, TotalOrder{},
-                             [](const DetectionItem& line) { return line.bounds.center().y; });
-    for (auto row = lines.begin(); row != lines.end();) {
-        const auto end = std::find_if_not(row, lines.end(), [&](const DetectionItem& line) {
-            return on_one_row(row->bounds, line.bounds);
-        });
-        std::ranges::stable_sort(row, end, TotalOrder{},
-                                 [](const DetectionItem& line) { return line.bounds.x0; });
-        row = end;
-    }
-}
-
 // Whether the first word of the line had no room left on the row above it.
 bool wraps(const Box& cell, const Box& row, const DetectionItem& line, float widest_gap) {
     const float height = line_height(line.bounds);
     return row.width() + first_word_width_of(line) + 2 * height >= cell.width() &&
            line.bounds.y0 - row.y1 <= widest_gap * height;
-}
-
-// Guests of one table, each on a line of their own.
-bool are_two_persons(const DetectionItem& upper, const DetectionItem& lower) {
-    return is_full_name(upper.text) && is_full_name(lower.text) && is_persons_name(upper.text) &&
-           is_persons_name(lower.text);
 }
 
 // The texts in a cell: a line goes on with the next one when that one's first word had no room left. Nothing
@@ -194,8 +155,7 @@ std::vector<SearchedLine> read_cell(std::vector<DetectionItem>& lines, const Cel
         if (is_beside && box.x0 - row.x1 > 2 * height) return {};
         const float widest_gap = cell.row_end - cell.row > 1 ? 0.4f : 1;  // rows may have been taken for one
         if (!is_beside &&
-            (texts.empty() || is_total(line.text) || are_two_persons(texts.back().back(), line) ||
-             !wraps(cell.bounds, row, line, widest_gap)))
+            (texts.empty() || is_total(line.text) || !wraps(cell.bounds, row, line, widest_gap)))
             texts.emplace_back();
         texts.back().push_back(line);
         row = is_beside ? united(row, box) : box;
@@ -236,9 +196,6 @@ class CellSorter {
     void add(DetectionItem line) {
         if (line.parts.empty() || line.has_lost_words) return put(find(line.bounds), std::move(line));
         const std::span<const DetectionPart> words = line.parts;
-        if (std::ranges::any_of(words,
-                                [&](const DetectionPart& word) { return runs_over_rule(word.bounds); }))
-            return put(nullptr, std::move(line));
         std::size_t begin = 0;
         for (std::size_t i = 1; i <= words.size(); ++i) {
             if (i < words.size() && !is_rule_between(words[i - 1].bounds, words[i].bounds)) continue;
@@ -252,7 +209,6 @@ class CellSorter {
 
     std::vector<SearchedLine> take_lines() {
         std::vector<SearchedLine> all;
-        for (Cell& cell : cells_) sort_into_rows(cell.lines);
         for (std::size_t table = 0; table < row_tops_.size(); ++table)
             for (std::size_t row = row_tops_[table].size(); row-- > 0;) {
                 if (row > 0) join_with_row_above(table, row);
@@ -260,7 +216,6 @@ class CellSorter {
             }
         for (Cell& cell : cells_) {
             std::vector<SearchedLine> texts = read_cell(cell.lines, cell.place, row_tops_[cell.place.table]);
-            if (texts.empty()) texts = place_below_columns(cell);
             if (texts.empty()) std::ranges::move(cell.lines, std::back_inserter(outside_));
             std::ranges::move(texts, std::back_inserter(all));
         }
@@ -273,29 +228,6 @@ class CellSorter {
         CellPlace place;
         std::vector<DetectionItem> lines;
     };
-
-    // "sinh" and "km" in one cell below "Năm" and "10". Nothing when some stand below none or the same.
-    std::vector<SearchedLine> place_below_columns(Cell& cell) {
-        std::vector<SearchedLine> texts;
-        for (const DetectionItem& line : cell.lines) {
-            const auto above = std::ranges::find_if(cells_, [&](const Cell& other) {
-                const Box &box = other.place.bounds, &own = line.bounds;
-                return other.place.table == cell.place.table && other.place.row_end == cell.place.row &&
-                       box.x0 < own.x0 && own.x1 < box.x1;
-            });
-            if (above == cells_.end() || std::ranges::any_of(texts, [&](const SearchedLine& text) {
-                    return text.cell->column == above->place.column;
-                }))
-                return {};
-            CellPlace place = above->place;
-            place.row = cell.place.row;
-            place.row_end = cell.place.row_end;
-            place.bounds.y0 = cell.place.bounds.y0;
-            place.bounds.y1 = cell.place.bounds.y1;
-            texts.push_back(join_lines({line}, place));
-        }
-        return texts;
-    }
 
     // Where no rules part the rows, each line was taken for one: it is none when all its texts go on with
     // those above them.
@@ -394,15 +326,6 @@ class CellSorter {
         row_tops.insert(row_tops.begin() + static_cast<std::ptrdiff_t>(row_end), more, 1);
         std::ranges::copy(tops | std::views::drop(1),
                           row_tops.begin() + static_cast<std::ptrdiff_t>(row + 1));
-    }
-
-    // Boxes for digits look like a table that goes on below them.
-    bool runs_over_rule(const Box& word) {
-        const Cell* cell = find(word);
-        if (!cell) return false;
-        const Box& own = cell->place.bounds;
-        const float over = std::max(own.x0 - word.x0, word.x1 - own.x1);
-        return over > 0.25f * word.width() && over > 0.5f * word.height();
     }
 
     // One that lies above or below parts no line, although some words reach further over it than others.

@@ -71,28 +71,6 @@ bool SearchedPage::take(SearchedLine& unit, SensitiveCategory category, TextRang
     return true;
 }
 
-// "CÔNG TY TNHH MAY MẶC" above "HOÀNG GIA"
-std::string SearchedPage::with_letterhead(const SearchedLine& line) const {
-    constexpr float lowest = 0.15f;
-    const Box& own = line.item.bounds;
-    for (const SearchedLine& above : lines)
-        if (const Box& box = above.item.bounds; own.y0 < lowest && box.center().y < own.y0 &&
-                                                own.y0 - box.y1 < line_height(own) &&
-                                                std::abs(box.center().x - own.center().x) < line_height(own))
-            return above.item.text + ' ' + line.item.text;
-    return line.item.text;
-}
-
-bool SearchedPage::names_thing(std::string_view name) const {
-    return !is_full_name(name) && count_words(name) > 1 &&
-           std::ranges::any_of(lines, [&](const SearchedLine& line) {
-               const std::string text = line.item.text == name ? with_letterhead(line) : line.item.text;
-               for (std::size_t at = text.find(name); at < text.size(); at = text.find(name, at + 1))
-                   if (pdf_ops::names_thing(text, at, true) || text.substr(0, at).ends_with("“")) return true;
-               return false;
-           });
-}
-
 // Without the lines right above and below; dirt beside it is none.
 Box SearchedPage::without_neighbors(const Box& own, Box rect) const {
     const auto leave_out = [&](const Box& box) {

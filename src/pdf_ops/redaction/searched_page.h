@@ -62,11 +62,7 @@ struct SearchedPage {
     // address is not.
     void take_open_parts(SearchedLine& line, SensitiveCategory category, TextRange value);
 
-    // "Lá Nếp" as the head of a signature, when "Mỹ phẩm Lá Nếp (“Lá Nếp”)" stands above.
-    [[nodiscard]] bool names_thing(std::string_view name) const;
-
   private:
-    [[nodiscard]] std::string with_letterhead(const SearchedLine& line) const;
     void add(const DetectionItem& line, SensitiveCategory category, TextRange range);
     [[nodiscard]] Box without_neighbors(const Box& line, Box rect) const;
 };

@@ -53,7 +53,6 @@ class Search {
         find_nearby_data(page_, passages);
         if (!page_.found.empty())  // where nobody is named, nobody lives
             for (SearchedLine& unit : page_.lines) take_judged_words(unit);
-        for (SearchedLine& unit : page_.lines) take_part_of_name(unit);
         if (known)
             for (const auto& [category, text] : page_.values) known->remember(category, text);
         return std::move(page_.found);
@@ -64,8 +63,7 @@ class Search {
         for (const Passage& passage : passages) {
             const std::vector<TextRange> homes = find_homes(passage.item.text, {0, passage.item.text.size()});
             const auto take = [&](TextRange name) {
-                if (page_.names_thing(part(passage, name)) ||
-                    patterns().streets_before.matches(passage.item.text.substr(0, name.start)) ||
+                if (patterns().streets_before.matches(passage.item.text.substr(0, name.start)) ||
                     std::ranges::any_of(homes, [&](TextRange home) {  // "12 Lý Chính Thắng, phường 9"
                         return home.start < name.start && name.start < home.end;
                     }))
@@ -137,54 +135,6 @@ class Search {
         return found;
     }
 
-    // "Lý" right before "Thị Cúc", "Ân" right behind "Vũ Dương Thùy", which a streak parted, "THÔNG" right
-    // below "LÊ QUỐC" in a form.
-    void take_part_of_name(SearchedLine& unit) {
-        const std::string_view text = trim(unit.item.text);
-        if (!unit.taken.empty() || count_words(text) != 1 || to_lower(text) == text || text == "Nam" ||
-            text == "Nữ")
-            return;
-        const Box& own = unit.item.bounds;
-        const auto is_rest = [&](const SearchedLine& other) {
-            const Box& box = other.item.bounds;
-            const bool is_below = std::abs(box.x0 - own.x0) < 0.2f * line_height(own) &&
-                                  own.y0 > box.center().y && own.y0 - box.y1 < 0.2f * line_height(own);
-            if (is_below && !other.taken.empty() && is_persons_name(other.item.text) &&
-                (to_upper(text) == text) == (to_upper(other.item.text) == other.item.text))
-                return wording::is_given_name(text);
-            const bool is_behind = box.x0 > own.x0;
-            const float gap = is_behind ? box.x0 - own.x1 : own.x0 - box.x1;
-            return !other.taken.empty() && on_one_row(box, own) && std::abs(gap) < 0.6f * line_height(own) &&
-                   count_digits(other.item.text) == 0 && is_full_name(other.item.text) != is_behind &&
-                   (is_behind
-                        ? wording::is_family_name(text) &&
-                              wording::is_given_name(other.item.text.substr(0, other.item.text.find(' ')))
-                        : wording::is_given_name(text));
-        };
-        if (std::ranges::any_of(page_.lines, is_rest))
-            Passage::of(unit).take(page_, Category::FullName, {0, unit.item.text.size()});
-    }
-
-    // What of the place looks like such data; empty: nothing.
-    [[nodiscard]] static TextRange find_form(Category category, const SearchedLine& line, TextRange place) {
-        const std::string_view text = part(line.item.text, place);
-        bool is_such = false;
-        if (category == Category::Address) {
-            const std::vector<TextRange> homes = find_homes(line.item.text, place, 1);
-            if (!homes.empty()) place.end = homes.back().end;
-            if (const auto before = text.substr(0, homes.empty() ? 0 : homes.front().start - place.start);
-                to_lower(before) == before)  // "buôn bán, | thôn Hòa Hiệp", not a misread "Tố | 23"
-                place.start += before.size();
-            is_such = !homes.empty();
-        } else if (category == Category::BirthDate) {
-            is_such =
-                is_date_of_birth(text, "2100") || (text == line.item.text && is_year_of_birth(text, "2100"));
-        } else if (category == Category::FullName) {
-            is_such = is_persons_name(text, line.column);
-        }
-        return is_such ? place : TextRange{place.start, place.start};
-    }
-
     // Of an office or a school, or no such data at all.
     [[nodiscard]] static bool is_of_other(Category category, const SearchedLine& line, TextRange place) {
         const std::string_view text = line.item.text, found = part(text, place);
@@ -248,15 +198,16 @@ class Search {
     // known by their form: it takes those of customers for personal ones.
     void take_judged_words(SearchedLine& unit) {
         constexpr double sure = 0.9, enough = 0.6;
-        for (auto [category, place, personal] : find_judged_runs(unit)) {
-            const TextRange form = find_form(category, unit, place);
-            if (personal < sure || (category == Category::Address && form.start < form.end)) place = form;
+        for (const auto& [category, place, personal] : find_judged_runs(unit)) {
             const std::string_view text = part(unit.item.text, place);
+            const bool looks_so = category == Category::FullName
+                                      ? is_persons_name(text, unit.column)
+                                      : category == Category::BirthDate && is_date_of_birth(text, "2100");
             const bool is_sender = category == Category::Address && &unit == &page_.lines.front() &&
                                    to_upper(text) == text;  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY"
             const bool is_other_date = category == Category::BirthDate && unit.has_other_date;
-            if (personal >= enough && place.start < place.end && !is_sender && !is_other_date &&
-                !is_of_other(category, unit, place))
+            if (personal >= (looks_so ? enough : sure) && place.start < place.end && !is_sender &&
+                !is_other_date && !is_of_other(category, unit, place))
                 Passage::of(unit).take(page_, category, place);
         }
     }
