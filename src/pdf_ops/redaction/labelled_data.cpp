@@ -211,7 +211,9 @@ class LabelSearch {
         const std::string_view rest = std::string_view(text()).substr(label.words.end);
         // "có chỗ ở. Liên lạc", "Trả Tại Địa Chỉ, Báo Phát"
         const bool ends_sentence = rest.starts_with(". ") || rest.starts_with(", ");
-        if (is_left_empty(label) || (ends_sentence && !stands_alone(label))) return;
+        if (is_left_empty(label) || (ends_sentence && !stands_alone(label)) ||
+            (category == Category::Address && is_of_public_desk(label)))
+            return;
         if (const NumberRule* rule = rule_of(category)) return find_number(label, *rule);
         const TextRange value = read_value(label, category);
         if (value.start == value.end) return find_value_around(label, category);
@@ -260,6 +262,21 @@ class LabelSearch {
                                   patterns().address.matches(other.item.folded));
         }
         return follows;
+    }
+
+    // "... tại Trung tâm Phục vụ hành chính công. Địa chỉ: Tầng 1, Tòa nhà số 2"
+    [[nodiscard]] bool is_of_public_desk(const Label& label) const {
+        std::string before(text(), 0, label.words.start);
+        const Box& own = passage_.lines.front().line->item.bounds;
+        const SearchedLine* above = nullptr;
+        for (const SearchedLine& other : page_.lines) {
+            const Box& box = other.item.bounds;
+            if (box.y1 <= own.center().y && own.y0 - box.y1 < line_height(own) &&
+                shared_length(own.x0, own.x1, box.x0, box.x1) > 0)
+                above = &other;
+        }
+        if (above) before = above->item.text + ' ' + before;
+        return patterns().public_desk.matches(without_marks(before));
     }
 
     [[nodiscard]] bool announces_other_birth(const Label& label) const {
