@@ -92,13 +92,13 @@ std::size_t find_joined_unit(std::string_view word) {
 
 std::vector<Word> read_address_words(std::string_view text, TextRange range) {
     std::vector<Word> words;
-    const auto is_within = [&](std::size_t at, char32_t c) {  // "H'leo", "12/3", "S1.05", "8-3", "2,66"
+    const auto is_within = [&](std::size_t at, char32_t c) {  // "H'leo", "12/3", "S1.05", "2,66", "16:24"
         if (at >= range.end) return false;
         const bool after_digit = is_ascii_digit(static_cast<unsigned char>(text[at - 2]));
         const char32_t next = next_character(text, at);
-        return c == U'\'' || c == U'’'                            ? is_alphabetic(next)
-               : c == U'/' || c == U'.' || c == U'-' || c == U',' ? after_digit && is_ascii_digit(next)
-                                                                  : false;
+        return c == U'\'' || c == U'’'                     ? is_alphabetic(next)
+               : std::u32string_view(U"/.-,:").contains(c) ? after_digit && is_ascii_digit(next)
+                                                           : false;
     };
     std::size_t last = range.start;
     for (std::size_t at = range.start; at < range.end;) {
@@ -175,7 +175,8 @@ class HomeReader {
                   high = places.count_of(Kind::Ward) + places.count_of(Kind::District);
         const bool is_home = places.count_of(Kind::Province) > 0
                                  ? low + high > 0 || places.count_of(Kind::Name) >= fewest_names
-                                 : (low > 0 && high > 0) || high > 1 || places.is_in_village;
+                                 : (low > 0 && high > 0) || high > 1 || places.is_in_village ||
+                                       begins_with_house_in_street(begin, places.end);
         return is_home && !names_firm(begin, places.end) ? places.end : begin;
     }
 
@@ -186,6 +187,13 @@ class HomeReader {
     }
 
   private:
+    // "số 259/46 Lê Lợi"
+    [[nodiscard]] bool begins_with_house_in_street(std::size_t begin, std::size_t end) const {
+        const auto unit = read_unit(begin);
+        return unit && unit->kind == Kind::House && unit->needs_number && words_[unit->end].is_number &&
+               end > unit->end + 2 && words_[unit->end + 1].is_name && words_[unit->end + 2].is_name;
+    }
+
     // "Phòng 509 nhàN3, tập thể Kim Giang", "số 5, cạnh chợ, phường Láng Hạ"
     [[nodiscard]] bool skip_words(std::size_t& end, Kind last) const {
         constexpr std::size_t most = 3;

@@ -138,9 +138,8 @@ class LabelSearch {
             take(Category::Address, trimmed(text(), place));
             at = place.end;
         }
-        if (const auto words = patterns().date_in_words.find(text())) {
-            take(Category::BirthDate, trimmed(text(), {find_part(words->front()).end, text().size()}));
-        }
+        if (const auto date = patterns().date_in_words.find(text()))
+            take(Category::BirthDate, trimmed(text(), find_part(date->front())));
     }
 
   private:

@@ -96,16 +96,19 @@ class NearbySearch {
                 if (start >= open.end) break;
                 open.start = start + number->front().size();
                 if (!patterns().other_number.matches(text().substr(0, start)) &&
-                    !(start == 0 && follows_other_number()))
+                    !(count_words(text().substr(0, start)) < 2 && follows_other_number()))
                     take(Category::BankAccount, {start, open.start});
             }
     }
 
-    // "Mã tham chiếu | 1102026004852600"
+    // "Mã tham chiếu | 1102026004852600", or below the head of its column
     [[nodiscard]] bool follows_other_number() const {
+        const auto& cell = passage_.lines.front().line->cell;
         return std::ranges::any_of(page_.lines, [&](const SearchedLine& label) {
-            return label.item.bounds.x1 <= own_.x0 && on_one_row(label.item.bounds, own_) &&
-                   patterns().other_number.matches(label.item.text);
+            const bool is_before = label.item.bounds.x1 <= own_.x0 && on_one_row(label.item.bounds, own_);
+            const bool is_head = label.is_head && cell && label.cell && label.cell->table == cell->table &&
+                                 label.cell->column == cell->column;
+            return (is_before || is_head) && patterns().other_number.matches(label.item.text);
         });
     }
 

@@ -368,7 +368,7 @@ bool could_be(Category category, std::string_view text) {
             return text.contains('@') || patterns().misread_email.matches(text);  // "an96(cexample.com"
         default:
             return (digits > 0 || (count_letters(folded) == 0 && count_letters_and_digits(folded) > 0)) &&
-                   !patterns().amount.matches(folded) && !folded.ends_with('%') && !folded.starts_with('[');
+                   !patterns().amount.matches(folded) && !folded.ends_with('%');
     }
 }
 
@@ -411,7 +411,8 @@ void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_n
     for (const Cell* cell : cells) {
         const std::string_view text = cell->text();
         if (head.counts_rows) last_number = std::max(last_number, read_row_number(*cell));
-        if (is_head(cell->folded)) continue;
+        const auto number_of_column = patterns().number_at_end.find(text);  // "(1)"
+        if (is_head(cell->folded) || (number_of_column && number_of_column->front() == text)) continue;
         const auto own = std::ranges::find_if(head.categories, [&](Category category) {
             return could_be(category, text) &&
                    (category != Category::FullName || !is_group(*cell->line) || is_persons_name(text)) &&

@@ -48,8 +48,8 @@ constexpr std::string_view addresses = " ông bà chị vợ chồng ";
 constexpr std::string_view of_kin = " anh cô chú bác thím mợ dì cậu cụ ";
 // Behind these a given name may stand alone.
 constexpr std::string_view called =
-    " ông bà chị vợ chồng anh cô chú bác thím mợ dì cậu cụ em cháu thầy bé bạn sếp gặp cùng chào mẹ bố má "
-    "cha ";
+    " ông bà chị vợ chồng vc anh cô chú bác thím mợ dì cậu cụ em cháu thầy bé bạn sếp tên gặp cùng chào mẹ "
+    "bố má cha ";
 // Not alone: "Học sinh: Nam".
 constexpr std::string_view no_given_names = " nam nữ khá giỏi công trường ";
 constexpr std::string_view behind_names = " được và là có đã không bị cho đến về nhận để đang sẽ thì ";
@@ -57,9 +57,9 @@ constexpr std::string_view foreign_addresses = " mr ms mrs miss ";
 // What a name may follow, but never begins with.
 constexpr std::string_view titles =
     " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên "
-    "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs bscki bsckii ys đd nhs ktv kts ds nv "
-    "chí giuse phêrô phaolô gioan "
-    "antôn đaminh vinhsơn maria anna têrêsa thím mợ đ c nhân sinh cáo hại đơn dân tử xế thợ ";
+    "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs dr capt bscki bsckii ys đd nhs ktv kts "
+    "ds nv chí giuse phêrô phaolô gioan antôn đaminh vinhsơn maria anna têrêsa thím mợ đ c nhân sinh cáo hại "
+    "đơn dân tử xế thợ ";
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
 constexpr std::string_view no_beginnings =
     " phường xã quận huyện tỉnh thôn xóm ấp chợ đường ngõ hẻm siêu cơ yêu thích vỡ xét món múa nếu người chủ "
@@ -74,10 +74,11 @@ constexpr std::string_view things =
     "ubnd ttyt đội phòng ban khoa fc ";
 constexpr std::string_view foreign_things =
     " group bank company corporation corp jsc ltd inc center centre restaurant cafe coffee palace plaza "
-    "airport "
+    "lodge hostel homestay airport "
     "port market city province branch school university house street road hospital hotel park runners club "
     "team mini app ";
-constexpr std::string_view verbs = " cho của với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri ";
+constexpr std::string_view verbs =
+    " cho của với là bởi do gặp gọi hệ lạc tên mời nhờ khách hộ tri cua den tu ";  // "CK den LE VAN AN"
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
     "sinh cha mẹ bố con vợ chồng nam nữ ký thư đơn bên holder name passenger guest hộ trực tế lái xế nv ktv "
@@ -467,7 +468,8 @@ class NameSearch {
         const Word& address = words_[i - 1];
         if (is_among(foreign_addresses, address.usual))  // not "MS Project"
             return address.in_capitals == words_[i].in_capitals;
-        if (!words_[i].is_joined) return false;
+        const bool is_short = is_among(" a c ", address.usual) && !words_[i].is_joined;  // "C. Hậu"
+        if (!words_[i].is_joined && !is_short) return false;
         if (end - i > 1)  // not "Ngày sinh"
             return (is_among(addresses, address.usual) && words_[i].usual != "ngày") ||
                    (address.usual == "là" && introduces_itself(i)) ||
@@ -476,8 +478,9 @@ class NameSearch {
         const bool is_comrade =
             i > 1 && is_among(" đồng_chí đ_c ", words_[i - 2].usual + '_' + address.usual);
         if (is_comrade) return !words_[i].in_capitals;
-        const bool has_title = is_among(titles, address.usual) &&  // "bác sĩ Trình", "BS Thái", not "Thợ Hồ"
-                               address.in_capitals == address.has_capital && !words_[i].in_capitals;
+        const bool has_title =
+            (is_short || is_among(titles, address.usual)) &&  // "bác sĩ Trình", "BS Thái", not "Thợ Hồ"
+            address.in_capitals == address.has_capital && !words_[i].in_capitals;
         if (!is_among(called, address.usual) && !has_title) return false;
         constexpr int often = 2;  // "cô Hiệu phó"
         const wording::WordUsage& usage = wording::WordUsage::shared();
@@ -625,11 +628,15 @@ TextRange without_title(std::string_view text, TextRange name) {
     const auto is_title = [&](const Word& word, const Word& next) {
         if (!next.is_joined)  // "ThS. Lê An", "CN. Lê An"
             return is_among(titles, word.usual) || (word.in_capitals && !next.in_capitals);
+        const std::string_view rest =
+            text.substr(name.start + next.place.start, name.end - name.start - next.place.start);
         const bool may_be_family =  // "Ông Thị Dung", "CHÁU VAN AN", not "Cụ ông Vàng An"
-            word.has_capital && next.has_capital && wording::is_family_name(word.usual, true) &&
-            !is_surely_family(next.usual);
+            word.has_capital && next.has_capital &&
+            (word.usual == "ông" || wording::is_family_name(word.usual, word.in_capitals)) &&
+            !is_full_name(rest);
         return is_among(" vợ chồng ", word.usual) ||
-               (is_among(called, word.usual) && !may_be_family && i + 2 < words.size());
+               (is_among(called, word.usual) && !may_be_family &&
+                (i + 2 < words.size() || !wording::is_given_name(word.usual)));
     };
     while (i + 1 < words.size() && is_title(words[i], words[i + 1])) ++i;
     return {name.start + (i > 0 ? words[i].place.start : 0), name.end};

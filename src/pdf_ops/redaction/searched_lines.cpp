@@ -109,8 +109,8 @@ SearchedLine join_lines(std::vector<DetectionItem> lines, const CellPlace& cell)
     for (DetectionItem& line : lines) {
         // "an.nguyen@example.edu.v" above "n"
         const std::string_view last = std::string_view(text).substr(text.rfind(' ') + 1);
-        const bool is_open =
-            last.ends_with('-') || (last.contains('@') && patterns().rest_of_email.matches(line.text));
+        const bool is_open = (last.ends_with('-') && last.size() > 1) ||
+                             (last.contains('@') && patterns().rest_of_email.matches(line.text));
         if (!text.empty() && !is_open) text += ' ';
         joined.parts.push_back({std::move(line), text.size()});
         text += joined.parts.back().line.text;

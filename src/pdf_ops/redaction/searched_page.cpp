@@ -92,13 +92,31 @@ void SearchedPage::add(const DetectionItem& line, SensitiveCategory category, Te
                      category});
 }
 
+namespace {
+
+// "My" in "My nhà ông" before "An"; one small letter may be misread: "Nguyễn văn"
+TextRange without_small_words(std::string_view text, TextRange range) {
+    const auto words = split_words(text.substr(range.start, range.end - range.start));
+    std::size_t count = words.size();
+    while (count > 0 && to_lower(words[count - 1]) == words[count - 1]) --count;
+    if (count + 1 < words.size())
+        range.end =
+            count == 0 ? range.start : static_cast<std::size_t>(words[count - 1].end() - text.begin());
+    return range;
+}
+
+}  // namespace
+
 void SearchedPage::take_open_parts(SearchedLine& unit, SensitiveCategory category, TextRange value) {
     auto taken = unit.taken;
     std::ranges::sort(taken, {}, &TextRange::start);
     taken.push_back({value.end, value.end});
     const TextRange all = value;
     for (const TextRange covered : taken) {
-        const TextRange open{value.start, std::min(covered.start, value.end)};
+        TextRange open{value.start, std::min(covered.start, value.end)};
+        if (category == SensitiveCategory::FullName && open.start < open.end &&
+            open.end < all.end)  // "nhà ông" of "Bà My nhà ông An"
+            open = without_small_words(unit.item.text, open);
         if (open.start < open.end) {
             const auto text = std::string_view(unit.item.text).substr(open.start, open.end - open.start);
             const bool is_whole = (open.start == 0 && open.end == unit.item.text.size()) ||

@@ -139,13 +139,17 @@ class Search {
     [[nodiscard]] static bool is_of_other(Category category, const SearchedLine& line, TextRange place) {
         const std::string_view text = line.item.text, found = part(text, place);
         if (category == Category::FullName) {
-            const bool is_given_name = found == text && found != "Nữ" &&
+            const std::string_view rest = trim(text.substr(place.end));
+            const bool goes_on = wording::WordUsage::shared().knows(  // "Gia đình", not "Hậu bán cá"
+                wording::usual_spelling(found), wording::usual_spelling(rest.substr(0, rest.find(' '))));
+            const bool is_given_name = found != "Nữ" && !goes_on &&
                                        (wording::is_given_name(found) || wording::is_family_name(found));
             return (count_words(found) == 1 && !is_given_name) || names_place(text, place) ||
                    patterns().firm.matches(found);
         }
         if (category == Category::IdNumber) return !patterns().passport.matches(found);
-        if (category == Category::BirthDate) return count_digits(part(text, place)) == 0;
+        if (category == Category::BirthDate)  // "1943 - 1976"
+            return count_digits(found) == 0 || (count_letters(found) == 0 && count_words(found) > 2);
         if (category != Category::Address) return true;
         if (part(text, place) == "Số") return true;  // of a label: "Số nhà, đường phố: ..."
         std::string before = without_marks(text.substr(0, place.start));

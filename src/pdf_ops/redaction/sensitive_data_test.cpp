@@ -73,6 +73,14 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Ông Tải Trọng Quang", {"Họ và tên: Tải Trọng Quang"}},        // else a load
         {"Tài xế: Bùi Huy Động, xe tải", {"Họ và tên: Bùi Huy Động"}},  // else to mobilise
         {"Đại Tá Lê Văn An", {"Họ và tên: Lê Văn An"}},
+        {"CK den LE THU MAI KHAC - 29800993494395",
+         {"Họ và tên: LE THU MAI KHAC", "Số tài khoản: 29800993494395"}},
+        {"C. Hậu bán cá", {"Họ và tên: Hậu"}},
+        {"Hộ chiếu: P2078064", {"CCCD / CMND: P2078064"}},
+        {"Lê Văn An ở số 259/46 Lê Lợi từ nhỏ",
+         {"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: số 259/46 Lê Lợi"}},
+        {"Ngày hai, tháng năm, năm hai nghìn không trăm lẻ ba",
+         {"Ngày sinh: Ngày hai, tháng năm, năm hai nghìn không trăm lẻ ba"}},
         {"Người nộp tiền (nếu khác): Rcom Bin", {"Họ và tên: Rcom Bin"}},
         {"Trợ cấp cho ông Nguyễn Anh Sinh ngày 24-01-1948",
          {"Ngày sinh: 24-01-1948", "Họ và tên: Nguyễn Anh"}},
