@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "base/text.h"
-#include "pdf_ops/redaction/things.h"
 #include "wording/folding.h"
 #include "wording/word_usage.h"
 

@@ -9,7 +9,6 @@
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "pdf_ops/redaction/things.h"
-#include "wording/family_names.h"
 
 namespace lumora::pdf_ops {
 namespace {

@@ -117,8 +117,6 @@ struct PersonalPatterns {
     Pattern dash{R"(\s[–-]\s(?=\p{Lu}|phường|xã|quận|huyện|tỉnh))"};
     Pattern bullet{R"(\s*[;|•·●♦]|\s+(?=Born\s))"};
     Pattern leader{R"(\.{4,}|…+)"};  // up to a sum: "Lê An........200.000"
-    Pattern wide_separator{
-        R"(\s*(?:[;:()<>|•·●♦☐☑☒]|\s[–-]\s|\s[–-]$|(?<=\p{Ll}\p{Ll})\.(?=\s|$))\s*)"};  // not a comma
     Pattern first_field{
         R"(^(?:\d{1,2}/\d{1,2}(?:/\d{4})?\s*[-–:]\s*|\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–☐☑☒+]|\s-\s|\svà\s|$))"};
     Pattern passenger{

@@ -11,7 +11,6 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "wording/family_names.h"
 #include "wording/word_usage.h"

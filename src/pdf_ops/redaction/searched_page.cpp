@@ -6,10 +6,8 @@
 #include <utility>
 
 #include "base/text.h"
-#include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "pdf_ops/redaction/searched_lines.h"
-#include "pdf_ops/redaction/things.h"
 
 namespace lumora::pdf_ops {
 
