@@ -178,11 +178,11 @@ def photo(rng, noise, image):
     return grained(noise, sheet, rng.uniform(2, 5))
 
 
-def aged(name, rng, image):
-    """The page as `name` leaves it, and the ending of its file."""
+def aged(name, rng, image, beside=None):
+    """The page as `name` leaves it, and the ending of its file. `beside`: the next page of a book."""
     noise = np.random.default_rng(rng.getrandbits(32))
     if name in WAYS:
-        return photographed(name, rng, noise, image), ".jpg"
+        return photographed(name, rng, noise, image, beside), ".jpg"
     if name == "screen":
         return image, ".png"
     if name in ("scan300", "scan200"):

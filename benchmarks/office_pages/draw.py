@@ -135,26 +135,33 @@ def signed(rng, image, dpi, signers, lines):
     ageing.sign(rng, image, dpi, blocks)
 
 
+def drawn(pdf, dpi):
+    subprocess.run(["pdftoppm", "-r", f"{dpi}", "-singlefile", "-png", pdf, pdf.with_suffix("")], check=True)
+    return cv2.imread(str(pdf.with_suffix(".png")))
+
+
 def draw(names, seed, out):
     """Draws the pages `names`: their ageing by their name."""
     with tempfile.TemporaryDirectory() as folder:
-        papers = typeset(list(names), seed, Path(folder))
+        next_pages = {name: f"{name}.beside" for name, age in names.items() if age == "book"}
+        papers = typeset([*names, *next_pages.values()], seed, Path(folder))
         for name, age in names.items():
             rng = random.Random(f"{seed} {name} {age}")
             pdf, dpi = Path(folder) / f"{name}.pdf", ageing.DPI.get(age, 200)
             paper = papers[name]
             lines = with_typed_formulas(pdf_words(pdf)[0], paper.formulas)
-            subprocess.run(["pdftoppm", "-r", f"{dpi}", "-singlefile", "-png", pdf, pdf.with_suffix("")], check=True)
-            image = cv2.imread(str(pdf.with_suffix(".png")))
+            image = drawn(pdf, dpi)
             sheet = [side * 72 / dpi for side in image.shape[1::-1]]
             if paper.ground != (255, 255, 255):
                 image = inked(image, paper.ground, paper.ink)
             signed(rng, image, dpi, paper.signers, lines)
-            image, ending = ageing.aged(age, rng, image)
+            beside = Path(folder) / f"{next_pages[name]}.pdf" if name in next_pages else None
+            image, ending = ageing.aged(age, rng, image, beside and drawn(beside, dpi))
             cv2.imwrite(str(out / f"{name}.{age}{ending}"), image,
                         [cv2.IMWRITE_JPEG_QUALITY, rng.randint(55, 85)] if ending == ".jpg" else [])
             truth = {"sheet": sheet, "lines": printed_lines(lines), "texts": paper.texts, "tables": paper.tables,
-                     "signers": paper.signers}
+                     "signers": paper.signers,
+                     "beside": [word[0] for line in pdf_words(beside)[0] for word in line] if beside else []}
             (out / f"{name}.{age}.json").write_text(json.dumps(truth, ensure_ascii=False, indent=1))
 
 

@@ -203,6 +203,7 @@ def judged(picture, result, seconds):
     lines, rest = read_lines([plain(line["text"]) for line in truth["lines"]], text)
     boxes = [line["box"] for line in truth["lines"] if re.search(r"\w", plain(line["text"]))]
     page = json.loads(file.with_suffix(".json").read_text())["pages"][0] if file.exists() else None
+    beside = plain(" ".join(truth.get("beside", [])))
     silent = lambda box: not (page and told(box, page, truth["sheet"]))
     printed, missing = torn(truth.get("texts", []), text)
     tables, faults, pages = [], ["no Word file"], 0
@@ -216,6 +217,7 @@ def judged(picture, result, seconds):
                 letters=sum(len(line) for line, _, _ in lines), wrong=sum(edits for _, edits, _ in lines),
                 lost=[(line, found, silent(box)) for (line, edits, found), box in zip(lines, boxes) if lost(line, edits)],
                 changed=[(line, found) for line, edits, found in lines if edits and not lost(line, edits)], rest=rest,
+                beside=sum(len(word) > 2 and word in beside for word in rest.split()),
                 cells=sum(printed for printed, _ in cells), right=sum(right for _, right in cells), sheets=pages,
                 signed=bool(truth["signers"]), signing=faults if truth["signers"] else [])
 
@@ -236,16 +238,17 @@ def table_of_ageings(pages):
     groups = collections.defaultdict(list)
     for page in pages:
         groups[page["ageing"]].append(page)
-    rows = [f"{'':9} pages  wrong %  torn %  lines lost  silently   cells right      one page  signed  slowest"]
+    rows = [f"{'':9} pages  wrong %  torn %  lines lost  silently   cells right      one page  signed  beside  slowest"]
     for name, group in [*sorted(groups.items()), ("all", pages)]:
-        add = lambda key: sum(page[key] for page in group)
+        add = lambda key: sum(page.get(key, 0) for page in group)
         signed = [page for page in group if page["signed"]]
         lost_lines, alone = [one for page in group for one in page["lost"]], sum(page["sheets"] == 1 for page in group)
         rows.append(f"{name:9} {len(group):5}  {100 * add('wrong') / max(1, add('letters')):7.2f}  "
                     f"{100 * add('torn') / max(1, add('printed')):6.2f}  {len(lost_lines):3} of {add('lines'):4}  "
                     f"{sum(silent for _, _, silent in lost_lines):8}  "
                     f"{add('right'):5} of {add('cells'):5} {100 * add('right') / max(1, add('cells')):5.1f}%  {alone:3}  "
-                    f"{sum(not page['signing'] for page in signed):3} of {len(signed):2}  {max(page['seconds'] for page in group):5.1f} s")
+                    f"{sum(not page['signing'] for page in signed):3} of {len(signed):2}  {add('beside'):6}  "
+                    f"{max(page['seconds'] for page in group):5.1f} s")
     return "\n".join(rows)
 
 
@@ -254,7 +257,8 @@ def report(pages):
     for page in sorted(pages, key=lambda page: (-len(page["lost"]), -page["wrong"])):
         parts.append(f"{page['page']}: {page['wrong']} of {page['letters']} letters wrong, "
                      f"{page['torn']} torn, "
-                     f"{page['right']} of {page['cells']} cells, {page['sheets']} sheets, {page['seconds']:.1f} s")
+                     f"{page['right']} of {page['cells']} cells, {page['sheets']} sheets, "
+                     f"{page['beside']} words of the next page, {page['seconds']:.1f} s")
         parts += [f"    {'SILENT' if silent else 'LOST':7} {line}   ~ {found}" for line, found, silent in page["lost"]]
         parts += [f"    wrong   {line}\n            {found}" for line, found in page["changed"]]
         parts += [f"    signing {fault}" for fault in page["signing"]]

@@ -67,12 +67,20 @@ def places_on_paper(px, py, x, y, size):
     return maps
 
 
-def photographed(way, rng, noise, image):
+def fold_shade(rng, away):
+    """The light that is left where the pages of a book bend down to each other, by the way from the fold."""
+    valley = np.exp(-np.abs(away) / rng.uniform(0.008, 0.03))
+    slope = np.sign(away) * np.exp(-np.abs(away) / 0.1)
+    return (1 - rng.uniform(0.15, 0.6) * valley) * (1 + rng.uniform(-0.12, 0.12) * slope)
+
+
+def photographed(way, rng, noise, image, beside=None):
+    """`beside` is the next page of a book, most of which the edge of the picture cuts off."""
     height, width = image.shape[:2]
-    left = rng.random() < 0.5  # the page of a book that is meant: the edge of the picture cuts the other
+    left = rng.random() < 0.5  # the page of a book that is meant
     if way == "book":
-        other = np.roll(image, height // 3, axis=0)
-        image = np.hstack([image, other] if left else [other, image])
+        beside = cv2.resize(beside, (width, height), interpolation=cv2.INTER_AREA)
+        image = np.hstack([image, beside] if left else [beside, image])
     full = image.shape[1]
     aspect = height / full
     y, x = np.mgrid[0:1:KNOTS * 1j, 0:1:KNOTS * 1j].astype(np.float32)
@@ -87,6 +95,8 @@ def photographed(way, rng, noise, image):
     shrink = np.ptp(px) / full
     soft = cv2.GaussianBlur(image, (0, 0), max(0.3, 0.45 / shrink)) if shrink < 1 else image
     sheet = cv2.remap(soft, *maps, cv2.INTER_LINEAR, borderMode=cv2.BORDER_CONSTANT).astype(np.float32)
+    if way == "book":
+        sheet *= fold_shade(rng, maps[0] / full - 0.5)[..., None]
     if way == "crumpled":  # folds catch the light
         sheet *= 1 + 0.08 * np.clip(stretched(noise, 9, 7, size[::-1]), -2, 2)[..., None]
     covered = (maps[0] > -1e3).astype(np.float32)

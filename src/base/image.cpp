@@ -57,7 +57,8 @@ template class PixelImage<1>;
 template class PixelImage<3>;
 template class PixelImage<4>;
 
-RgbImage cut_out(const RgbImage& image, const PixelRect& rect) {
+template <int Channels>
+static PixelImage<Channels> part_of(const PixelImage<Channels>& image, const PixelRect& rect) {
     const auto within = [](std::int64_t at, std::uint32_t limit) {
         return static_cast<std::uint32_t>(std::clamp<std::int64_t>(at, 0, limit));
     };
@@ -66,10 +67,19 @@ RgbImage cut_out(const RgbImage& image, const PixelRect& rect) {
     const std::uint32_t x1 = within(std::int64_t{rect.x} + rect.width, image.width());
     const std::uint32_t y1 = within(std::int64_t{rect.y} + rect.height, image.height());
     if (x1 <= x0 || y1 <= y0) return {};
-    RgbImage part = RgbImage::create_unset(x1 - x0, y1 - y0).value();
+    auto part = PixelImage<Channels>::create_unset(x1 - x0, y1 - y0).value();
     for (std::uint32_t y = 0; y < part.height(); ++y)
-        std::ranges::copy(image.row(y0 + y).subspan(std::size_t{x0} * 3, part.stride()), part.row(y).begin());
+        std::ranges::copy(image.row(y0 + y).subspan(std::size_t{x0} * Channels, part.stride()),
+                          part.row(y).begin());
     return part;
+}
+
+RgbImage cut_out(const RgbImage& image, const PixelRect& rect) {
+    return part_of(image, rect);
+}
+
+GrayImage cut_out(const GrayImage& image, const PixelRect& rect) {
+    return part_of(image, rect);
 }
 
 GrayImage to_gray(const RgbImage& image) {

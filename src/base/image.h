@@ -70,6 +70,7 @@ using RgbaImage = PixelImage<4>;  // the colour of a half clear pixel is not dar
 
 // A copy of the part of the image that lies in the rectangle; empty when none does.
 [[nodiscard]] RgbImage cut_out(const RgbImage& image, const PixelRect& rect);
+[[nodiscard]] GrayImage cut_out(const GrayImage& image, const PixelRect& rect);
 
 [[nodiscard]] GrayImage to_gray(const RgbImage& image);
 

@@ -1,5 +1,6 @@
 #include "preprocess/page_test.h"
 
+#include <cmath>
 #include <opencv2/imgproc.hpp>
 
 #include "preprocess/opencv_view.h"
@@ -36,6 +37,12 @@ void write_prose(RgbImage& page, int top, int bottom) {
 void fill(RgbImage& page, int x, int y, int width, int height, Color color) {
     cv::Mat out = mat_view(page);
     cv::rectangle(out, {x, y, width, height}, scalar(color), cv::FILLED);
+}
+
+void shade_fold(RgbImage& page, int x, double depth, double reach) {
+    cv::Mat out = mat_view(page);
+    for (int i = 0; i < out.cols; ++i)
+        out.col(i) *= (0.9 - 0.2 * i / out.cols) * (1 - depth * std::exp(-std::abs(i - x) / reach));
 }
 
 void draw_line(RgbImage& page, int x0, int y0, int x1, int y1, int width, Color color) {

@@ -23,6 +23,10 @@ void write_prose(RgbImage& page, int top = 150, int bottom = 1600);
 
 void fill(RgbImage& page, int x, int y, int width, int height, Color color = 0);
 
+// Paper that bends down into a fold at x, photographed in light from the left: within about `reach` pixels of
+// the fold up to the share `depth` of the light is gone.
+void shade_fold(RgbImage& page, int x, double depth = 0.4, double reach = 30);
+
 void draw_line(RgbImage& page, int x0, int y0, int x1, int y1, int width, Color color = 0);
 
 // Two rings and a star.

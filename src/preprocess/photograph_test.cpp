@@ -144,6 +144,40 @@ TEST(Photograph, KeepsTheTextBesideAFold) {
     }
 }
 
+// Two pages side by side; the edge of the picture may cut the second.
+TEST(Photograph, EndsAtTheFoldOfABook) {
+    struct Case {
+        const char* name;
+        int seen;    // of the second page
+        int gutter;  // between the texts of both
+        double shade, reach;
+        bool ends_at_fold;
+        int turn = 0;
+    };
+    constexpr Case cases[] = {{"page cut by the edge", 700, 200, 0.4, 30, true},
+                              {"narrow strip, turned", 300, 200, 0.15, 30, true, 90},
+                              {"columns of a newspaper", 700, 60, 0, 30, false},
+                              {"crease in a sheet", 700, 200, 0.4, 6, false},
+                              {"shadow on text", 700, 0, 0.4, 30, false},
+                              {"both pages whole", 1240, 200, 0.4, 30, false}};
+    constexpr int page = 1240;
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        RgbImage book = white_page(page + c.seen);
+        for (int y = 150; y < 1600; y += 38)
+            for (const int x : {page - c.gutter / 2 - 860, page + c.gutter / 2})
+                write(book, "To trinh ngay 15 thang 8 nam 2023 ve viec phe duyet", x, y);
+        shade_fold(book, page, c.shade, c.reach);
+        const PageSketch sketch = sketch_page(rotate_image_by_right_angle(book, c.turn));
+        const auto end = [&](Surroundings surroundings) {
+            const auto sheet = find_photographed_sheet(sketch, -c.turn, surroundings);
+            return !sheet ? 0 : c.turn == 0 ? sheet->corners[2].x : sheet->corners[2].y;
+        };
+        EXPECT_NEAR(end(Surroundings::Kept), page + c.seen, 30);
+        EXPECT_NEAR(end(Surroundings::White), c.ends_at_fold ? page : page + c.seen, 30);
+    }
+}
+
 TEST(Photograph, FindsAWhiteSheetOnAWhiteDeskByItsShadow) {
     RgbImage page = white_page();
     write_prose(page);

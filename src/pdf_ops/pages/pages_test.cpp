@@ -12,6 +12,7 @@
 #include "preprocess/page_angle.h"
 #include "preprocess/page_test.h"
 #include "preprocess/transform.h"
+#include "recognition/page.h"
 #include "render/test_pdf.h"
 #include "store/image_file.h"
 
@@ -240,6 +241,21 @@ TEST_F(Pages, FindsPersonalDataHoweverAPageShowsIt) {
 
     EXPECT_FALSE(
         scan_page_for_sensitive_info(context->pdf, {slots[0], {.source = {folder / "missing.png"}}}));
+}
+
+// Recognition leaves the next page of a book out, but it is in the covered file.
+TEST_F(Pages, FindsPersonalDataBesideAPhotographedPage) {
+    RgbImage book = preprocess::test::white_page(1740);
+    preprocess::test::write_prose(book, 150, 700);
+    for (int y = 150; y < 700; y += 76)
+        preprocess::test::write(book, "Dien thoai: 0912 345 678 (ban)", 1340, y);
+    preprocess::test::shade_fold(book, 1240);
+    const Page page = recognition::recognize_page(recognition::Models(), book, {}).value().page;
+    EXPECT_GT(page.lines.size(), 10u);
+    for (const Line& line : page.lines) EXPECT_EQ(line.text.find("0912"), std::string::npos) << line.text;
+    const auto found = scan_page_for_sensitive_info(context->pdf, {save(book, "book.png")}).value();
+    EXPECT_EQ(found.size(), 8u);
+    for (const SensitiveDetection& phone : found) EXPECT_GT(phone.rect.x0, 0.75f);
 }
 
 TEST_F(Pages, FindsPersonalDataThatNoPictureShows) {
