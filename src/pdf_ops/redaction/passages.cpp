@@ -238,7 +238,7 @@ Passage Passage::of(SearchedLine& line) {
 
 void Passage::append(SearchedLine& line) {
     std::string& text = item.text;
-    if (!text.empty() && (!text.ends_with('-') || text.ends_with(" -"))) text += ' ';
+    if (!text.empty() && !is_broken_word(text, line.item.text)) text += ' ';
     lines.push_back({&line, text.size()});
     text += line.item.text;
     item = build_detection_item(text, {});

@@ -157,7 +157,10 @@ class ListReader {
             if (std::ranges::any_of(list.heads, [&](const Cell* other) { return is_above(cell, other); }))
                 continue;
             if (!list.columns.empty() && list.columns.back().head.x0 == cell->place().bounds.x0) {
-                list.columns.back().heads.push_back(cell->folded);  // another text in the same cell
+                auto& heads =
+                    list.columns.back().heads;  // another text in the same cell: "Năm" and "vào hội"
+                heads.push_back(cell->folded);
+                heads.insert(heads.begin(), heads.front() + ' ' + cell->folded);
                 continue;
             }
             Column& column = list.columns.emplace_back(cell->place().bounds, cell->text());
@@ -363,7 +366,7 @@ bool could_be(Category category, std::string_view text) {
                         return is_date_of_birth(word, "2100");
                     }));
         case Category::Address:
-            return count_letters(folded) > 0 && !is_total(text);
+            return count_letters(folded) > 0 && !is_total(text) && !patterns().no_value.matches(text);
         case Category::Email:
             return text.contains('@') || patterns().misread_email.matches(text);  // "an96(cexample.com"
         default:

@@ -633,12 +633,18 @@ TextRange without_title(std::string_view text, TextRange name) {
         const bool may_be_family =  // "Ông Thị Dung", "CHÁU VAN AN", not "Cụ ông Vàng An"
             word.has_capital && next.has_capital &&
             (word.usual == "ông" || wording::is_family_name(word.usual, word.in_capitals)) &&
-            !is_full_name(rest);
+            !is_full_name(rest) &&
+            !(wording::is_family_name(next.usual) && !wording::is_given_name(next.usual));
         return is_among(" vợ chồng ", word.usual) ||
                (is_among(called, word.usual) && !may_be_family &&
                 (i + 2 < words.size() || !wording::is_given_name(word.usual)));
     };
     while (i + 1 < words.size() && is_title(words[i], words[i + 1])) ++i;
+    constexpr std::string_view rare_family = "Ông ";  // "Ông Minh Hiếu Thắng"
+    if (i == 0 && words.size() > 1 && !wording::is_family_name(words[0].usual) &&
+        (words[0].usual == "thị" || wording::is_given_name(words[0].usual)) &&
+        text.substr(0, name.start).ends_with(rare_family))
+        return {name.start - rare_family.size(), name.end};
     return {name.start + (i > 0 ? words[i].place.start : 0), name.end};
 }
 

@@ -28,6 +28,12 @@ const PersonalPatterns& patterns() {
     return all;
 }
 
+bool is_broken_word(std::string_view above, std::string_view below) {
+    const std::string_view last = above.substr(above.rfind(' ') + 1);
+    return (last.ends_with('-') && last.size() > 1) ||
+           (last.contains('@') && patterns().rest_of_email.matches(below));
+}
+
 bool is_total(std::string_view text) {
     const std::string lower = to_lower(trim(text));
     return patterns().total.matches(without_marks(text)) && !lower.starts_with("công") &&

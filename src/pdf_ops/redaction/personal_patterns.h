@@ -134,7 +134,7 @@ struct PersonalPatterns {
     Pattern full_name{
         R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:toi|em|chau)\s*ten(?:\s*la)?|toi\s*la(?=\s*:)|(?:full|family|given|first|last|middle|sur|guest|passenger|patient|customer)\s*names?)\b)"};
     Pattern birth_date{
-        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:luc|vao)\b[^;]{1,30}?(?=ngay\s*\d|\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4})|(?=\s*[:.]?\s*(?:ngay\s*)?\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|sinh\s*nhat(?=\s*:)|chao\s*doi(?=\s*[:\d]|\s*ngay)|(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*(?:[/.\-]|thang)|ngay\s*\d|$))|date\s*of\s*birth|born(?:\s*on)?|d\.?o\.?b)\b)"};
+        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:luc|vao)\b[^;]{1,30}?(?=ngay\s*\d|\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4})|(?=\s*[:.]?\s*(?:ngay\s*)?\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|sinh\s*nhat(?=\s*:)|chao\s*doi(?=\s*[:\d]|\s*ngay)|(?<![\-/])(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*(?:[/.\-]|thang)|ngay\s*\d|$))|date\s*of\s*birth|bo(?:rn|m)(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern email_label{R"(\b(?:e-?mail|thu\s*dien\s*tu)\b)"};
     Pattern misread_email{R"((?i)^[^\s:]+(?:\s[^\s:]+){0,4}[.\s](?:com|vn|net|org)$)"};
     Pattern account_label{R"((?:tai\s*khoan|\bs?tk)\b)"};
@@ -172,7 +172,7 @@ struct PersonalPatterns {
     Pattern town_after{R"(^\s*(?:,?\s*$|,\s*(?:\p{Lu}|phường|xã|quận|thị|thành|khu|tổ|ấp|thôn)))"};
     // Of a letter and where it was written, "Le Hong Phong High School".
     Pattern place_after{
-        R"(^(?:,\s*[Nn]gày\s+[\d.…]|\s+(?:(?:(?:High|Secondary|Primary|Technical|Medical)\s+)?(?:School|University)|Branch|Street|St\.|Road|Ward|District|Hospital|Spa|Bank|Hotel|Park|Tower)\b))"};
+        R"(^(?:,\s*[Nn]gày\s+[\d.…]|\s+(?:(?:(?:High|HIGH|Secondary|Primary|Technical|Medical)\s+)?(?:School|SCHOOL|University)|(?:\p{Lu}\p{Ll}+\s+)?(?:Co|Company|JSC|Corporation|Ltd)|Branch|Street|St\.|Road|Boulevard|Avenue|Ward|District|Hospital|Spa|Bank|Hotel|Park|Tower)\b))"};
     Pattern streets_before{
         // "các tuyến đường Đồng Khởi, Nguyễn Huệ"
         R"((?:[Cc]ác|[Nn]hững)\s+(?:tuyến\s+)?(?:đường|phố)\s+(?:\p{Lu}\p{L}*,?\s+(?:và\s+)?)+$)"};
@@ -190,7 +190,7 @@ struct PersonalPatterns {
     Pattern public_desk{
         // before "Địa chỉ"
         R"(\b(?:chinh\s*cong|thu\s*tuc\s*hanh\s*chinh|tiep\s*nhan\s*(?:va|ho)|mot\s*cua)\b[^:]{0,60}$)"};
-    Pattern no_value{R"((?i)^\W*(?:không(?:\s*có)?|chưa\s*có|như\s*trên)\W*$)"};
+    Pattern no_value{R"((?i)^\W*(?:không(?:\s*có)?|chưa\s*có|như\s*trên|nt)\W*$)"};
     Pattern number_at_end{R"(\s*(?:\[\d{1,2}(?:\.\d{1,2})?\]\.?|\(\d{1,2}\)|(?<!\p{L})[a-hđ]\))\s*$)"};
     // Where another field begins on the same line.
     Pattern next_field{
@@ -234,7 +234,7 @@ struct PersonalPatterns {
     Pattern mall{R"((?i)\b(?:tttm|trung\s*tâm\s*thương\s*mại)\b)"};
     Pattern firm{R"((?i)\b(?:co\.?,?\s*ltd|jsc|inc|corp|tnhh|công\s*ty|school|university|\p{L}*bank)\b)"};
     Pattern authority{
-        R"((?i)^(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|(?:chi\s*)?cục|văn\s*phòng|trụ\s*sở)\b)"};
+        R"((?i)^(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|(?:chi\s*)?cục|văn\s*phòng|trụ\s*sở|(?:\p{L}+\s+){1,3}hospital)\b)"};
     Pattern total{R"(^(?:tong(?:\s*(?:cong|so))?|cong(?:\s*(?:trang|luy\s*ke|chung))?)\b[^\w]*$)"};
     // Between the rows of a list: "Khối văn phòng".
     Pattern group_of_people{
@@ -256,6 +256,9 @@ struct PersonalPatterns {
 
 // All numbers of one kind, with their places in the text.
 [[nodiscard]] std::vector<TextRange> find_numbers(std::string_view text, const NumberRule& rule);
+
+// A word that a narrow cell broke: "an.nguyen@example.edu.v" above "n", "chien-" above "dau4@example.com".
+[[nodiscard]] bool is_broken_word(std::string_view above, std::string_view below);
 
 // "Tổng cộng", but not who is called "Công".
 [[nodiscard]] bool is_total(std::string_view text);

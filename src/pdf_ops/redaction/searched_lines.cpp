@@ -106,11 +106,7 @@ SearchedLine join_lines(std::vector<DetectionItem> lines, const CellPlace& cell)
     }
     std::string text;
     for (DetectionItem& line : lines) {
-        // "an.nguyen@example.edu.v" above "n"
-        const std::string_view last = std::string_view(text).substr(text.rfind(' ') + 1);
-        const bool is_open = (last.ends_with('-') && last.size() > 1) ||
-                             (last.contains('@') && patterns().rest_of_email.matches(line.text));
-        if (!text.empty() && !is_open) text += ' ';
+        if (!text.empty() && !is_broken_word(text, line.text)) text += ' ';
         joined.parts.push_back({std::move(line), text.size()});
         text += joined.parts.back().line.text;
     }

@@ -141,7 +141,8 @@ class Search {
             const std::string_view rest = trim(text.substr(place.end));
             const bool goes_on = wording::WordUsage::shared().knows(  // "Gia đình", not "Hậu bán cá"
                 wording::usual_spelling(found), wording::usual_spelling(rest.substr(0, rest.find(' '))));
-            const bool is_given_name = found != "Nữ" && !goes_on &&
+            constexpr double same_again = -6;  // below each other: "Sáng", "Chiều" and "Sáng"
+            const bool is_given_name = found != "Nữ" && !goes_on && line.column > same_again &&
                                        (wording::is_given_name(found) || wording::is_family_name(found));
             return (count_words(found) == 1 && !is_given_name) || names_place(text, place) ||
                    patterns().firm.matches(found);
@@ -150,6 +151,7 @@ class Search {
         if (category == Category::BirthDate)  // "1943 - 1976"
             return count_digits(found) == 0 || (count_letters(found) == 0 && count_words(found) > 2);
         if (category != Category::Address) return true;
+        if (patterns().authority.matches(found)) return true;
         if (part(text, place) == "Số") return true;  // of a label: "Số nhà, đường phố: ..."
         std::string before = without_marks(text.substr(0, place.start));
         std::ranges::replace(before, ':', ' ');  // "Trung tâm Phục vụ hành chính công (địa chỉ: ..."
