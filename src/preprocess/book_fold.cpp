@@ -20,12 +20,15 @@ struct Upright {
 
 // The line along which the paper is darkest between two lighter sides, nearly all the way down: there it
 // bends into the fold. Print is left out.
-std::optional<Upright> find_fold(const GrayImage& picture, double left, double right) {
-    constexpr double search_side = 400, steepest = 0.08, least_depth = 0.035;
-    constexpr int bands = 16, beside = 18, letter = 11, crease = 7;
-    const double scale = search_side / std::max(picture.width(), picture.height());
+std::optional<Upright> find_fold(const GrayImage& picture, int left, int right) {
+    constexpr double steepest = 0.08;
+    constexpr float least_depth = 0.035f;
+    constexpr int search_side = 400, bands = 16, beside = 18, letter = 11, crease = 7;
+    const cv::Mat page = mat_view(picture);
+    const int shrink = std::max(1, cvRound(1.0 * std::max(page.cols, page.rows) / search_side));
+    const cv::Size small(page.cols / shrink, page.rows / shrink);
     cv::Mat light;
-    cv::resize(mat_view(picture), light, {}, scale, scale, cv::INTER_AREA);
+    cv::resize(page({{}, small * shrink}), light, small, 0, 0, cv::INTER_AREA);  // whole blocks are fast
     cv::morphologyEx(light, light, cv::MORPH_CLOSE, cv::Mat::ones(letter, 1, CV_8U));
     cv::morphologyEx(light, light, cv::MORPH_CLOSE, cv::Mat::ones(1, crease, CV_8U));
     cv::resize(light, light, {light.cols, bands}, 0, 0, cv::INTER_AREA);
@@ -37,21 +40,23 @@ std::optional<Upright> find_fold(const GrayImage& picture, double left, double r
             depth(band, x) = 1 - static_cast<float>(level[x]) / static_cast<float>(std::max(around, 1));
         }
     cv::blur(depth, depth, {crease, 1});  // the middle of the fold is darkest
-    const int first = std::max(beside, static_cast<int>(left * scale));
-    const int last = std::min(light.cols - beside, static_cast<int>(right * scale));
-    const int lean = static_cast<int>(steepest * picture.height() * scale);
-    double deepest = least_depth;
+    const int first = std::max(beside, left / shrink);
+    const int last = std::min(light.cols - beside, right / shrink);
+    const int lean = static_cast<int>(steepest * small.height);
+    float deepest = least_depth;
     std::optional<Upright> fold;
     for (int top = first; top < last; ++top)
         for (int bottom = std::max(first, top - lean); bottom < std::min(last, top + lean + 1); ++bottom) {
-            const Upright line{1.0 * top, 1.0 * bottom};
             std::array<float, bands> depths{};
-            for (int band = 0; band < bands; ++band)
-                depths[band] = depth(band, static_cast<int>(std::lround(line.at((band + 0.5) / bands))));
+            int deeper = 0;
+            for (int band = 0; band < bands && deeper >= band - bands / 4; ++band) {
+                depths[band] = depth(band, top + (bottom - top) * (2 * band + 1) / (2 * bands));
+                deeper += depths[band] > deepest;
+            }
+            if (deeper < bands - bands / 4) continue;
             std::ranges::nth_element(depths, depths.begin() + bands / 4);
-            if (depths[bands / 4] <= deepest) continue;
             deepest = depths[bands / 4];
-            fold = {(top + 0.5) / scale, (bottom + 0.5) / scale};
+            fold = {(top + 0.5) * shrink, (bottom + 0.5) * shrink};
         }
     return fold;
 }
