@@ -106,6 +106,10 @@ bool may_be_number(std::string_view text) {
            });
 }
 
+bool is_passport(std::string_view word) {
+    return patterns().passport.matches(word);
+}
+
 class LabelSearch {
   public:
     LabelSearch(SearchedPage& page, std::span<const Passage> passages, const Passage& passage)
@@ -244,7 +248,11 @@ class LabelSearch {
         for (const TextRange number : numbers)
             take(rule.category,
                  {field.start + number.start - before.size(), field.start + number.end - before.size()});
-        if (numbers.empty() && label.has_colon && may_be_number(value)) take(rule.category, field);
+        if (!numbers.empty()) return;
+        if (rule.category == Category::IdNumber)  // "Nationality / Passport: Japan / TR7406924"
+            for (const std::string_view word : split_words(value))
+                if (is_passport(word)) return take(rule.category, find_part(word));
+        if (label.has_colon && may_be_number(value)) take(rule.category, field);
     }
 
     // On the same line or right above, but not of an office: "Kho bạc Nhà nước khu vực XVII  Tỉnh: Vĩnh Long"
@@ -339,6 +347,8 @@ class LabelSearch {
         if (category == Category::BirthDate) return count_digits(text) >= 2;
         if (category == Category::FullName) return can_be_name(text);
         if (category == Category::Email) return patterns().misread_email.matches(text);
+        if (category == Category::IdNumber && std::ranges::any_of(split_words(text), is_passport))
+            return true;
         if (category != Category::Address) return may_be_number(text);
         return names_something(text) && !patterns().amount.matches(text.substr(0, text.find(' ')));
     }

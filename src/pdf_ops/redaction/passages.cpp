@@ -197,19 +197,22 @@ std::size_t find_end_at_province(const Passage& passage, TextRange address) {
 
 // Without the lines of which the network is sure that they hold no name and no home.
 TextRange Passage::without_others(SensitiveCategory category, TextRange range) const {
-    if (category != SensitiveCategory::FullName && category != SensitiveCategory::Address) return range;
+    const bool is_name = category == SensitiveCategory::FullName;
+    if ((!is_name && category != SensitiveCategory::Address) || (is_name && is_addressed(item.text, range)))
+        return range;
     constexpr double unlikely = 0.02;
     for (const auto& [line, start] : lines) {
-        const auto is_within = [&](const JudgedWord& word) {
-            return start + word.place.start < range.end && range.start < start + word.place.end;
-        };
-        const auto is_unlikely = [&](const JudgedWord& word) {
-            return !is_within(word) || word.personal <= unlikely;
-        };
-        if (std::ranges::none_of(line->words, is_within) || !std::ranges::all_of(line->words, is_unlikely))
-            continue;
+        const std::size_t end = start + line->item.text.size();
+        std::size_t words = 0, others = 0;
+        for (const JudgedWord& word : line->words)
+            if (start + word.place.start < range.end && range.start < start + word.place.end) {
+                ++words;
+                others += word.personal <= unlikely;
+            }
+        const bool is_part = is_name && words == 1 && range.end > end;  // "LE" - "VAN AN"
+        if (words == 0 || others < words || is_part) continue;
         if (range.start >= start)
-            range.start = std::min(start + line->item.text.size(), range.end);
+            range.start = std::min(end, range.end);
         else
             range.end = start;
     }

@@ -622,6 +622,13 @@ TextRange read_persons_name(std::string_view text, std::size_t start, std::size_
     return count < 2 ? TextRange{start, start} : name;
 }
 
+bool is_addressed(std::string_view text, TextRange name) {
+    const std::vector<Word> before = read_words(text.substr(0, name.start));
+    return !before.empty() && is_among(called, before.back().usual) && before.back().usual != "tên" &&
+           (wording::is_given_name(part(text, name)) || wording::is_family_name(part(text, name))) &&
+           is_blank(text.substr(before.back().place.end, name.start - before.back().place.end));
+}
+
 TextRange without_title(std::string_view text, TextRange name) {
     const std::vector<Word> words = read_words(part(text, name));
     std::size_t i = 0;

@@ -34,6 +34,9 @@ struct WeighedName {
 // Empty when none stands there.
 [[nodiscard]] TextRange read_persons_name(std::string_view text, std::size_t start, std::size_t end);
 
+// "Huệ" in "Mẹ Huệ"
+[[nodiscard]] bool is_addressed(std::string_view text, TextRange name);
+
 // Without "ThS." or "Bà" at its beginning.
 [[nodiscard]] TextRange without_title(std::string_view text, TextRange name);
 

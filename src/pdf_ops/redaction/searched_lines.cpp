@@ -397,8 +397,10 @@ std::string read_as_number(std::string_view word) {
     constexpr std::size_t fewest_digits = 7, most_letters = 2;
     constexpr std::pair<std::u32string_view, char> digits[] = {
         {U"OoQDÒÓỎÕỌÔỐỒỔỖỘ", '0'}, {U"IlÌÍỈĨỊ", '1'}, {U"Z", '2'}, {U"S", '5'}, {U"B", '8'}};
-    const std::size_t letters = count_letters(word);
-    if (letters == 0 || letters > most_letters || count_digits(word) < fewest_digits)
+    const std::size_t letters = count_letters(word), count = count_digits(word);
+    const bool is_passport =
+        count == fewest_digits && letters == 1 && !is_ascii_digit(word[0]);  // "B4006056"
+    if (letters == 0 || letters > most_letters || count < fewest_digits || is_passport)
         return std::string(word);
     std::string number;
     for (std::size_t at = 0; at < word.size();) {

@@ -144,8 +144,8 @@ class Search {
             constexpr double same_again = -6;  // below each other: "Sáng", "Chiều" and "Sáng"
             const bool is_given_name = found != "Nữ" && !goes_on && line.column > same_again &&
                                        (wording::is_given_name(found) || wording::is_family_name(found));
-            return (count_words(found) == 1 && !is_given_name) || names_place(text, place) ||
-                   patterns().firm.matches(found);
+            return (count_words(found) == 1 && !is_given_name) || line.head <= below_things ||
+                   names_place(text, place) || patterns().firm.matches(found);
         }
         if (category == Category::IdNumber) return !patterns().passport.matches(found);
         if (category == Category::BirthDate)  // "1943 - 1976"
@@ -207,7 +207,8 @@ class Search {
             const std::string_view text = part(unit.item.text, place);
             const bool looks_so = category == Category::FullName
                                       ? is_persons_name(text, unit.column)
-                                      : category == Category::BirthDate && is_date_of_birth(text, "2100");
+                                      : category == Category::BirthDate && (is_date_of_birth(text, "2100") ||
+                                                                            is_year_of_birth(text, "2100"));
             const bool is_sender = category == Category::Address && &unit == &page_.lines.front() &&
                                    to_upper(text) == text;  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY"
             const bool is_other_date = category == Category::BirthDate && unit.has_other_date;

@@ -79,6 +79,7 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Quý khách Ông Thị Lan đã thanh toán", {"Họ và tên: Ông Thị Lan"}},  // a family name
         {"Ông Chu Quang Kiên", {"Họ và tên: Chu Quang Kiên"}},
         {"Hộ chiếu: P2078064", {"CCCD / CMND: P2078064"}},
+        {"holder of passport No. B4006056, works here", {"CCCD / CMND: B4006056,"}},  // no misread "8"
         {"Lê Văn An ở số 259/46 Lê Lợi từ nhỏ",
          {"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: số 259/46 Lê Lợi"}},
         {"Ngày hai, tháng năm, năm hai nghìn không trăm lẻ ba",
@@ -364,6 +365,9 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
         {"an address that had no room, in no table",
          {line("Email"), line("khanh_pham87@example.co", 0.3f), line("m.vn", 0.3f, 0.121f)},
          {"Email: khanh_pham87@example.co", "Email: m.vn"}},
+        {"a passport behind its country",
+         {line("Nationality / Passport"), line("Japan / TR7406924", 0.5f)},
+         {"CCCD / CMND: TR7406924"}},
         {"the number of a decision beside its date",
          {line("Số: 64/2026/QĐ-NS"), line("Cần Thơ, ngày 12 tháng 05 năm 2022", 0.5f)},
          {}},
