@@ -111,6 +111,13 @@ class Writer:
             if what == "N" or (self.names_in_capitals and what != "g"):
                 text = text.upper()
             return without_marks(text) if what == "N" and self.chance.random() < 0.3 else text, "2"
+        if what in ("f", "F"):  # the name of a foreigner
+            name = self.chance.choice(self.lists["foreigner"])
+            return name.upper() if what == "F" else name, "2"
+        if what == "ha":  # a home abroad
+            return self.other_digits(self.chance.choice(self.lists["home_abroad"])), "4"
+        if what == "pp":
+            return "".join(self.chance.choices("BCEKNP", k=1)) + self.digits(self.chance.choice([7, 7, 8])), "1"
         if what == "hp":  # a province
             return self.chance.choice(self.lists["province"]), "4"
         if what == "hs":  # without house and street

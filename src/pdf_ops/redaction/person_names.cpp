@@ -553,7 +553,8 @@ class NameSearch {
                is_called_after(i) ||
                // Not in "... ở hẻm. Bác Lê An", but in "Công ty Vận tải Hành khách Lê An"
                ((points_before(i) < before::title || words_[i - 1].usual == "khách" ||
-                 (i > 1 && words_[i - 1].usual == "viên" && words_[i - 2].usual == "công")) &&
+                 (i > 1 &&
+                  is_among(" công_viên nhân_dân ", words_[i - 2].usual + '_' + words_[i - 1].usual))) &&
                 names_place(text_, name));
     }
 
@@ -640,8 +641,7 @@ TextRange without_title(std::string_view text, TextRange name) {
         const bool may_be_family =  // "Ông Thị Dung", "CHÁU VAN AN", not "Cụ ông Vàng An"
             word.has_capital && next.has_capital &&
             (word.usual == "ông" || wording::is_family_name(word.usual, word.in_capitals)) &&
-            !is_full_name(rest) &&
-            !(wording::is_family_name(next.usual) && !wording::is_given_name(next.usual));
+            !is_full_name(rest) && (wording::is_given_name(next.usual) || is_among(" thị văn ", next.usual));
         return is_among(" vợ chồng ", word.usual) ||
                (is_among(called, word.usual) && !may_be_family &&
                 (i + 2 < words.size() || !wording::is_given_name(word.usual)));

@@ -205,10 +205,11 @@ class Search {
         constexpr double sure = 0.9, enough = 0.6;
         for (const auto& [category, place, personal] : find_judged_runs(unit)) {
             const std::string_view text = part(unit.item.text, place);
-            const bool looks_so = category == Category::FullName
-                                      ? is_persons_name(text, unit.column)
-                                      : category == Category::BirthDate && (is_date_of_birth(text, "2100") ||
-                                                                            is_year_of_birth(text, "2100"));
+            const bool looks_so =
+                category == Category::FullName
+                    ? is_persons_name(text, unit.column) || (count_words(text) == 1 && !unit.taken.empty())
+                    : category == Category::BirthDate &&
+                          (is_date_of_birth(text, "2100") || is_year_of_birth(text, "2100"));
             const bool is_sender = category == Category::Address && &unit == &page_.lines.front() &&
                                    to_upper(text) == text;  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY"
             const bool is_other_date = category == Category::BirthDate && unit.has_other_date;

@@ -42,7 +42,8 @@ constexpr std::string_view places =
 constexpr std::string_view others =
     " khách_hàng đối_tượng yêu_cầu nhu_cầu quê_quán nguyên_quán trú_quán sinh_quán ";
 constexpr std::string_view kinds =
-    " cổ_phần xây_dựng thương_mại dịch_vụ sản_xuất vận_tải đầu_tư quốc_tế hành_khách tư_nhân tiệc_cưới ";
+    " cổ_phần xây_dựng thương_mại dịch_vụ sản_xuất vận_tải đầu_tư quốc_tế hành_khách tư_nhân tiệc_cưới "
+    "tín_dụng nhân_dân ";
 constexpr std::string_view labels_of_places = " địa_điểm làm_việc khu_vực vị_trí lộ_trình tuyến ";
 constexpr std::string_view people =
     " ông bà anh chị em cháu chí cô chú bác tôi trú ở ngụ quê sinh sống người sau trước cạnh gần diện kế ";
