@@ -18,17 +18,20 @@
 #include "ocr/engine.h"
 #include "ocr/reading/row_text.h"
 #include "store/image_file.h"
+#include "words/word_records.h"
 
 using namespace lumora;
 
 namespace {
 
-nlohmann::json to_json(const RawOcrLine& line) {
+nlohmann::json to_json(const Line& line) {
     nlohmann::json words = nlohmann::json::array(), polygon = nlohmann::json::array();
-    for (const RawOcrWord& word : line.words)
+    for (const WordSpan& word : collect_word_spans(line)) {
+        const Box box = word.box();
         words.push_back({{"text", word.text},
-                         {"box", {word.box.x0, word.box.y0, word.box.x1, word.box.y1}},
+                         {"box", {box.x0, box.y0, box.x1, box.y1}},
                          {"confidence", word.confidence}});
+    }
     for (const Point& p : line.polygon) polygon.push_back({p.x, p.y});
     return {{"text", line.text}, {"polygon", polygon}, {"words", words}};
 }
@@ -93,7 +96,7 @@ int main(int argc, char** argv) {
             continue;
         }
         const std::clock_t start = std::clock();
-        const auto lines = engine->run_pipeline(std::move(*image), {.pool = &pool});
+        const auto lines = engine->recognize_with_superscripts(std::move(*image), 0, {.pool = &pool});
         const double time = 1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
         if (!lines) {
             std::cerr << argv[i] << ": " << lines.error().with_causes() << '\n';
@@ -101,6 +104,6 @@ int main(int argc, char** argv) {
         }
         std::cout << name << ' ' << lines->size() << " lines " << static_cast<int>(time) << " ms\n";
         std::ofstream out(folder / (name + (plain ? ".txt" : ".jsonl")));
-        for (const RawOcrLine& line : *lines) out << (plain ? line.text : to_json(line).dump()) << '\n';
+        for (const Line& line : *lines) out << (plain ? line.text : to_json(line).dump()) << '\n';
     }
 }
