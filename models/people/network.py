@@ -5,7 +5,7 @@ from torch import nn
 
 LETTERS = 12  # seen of a word, the last four of a long one among them
 CLASSES = 9  # none, then as in sensitive_category.h
-SIZE = 64
+SIZE = 128
 
 
 class Beside(nn.Module):

@@ -200,7 +200,7 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
     const bool is_name = category == SensitiveCategory::FullName;
     if ((!is_name && category != SensitiveCategory::Address) || (is_name && is_addressed(item.text, range)))
         return range;
-    constexpr double unlikely = 0.02;
+    constexpr double unlikely = 0.001;
     for (const auto& [line, start] : lines) {
         const std::size_t end = start + line->item.text.size();
         std::size_t words = 0, others = 0;
