@@ -248,11 +248,25 @@ void balance_blanks(std::vector<Letter>& letters) {
     }
 }
 
+// "4 • 7": the dot between numbers multiplies them.
+void read_products(std::vector<Letter>& letters) {
+    const auto is_digit = [&](std::size_t i) {
+        return i < letters.size() && is_ascii_digit(letters[i].character);
+    };
+    for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+        if (letters[i].character != U'•') continue;
+        const std::size_t before = letters[i - 1].character == U' ' ? i - 2 : i - 1;
+        const std::size_t after = letters[i + 1].character == U' ' ? i + 2 : i + 1;
+        if (is_digit(before) && is_digit(after)) letters[i].character = U'·';
+    }
+}
+
 }  // namespace
 
 void settle_by_sense(std::vector<Letter>& letters) {
     if (takes_step("signs-in-words")) drop_signs_in_words(letters);
     if (takes_step("formula-blanks")) balance_blanks(letters);
+    if (takes_step("products")) read_products(letters);
     if (takes_step("lone-figures")) lift_lone_figures(letters);
     if (takes_step("ones")) read_ones(letters);
     if (takes_step("parted-words")) part_words(letters);
