@@ -20,19 +20,18 @@ class Print {
   public:
     explicit Print(const GrayImage& page)
         : blobs(preprocess::find_blobs(preprocess::find_ink(page, preprocess::text_contrast(page) * 3 / 4))),
-          pieces_(blobs),
-          letter_(ocr::usual_height(blobs)) {}
+          letter(ocr::usual_height(blobs)),
+          pieces_(blobs) {}
 
     // None for a rule below words and for any other piece.
     [[nodiscard]] std::optional<Fraction> fraction_at(const Blob& bar) const {
-        const int width = bar.width(), height = bar.height(), close = 2 * letter_ / 3;
-        if (10 * width < 7 * letter_ || width > 12 * letter_ || width < 3 * height || 3 * height > letter_ ||
+        const int width = bar.width(), height = bar.height(), close = letter;
+        if (10 * width < 7 * letter || width > 12 * letter || width < 3 * height || 3 * height > letter ||
             bar.area < width)
             return std::nullopt;
-        const auto above = find_letters(bar, bar.top - 2 * letter_, bar.top);
-        const auto below = find_letters(bar, bar.bottom, bar.bottom + 2 * letter_);
-        if (!above || !below || above->bottom + close < bar.top || below->top - close > bar.bottom ||
-            united(*above, *below).width() > width + 3 * letter_ / 4)
+        const auto above = find_letters(bar, bar.top - 2 * letter, bar.top);
+        const auto below = find_letters(bar, bar.bottom, bar.bottom + 2 * letter);
+        if (!above || !below || above->bottom + close < bar.top || below->top - close > bar.bottom)
             return std::nullopt;
         return Fraction{*above, bar, *below};
     }
@@ -42,10 +41,10 @@ class Print {
         for (Blob last; last.width() < row.width() || last.height() < row.height();) {
             last = row;
             pieces_.for_each_near(
-                row.left - 2 * letter_, row.top, row.right + 2 * letter_, row.bottom, [&](const Blob& b) {
+                row.left - 2 * letter, row.top, row.right + 2 * letter, row.bottom, [&](const Blob& b) {
                     const int middle = (b.top + b.bottom) / 2;
-                    if (middle > row.top && middle < row.bottom && b.height() < 5 * letter_ &&
-                        b.right > row.left - 2 * letter_ && b.left < row.right + 2 * letter_)
+                    if (middle > row.top && middle < row.bottom && b.height() < 5 * letter &&
+                        b.right > row.left - 2 * letter && b.left < row.right + 2 * letter)
                         row = united(row, b);
                 });
         }
@@ -54,22 +53,37 @@ class Print {
     }
 
     const std::vector<Blob> blobs;
+    const int letter;
 
   private:
-    // What stands between these heights at a bar, as one. What does so by half only stands beside a fraction.
+    // What stands between these heights at a bar, as one. What does so by half only stands beside a fraction,
+    // and words go on beyond a rule below them.
     [[nodiscard]] std::optional<Blob> find_letters(const Blob& bar, int top, int bottom) const {
-        std::optional<Blob> all;
-        pieces_.for_each_near(bar.left - letter_, top, bar.right + letter_, bottom, [&](const Blob& b) {
-            const int middle = (b.left + b.right) / 2;
-            if (5 * b.height() > 2 * letter_ && middle > bar.left - letter_ && middle < bar.right + letter_ &&
-                5 * (std::min(b.bottom, bottom) - std::max(b.top, top)) > 4 * b.height())
-                all = all ? united(*all, b) : b;
+        std::optional<Blob> own;
+        Blob all = bar;
+        const auto for_each_at_bar = [&](int from, int to, const auto& take) {
+            pieces_.for_each_near(bar.left - letter, from, bar.right + letter, to, [&](const Blob& b) {
+                const int middle = (b.left + b.right) / 2;
+                if (middle > bar.left - letter && middle < bar.right + letter)
+                    take(b, middle > bar.left && middle < bar.right);
+            });
+        };
+        for_each_at_bar(top, bottom, [&](const Blob& b, bool is_own) {
+            if (5 * b.height() <= 2 * letter ||
+                5 * (std::min(b.bottom, bottom) - std::max(b.top, top)) <= 4 * b.height())
+                return;
+            all = united(all, b);
+            if (is_own) own = own ? united(*own, b) : b;
         });
-        return all;
+        if (!own || all.width() > bar.width() + 3 * letter / 4) return std::nullopt;
+        const Blob letters = *own;
+        for_each_at_bar(letters.top, letters.bottom, [&](const Blob& b, bool is_own) {  // a minus
+            if (is_own && b.top > letters.top && b.bottom < letters.bottom) own = united(*own, b);
+        });
+        return own;
     }
 
     ocr::BlobIndex pieces_;
-    int letter_;
 };
 
 bool has_words(const Line& line) {
@@ -77,6 +91,18 @@ bool has_words(const Line& line) {
     return std::ranges::any_of(split_words(line.text), [](std::string_view word) {
         return count_letters(word) >= shortest && count_letters(word) == count_characters(word);
     });
+}
+
+// The bar over what stands below a root: the sign alone tells as much, and with the bar it passes for a
+// frame.
+void take_off_root_bars(cv::Mat& row, int shortest, const cv::Scalar& paper) {
+    GrayImage copy = GrayImage::create_unset(row.cols, row.rows).value();
+    row.copyTo(preprocess::mat_view(copy));
+    const GrayImage ink = preprocess::find_ink(copy, preprocess::text_contrast(copy) / 2);
+    cv::Mat bars;
+    cv::morphologyEx(preprocess::mat_view(ink), bars, cv::MORPH_OPEN, cv::Mat::ones(1, shortest, CV_8U));
+    cv::dilate(bars, bars, cv::Mat::ones(3, 3, CV_8U));
+    row.setTo(paper, bars);
 }
 
 }  // namespace
@@ -97,7 +123,7 @@ std::vector<Formula> find_formulas(const GrayImage& page, std::span<const Line> 
         if (known != formulas.end())
             known->fractions.push_back(*fraction);
         else if (!in_text)
-            formulas.push_back({box, {*fraction}});
+            formulas.push_back({box, print.letter, {*fraction}});
     }
     return formulas;
 }
@@ -116,8 +142,9 @@ GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula) {
         print(cv::Range(top, bottom), cv::Range(left, right))
             .copyTo(parts.back().rowRange(start, start + bottom - top));
     };
+    // On the row's baseline: the bar of a fraction runs through the middle of the figures beside it.
     const auto add_piece = [&](const Blob& b) {
-        add(b.left, b.right, b.top, b.bottom, (b.top + b.bottom) / 2);
+        add(b.left, b.right, b.top, b.bottom, b.bottom - formula.letter / 2);
     };
     std::vector<Fraction> fractions = formula.fractions;
     std::ranges::sort(fractions, {}, [](const Fraction& fraction) { return fraction.bar.left; });
@@ -128,10 +155,10 @@ GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula) {
         line = bar.top;
         add(x, all.left, whole.y, whole.y + whole.height, line);
         add_piece(above);
-        const int high = above.height(), wide = 2 * high / 3;
+        const int high = 6 * formula.letter / 5, wide = 4 * high / 5;
         parts.emplace_back(2 * whole.height, wide, CV_8U, paper);
-        cv::line(parts.back(), {2, whole.height + high / 2}, {wide - 3, whole.height - high / 2}, {},
-                 high / 10 + 1);
+        cv::line(parts.back(), {wide / 5, whole.height + high / 2}, {4 * wide / 5, whole.height - high / 2},
+                 {}, high / 10 + 1);
         add_piece(below);
         x = all.right;
     }
@@ -139,6 +166,7 @@ GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula) {
     parts.push_back(parts.front());
     cv::Mat row;
     cv::hconcat(parts, row);
+    take_off_root_bars(row, 8 * formula.letter / 5, paper);
     GrayImage result = GrayImage::create_unset(row.cols, row.rows).value();
     row.copyTo(preprocess::mat_view(result));
     return result;

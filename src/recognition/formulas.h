@@ -16,6 +16,7 @@ struct Fraction {
 // A formula with fractions on lines of its own, in pixels of the page.
 struct Formula {
     Box box;
+    int letter = 0;  // usual height of the page's small ones
     std::vector<Fraction> fractions;
 };
 

@@ -19,7 +19,7 @@ TEST(Formulas, AreLaidInOneRow) {
     print("Hai phan so nay bang nhau", 60, 80);
     print("k", 300, 250), print("6", 385, 232), print("15", 375, 270);
     cv::line(pixels, {335, 234}, {355, 234}, {}, 2), cv::line(pixels, {335, 242}, {355, 242}, {}, 2);
-    cv::line(pixels, {372, 240}, {420, 240}, {}, 2);
+    cv::line(pixels, {372, 240}, {420, 240}, {}, 2), cv::line(pixels, {372, 222}, {379, 222}, {}, 2);
     const std::vector<Line> lines = {
         {.polygon = box_polygon({60, 50, 520, 90}), .text = "Hai phân số này bằng nhau"},
         {.polygon = box_polygon({300, 225, 355, 255}), .text = "k ="}};
@@ -29,7 +29,7 @@ TEST(Formulas, AreLaidInOneRow) {
     const GrayImage row = lay_in_one_row(page, formulas[0]);
     const int middle = static_cast<int>(row.height()) / 2;
     const auto pieces = preprocess::find_blobs(preprocess::find_ink(row, 50));
-    EXPECT_EQ(pieces.size(), 7u);  // k = 6 / 1 5
+    EXPECT_EQ(pieces.size(), 8u);  // k = -6 / 1 5
     for (const preprocess::Blob& piece : pieces) EXPECT_NEAR((piece.top + piece.bottom) / 2, middle, 6);
     EXPECT_TRUE(find_formulas(page, {lines.data(), 1}).empty());
 }
