@@ -81,7 +81,8 @@ def judge(program, file, out):
     if done.returncode:
         return [(file.stem, 0, "failed", done.stdout + done.stderr)]
     faults, pages = [], fitz.open(covered)
-    for number, letters in enumerate(json.loads(file.with_suffix(".json").read_text())):
+    printed = [letters for letters in json.loads(file.with_suffix(".json").read_text()) if letters]
+    for number, letters in enumerate(printed):  # blank pages are cleaned away
         page = pages[number]
         picture = shown(page)
         words = [Word(own, picture) for own in words_of(letters)]

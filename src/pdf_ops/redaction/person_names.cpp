@@ -638,9 +638,10 @@ TextRange without_title(std::string_view text, TextRange name) {
             return is_among(titles, word.usual) || (word.in_capitals && !next.in_capitals);
         const std::string_view rest =
             text.substr(name.start + next.place.start, name.end - name.start - next.place.start);
-        const bool may_be_family =  // "Ông Thị Dung", "CHÁU VAN AN", not "Cụ ông Vàng An"
+        const bool may_be_family =  // "Ông Thị Dung", "CHÁU VAN AN", not "Ông Thạch An"
             word.has_capital && next.has_capital &&
-            (word.usual == "ông" || wording::is_family_name(word.usual, word.in_capitals)) &&
+            (word.usual == "ông" ? !wording::is_family_name(next.usual)
+                                 : wording::is_family_name(word.usual, word.in_capitals)) &&
             !is_full_name(rest) && (wording::is_given_name(next.usual) || is_among(" thị văn ", next.usual));
         return is_among(" vợ chồng ", word.usual) ||
                (is_among(called, word.usual) && !may_be_family &&

@@ -78,6 +78,7 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"C. Hậu bán cá", {"Họ và tên: Hậu"}},
         {"Quý khách Ông Thị Lan đã thanh toán", {"Họ và tên: Ông Thị Lan"}},  // a family name
         {"Ông Chu Quang Kiên", {"Họ và tên: Chu Quang Kiên"}},
+        {"Ông Thạch Đức An", {"Họ và tên: Thạch Đức An"}},
         {"Hộ chiếu: P2078064", {"CCCD / CMND: P2078064"}},
         {"holder of passport No. B4006056, works here", {"CCCD / CMND: B4006056,"}},  // no misread "8"
         {"Lê Văn An ở số 259/46 Lê Lợi từ nhỏ",
