@@ -36,10 +36,11 @@ def pdf_words(pdf):
 
 
 def with_typed_formulas(lines, formulas):
-    """The lines with each formula as one word, as people type it: "k=6/5". PDFs have its figures line by line."""
+    """The lines with each formula as one word, as people type it: "k=6/x²". PDFs have its figures line by line."""
+    figures = {"^": str.maketrans("0123456789", "⁰¹²³⁴⁵⁶⁷⁸⁹"), "_": str.maketrans("0123456789", "₀₁₂₃₄₅₆₇₈₉")}
     letters = lambda text: sorted(re.sub(r"[{}√^_\s]|//", "", text))
     for formula in formulas:
-        typed = formula
+        typed = re.sub(r"([\^_])(\d+)", lambda part: part[2].translate(figures[part[1]]), formula)
         while "{" in typed:
             typed = re.sub(r"{([^{}]*)}", lambda part: re.sub(r"//", "/", re.sub(r"[\^_]", "", part[1])), typed)
         for start in range(len(lines)):
