@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "table/cells/cell_image.h"
 #include "table/cells/cell_lines.h"
+#include "table/cells/matcher.h"
 #include "words/line_merge.h"
 #include "words/word_alignment.h"
 #include "words/word_records.h"
@@ -162,6 +163,21 @@ std::vector<Line> read_cells(std::string_view table_id, std::span<TableCell* con
     return result;
 }
 
+// A large cell may lose lines when it is read alone. Empty again, it gets those of the page.
+void drop_cells_read_worse(const Table& table, std::span<TableCell* const> cells, std::uint64_t page_index,
+                           std::span<const Line> page_lines, std::vector<Line>& read) {
+    const std::vector<std::vector<Line>> received = distribute_lines(table.cells, page_lines);
+    for (TableCell* cell : cells) {
+        std::size_t letters = 0;
+        for (const Line& line : received[static_cast<std::size_t>(cell - table.cells.data())])
+            letters += count_letters_and_digits(line.text);
+        if (is_blank(cell->text) || 2 * count_letters_and_digits(cell->text) >= letters) continue;
+        const std::string prefix = cell_line_prefix(page_index, table.id, cell->id);
+        std::erase_if(read, [&](const Line& line) { return line.id.starts_with(prefix); });
+        cell->text = cell->auto_text = "";
+    }
+}
+
 }  // namespace
 
 std::vector<Line> ocr_table_cells(std::string_view table_id, std::span<TableCell> cells,
@@ -182,8 +198,10 @@ std::vector<Line> gather_cell_ocr_lines(Table& table, const RgbImage& page_image
         if (is_blank(cell.text)) empty.push_back(&cell);
     constexpr int many = 10;
     const bool marked = std::ranges::count(table.cells, "+", &TableCell::text) >= many;
-    return read_cells(table.id, empty, page_image, marked ? engine.among_marks() : engine, page_index,
-                      least_height, task);
+    std::vector<Line> read = read_cells(table.id, empty, page_image, marked ? engine.among_marks() : engine,
+                                        page_index, least_height, task);
+    drop_cells_read_worse(table, empty, page_index, page_lines, read);
+    return read;
 }
 
 void clean_auto_cell_texts(const CleanerPatterns& patterns, std::uint64_t page_index, std::span<Table> tables,

@@ -96,5 +96,17 @@ TEST(CellOcr, ReadsCellsWithoutTextButNoDust) {
     EXPECT_EQ(page.table.cells[2].text, "");
 }
 
+TEST(CellOcr, LeavesCellsToThePageThatLoseTextAlone) {
+    const auto engine = OneOcrEngine::create();
+    ASSERT_TRUE(engine);
+    DrawnPage page = page_with_table(1, 2);
+    const Line known = {.polygon = box_polygon({60, 50, 160, 92}),
+                        .text = "1000 and three more lines of text"};
+    const auto lines = gather_cell_ocr_lines(page.table, page.image, *engine, 0, {&known, 1});
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_EQ(lines[0].text, number_at(0, 1));
+    EXPECT_EQ(page.table.cells[0].text, "");
+}
+
 }  // namespace
 }  // namespace lumora::table
