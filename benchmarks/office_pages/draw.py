@@ -39,6 +39,8 @@ def with_typed_formulas(lines, formulas):
     """The lines with each formula as one word, as people type it: "k=6/x²". PDFs have its figures line by line."""
     figures = {"^": str.maketrans("0123456789", "⁰¹²³⁴⁵⁶⁷⁸⁹"), "_": str.maketrans("0123456789", "₀₁₂₃₄₅₆₇₈₉")}
     letters = lambda text: sorted(re.sub(r"[{}√^_\s]|//", "", text))
+    if formulas:  # whose parts can come behind the text below them
+        lines = sorted(lines, key=lambda words: outline(words)[1])
     for formula in formulas:
         typed = re.sub(r"([\^_])(\d+)", lambda part: part[2].translate(figures[part[1]]), formula)
         while "{" in typed:

@@ -34,7 +34,7 @@ def plain(text):
     around the signs of a formula."""
     text = unicodedata.normalize("NFC", text).replace("µ", "μ")
     text = re.sub("[–—−]", "-", re.sub("[“”„]", '"', re.sub("[‘’]", "'", text)))
-    return re.sub(" ?([=+×]) ?", r"\1", " ".join(re.sub(r"[.…_]{3,}|…", " ", text).split()))
+    return re.sub(" ?([=+×≤≥]) ?", r"\1", " ".join(re.sub(r"[.…_]{3,}|…", " ", text).split()))
 
 
 def nearest(wanted, text):
