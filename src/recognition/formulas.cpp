@@ -105,7 +105,28 @@ void take_off_root_bars(cv::Mat& row, int shortest, const cv::Scalar& paper) {
     row.setTo(paper, bars);
 }
 
+// "4 ac" and "x₁ x₂". What is no other name in the formula can be a unit: "5 cm".
+bool are_factors(char32_t figure, char32_t name, std::u32string_view formula) {
+    constexpr std::u32string_view figures = U"0123456789₀₁₂₃₄₅₆₇₈₉⁰¹²³⁴⁵⁶⁷⁸⁹";
+    return figures.contains(figure) && is_alphabetic(name) && std::ranges::count(formula, name) > 1;
+}
+
 }  // namespace
+
+std::string with_typed_blanks(std::string_view formula) {
+    constexpr std::u32string_view equals = U"=≈≠≤≥<>", joins = U"+-–±·/√";
+    const std::u32string old = to_utf32(formula);
+    std::u32string text;
+    for (std::size_t i = 0; i < old.size(); ++i) {
+        const char32_t last = i > 0 ? old[i - 1] : U' ', next = i + 1 < old.size() ? old[i + 1] : U' ';
+        if (equals.contains(old[i]))
+            text += {U' ', old[i], U' '};
+        else if (old[i] != U' ' || !(joins.contains(last) || joins.contains(next) || next == U',' ||
+                                     are_factors(last, next, old)))
+            text += old[i];
+    }
+    return join(split_words(to_utf8(text)), " ");
+}
 
 std::vector<Formula> find_formulas(const GrayImage& page, std::span<const Line> lines) {
     std::vector<Formula> formulas;
@@ -146,6 +167,8 @@ GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula) {
     const auto add_piece = [&](const Blob& b) {
         add(b.left, b.right, b.top, b.bottom, b.bottom - formula.letter / 2);
     };
+    // "=" would touch a minus.
+    const auto add_room = [&] { parts.emplace_back(2 * whole.height, formula.letter / 4, CV_8U, paper); };
     std::vector<Fraction> fractions = formula.fractions;
     std::ranges::sort(fractions, {}, [](const Fraction& fraction) { return fraction.bar.left; });
     int x = whole.x, line = whole.y + whole.height / 2;
@@ -154,12 +177,14 @@ GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula) {
         const Blob all = united(united(above, bar), below);
         line = bar.top;
         add(x, all.left, whole.y, whole.y + whole.height, line);
+        add_room();
         add_piece(above);
         const int high = 6 * formula.letter / 5, wide = 4 * high / 5;
         parts.emplace_back(2 * whole.height, wide, CV_8U, paper);
         cv::line(parts.back(), {wide / 5, whole.height + high / 2}, {4 * wide / 5, whole.height - high / 2},
                  {}, high / 10 + 1);
         add_piece(below);
+        add_room();
         x = all.right;
     }
     add(x, whole.x + whole.width, whole.y, whole.y + whole.height, line);

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <span>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/image.h"
@@ -24,5 +26,8 @@ struct Formula {
 
 // Its print in one row, with "6/5" for a fraction: as it stands its figures would be read in any order.
 [[nodiscard]] GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula);
+
+// A formula in one row, with blanks around "=" and its like only: paper has thin ones at any place.
+[[nodiscard]] std::string with_typed_blanks(std::string_view formula);
 
 }  // namespace lumora::recognition

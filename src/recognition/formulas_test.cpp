@@ -34,5 +34,18 @@ TEST(Formulas, AreLaidInOneRow) {
     EXPECT_TRUE(find_formulas(page, {lines.data(), 1}).empty());
 }
 
+TEST(Formulas, AreTypedWithBlanksAroundEqualsSignsOnly) {
+    const struct {
+        const char *read, *typed;
+    } formulas[] = {
+        {"x = – b ±√ b² – 4 ac /2a", "x = –b±√b²–4ac/2a"},
+        {"x₁+ x₂= – b/a , x₁ x₂= c/a", "x₁+x₂ = –b/a, x₁x₂ = c/a"},
+        {"√x²+8≤ 3 x +2/8", "√x²+8 ≤ 3x+2/8"},
+        {"d = 15/2 cm", "d = 15/2 cm"},
+        {"x = 1/2 và y = 3/4", "x = 1/2 và y = 3/4"},
+    };
+    for (const auto& [read, typed] : formulas) EXPECT_EQ(with_typed_blanks(read), typed);
+}
+
 }  // namespace
 }  // namespace lumora::recognition

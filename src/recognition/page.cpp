@@ -26,6 +26,7 @@
 #include "table/cells/cell_pictures.h"
 #include "table/cells/matcher.h"
 #include "words/line_merge.h"
+#include "words/word_alignment.h"
 #include "words/word_records.h"
 
 namespace lumora::recognition {
@@ -256,9 +257,13 @@ Result<> show_formulas(PageWork& work) {
         if (std::ranges::any_of(work.tables, is_inside)) continue;
         work.regions.push_back(figure(table::formula_label, box));
         const preprocess::PagePicture row(lay_in_one_row(page, formula));
+        if (keeps_step_pictures()) keep_step_picture(row.color(), "formula");
         PageText text = TRY(engine.recognize_page(row, work.request.index, work.task));
         if (text.lines.size() != 1) continue;
         Line& line = text.lines.front();
+        const std::string typed = with_typed_blanks(line.text);
+        move_word_records(line, typed);
+        line.text = line.auto_text = typed;
         line.id = fmt::format("p{}-formula-l{}", work.request.index, work.regions.size());
         map_line(line, [&](Point p) {
             return Point{box.x0 + p.x * box.width() / static_cast<float>(row.gray.width()),

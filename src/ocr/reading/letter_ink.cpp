@@ -24,6 +24,15 @@ bool is_plus(const GrayImage& ink, const Blob& b) {
     return !is_inked(0.1, 0.1) && !is_inked(0.9, 0.1) && !is_inked(0.1, 0.9) && !is_inked(0.9, 0.9);
 }
 
+// Whether nothing stands above or below a piece.
+bool stands_alone(int piece, const Page& page, const Row& row) {
+    const Blob& b = page.blobs[piece];
+    return std::ranges::none_of(row.blobs, [&](int i) {
+        const Blob& other = page.blobs[i];
+        return i != piece && other.left < b.right && other.right > b.left;
+    });
+}
+
 }  // namespace
 
 void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
@@ -92,6 +101,22 @@ void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row
     }
 }
 
+void read_section_signs(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+    for (std::size_t n = 0; n + 1 < letters.size(); ++n) {
+        const std::size_t next = letters[n + 1].character == U' ' ? n + 2 : n + 1;
+        if (!std::u32string_view(U"8S$").contains(letters[n].character) || next >= letters.size() ||
+            !is_ascii_digit(letters[next].character) || (n > 0 && letters[n - 1].character != U' '))
+            continue;
+        const float x = left + letters[n].x;
+        const bool reaches_low = std::ranges::any_of(row.blobs, [&](int i) {
+            const Blob& b = page.blobs[i];
+            return b.left <= x && b.right > x && b.height() > row.height &&
+                   10 * (b.bottom - row.bottom) > row.height;
+        });
+        if (reaches_low) letters[n].character = U'§';
+    }
+}
+
 void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
     const auto is_lowered = [](char32_t c) { return c >= U'₀' && c <= U'₉'; };
     for (const int piece : row.blobs) {
@@ -101,12 +126,7 @@ void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row
         if (!small || middle < 0.55 || middle > 1.05) continue;
         const bool minus = b.width() > 2 * b.height(), plus = !minus && is_plus(page.ink, b);
         if (!minus && !plus) continue;
-        // The marks of letters stand above them.
-        const bool alone = std::ranges::none_of(row.blobs, [&](int i) {
-            const Blob& other = page.blobs[i];
-            return i != piece && other.left < b.right && other.right > b.left;
-        });
-        if (!alone) continue;
+        if (!stands_alone(piece, page, row)) continue;  // the marks of letters stand above them
         const double from = b.left - 0.15 * row.height - left;
         const auto next = std::ranges::find_if(letters, [&](const Letter& l) { return l.x > from; });
         if (next == letters.begin() || !is_lowered(std::prev(next)->character)) continue;
@@ -115,6 +135,31 @@ void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row
             *next = sign;
         else
             letters.insert(next, sign);
+    }
+}
+
+void read_dots_between_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+    if (std::ranges::find(letters, U'=', &Letter::character) == letters.end()) return;
+    for (const int piece : row.blobs) {
+        const Blob& b = page.blobs[piece];
+        const int side = std::max(b.width(), b.height());
+        const double middle = (row.bottom - (b.top + b.bottom) / 2.0) / row.height;
+        if (side * 4 > row.height || side * 14 < row.height || 2 * std::min(b.width(), b.height()) < side ||
+            middle < 0.2 || middle > 0.55 || !stands_alone(piece, page, row))
+            continue;
+        const float x = (b.left + b.right) / 2.0f - left;
+        const auto is_far = [&](const Letter& l) {
+            return l.character != U' ' && std::abs(l.x - x) > 0.15f * static_cast<float>(row.height);
+        };
+        const auto next =
+            std::ranges::find_if(letters, [&](const Letter& l) { return l.x > x && is_far(l); });
+        const auto last = std::find_if(std::reverse_iterator(next), letters.rend(), is_far);
+        if (next == letters.end() || last == letters.rend() || !is_ascii_digit(next->character) ||
+            !is_ascii_digit(last->character))
+            continue;
+        const Letter dot{U'·', x, 0.95f, {}};
+        const Letter before{U' ', (last->x + x) / 2, 1, {}}, after{U' ', (x + next->x) / 2, 1, {}};
+        letters.insert(letters.erase(last.base(), next), {before, dot, after});
     }
 }
 

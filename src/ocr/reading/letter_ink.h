@@ -15,8 +15,14 @@ void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Ro
 // Figures below the baseline, as in H₂O, and ordinary ones look alike to the model: the ink tells.
 void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 
+// "§" before a number looks like "8" or "S", but reaches below the line.
+void read_section_signs(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+
 // The signs of ions, as in NH₄⁺ and NO₃⁻, which the model doesn't know.
 void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+
+// The dots of "4 · 7 · 9 = 252", which the model passes over.
+void read_dots_between_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 
 // Ink as large as a letter that none was read from, such as a star: the letter beside it gets doubtful.
 void doubt_beside_unread_ink(std::vector<Letter>& letters, const Page& page, const Row& row, int left);

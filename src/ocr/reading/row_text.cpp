@@ -42,7 +42,9 @@ float trust(const std::vector<Letter>& letters) {
     if (letters.empty()) return 0;
     float least = 1;
     bool odd = false;
+    const bool formula = std::ranges::find(letters, U'=', &Letter::character) != letters.end();
     for (std::size_t i = 0; i < letters.size(); ++i) {
+        if (formula && letters[i].character == U' ') continue;  // thin ones say nothing of the letters
         least = std::min(least, letters[i].confidence);
         odd = odd || (i > 0 && is_lowercase(letters[i - 1].character) && is_uppercase(letters[i].character));
     }
@@ -191,8 +193,10 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     if (takes_step("unread-ink")) doubt_beside_unread_ink(letters, page, row, crop.x);
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
     if (takes_step("low-capitals")) lower_low_capitals(letters, page, row, crop.x);
+    if (takes_step("section-signs")) read_section_signs(letters, page, row, crop.x);
     if (takes_step("low-figures")) lower_low_figures(letters, page, row, crop.x);
     if (takes_step("charges")) read_charges(letters, page, row, crop.x);
+    if (takes_step("products")) read_dots_between_figures(letters, page, row, crop.x);
     // "khoi - = bac": a typed blank takes the room of a letter.
     for (std::size_t i = letters.size(); i-- > 2;)
         if (letters[i - 1].character == U' ' &&

@@ -199,10 +199,11 @@ void make_small(Letter& letter) {
 
 namespace {
 
-// Text typed without any marks, as in payment orders and English: sense would put some on.
+// Text typed without any marks, as in payment orders, English and formulas: sense would put some on.
 bool is_bare(std::span<const Letter> letters) {
-    constexpr std::ptrdiff_t enough = 8;  // a Vietnamese text of that length has one
     const auto is_letter = [](const Letter& l) { return is_alphabetic(l.character); };
+    const bool equals = std::ranges::find(letters, U'=', &Letter::character) != letters.end();
+    const std::ptrdiff_t enough = equals ? 1 : 8;  // a Vietnamese text of that length has one
     return std::ranges::count_if(letters, is_letter) >= enough &&
            std::ranges::none_of(letters, [&](const Letter& l) { return is_letter(l) && l.character > 127; });
 }
