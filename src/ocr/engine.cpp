@@ -144,7 +144,8 @@ bool is_stack_of_zeros(std::string_view text) {
 Result<ocr::Legibility> try_row(const ocr::LineReader& reader, const ocr::Page& page, const ocr::Row& row) {
     ocr::Legibility result;
     for (const RawOcrWord& word : TRY(ocr::read_row(reader, page, row)).words) {
-        if (word.text.find_first_not_of("IHl") == word.text.npos) continue;  // the bars of a code, too
+        // "≥" and "=" look so when they are turned, and the bars of a code, too.
+        if (word.text.find_first_not_of("IVHl") == word.text.npos) continue;
         const std::size_t letters = count_characters(word.text);
         result.letters += letters;
         if (word.confidence >= fair_reading && ocr::has_letter(word.text) && !is_stack_of_zeros(word.text))
