@@ -21,6 +21,16 @@
 namespace lumora::layout {
 namespace {
 
+bool begins_in_bold(const LineView& line) {
+    const std::vector<WordRecord>& words = line.line->words;
+    return !words.empty() && words.front().bold == split_words(line.text).front();
+}
+
+bool ends_in_bold(const LineView& line) {
+    const std::vector<WordRecord>& words = line.line->words;
+    return !words.empty() && words.back().bold == split_words(line.text).back();
+}
+
 // The lines that a paragraph has taken so far.
 class Run {
   public:
@@ -51,8 +61,8 @@ class Run {
         return gap_above(line) - percentile(gaps_, 0.5) > 0.2f * height ||
                std::fabs(line.box.x0 - last().box.x0) > 0.4f * height;
     }
-    // "... của người bệnh." and then "IV. Kiến nghị" in bold, or a remark in italics: something new, however
-    // full the line above is.
+    // "... của người bệnh." and then "IV. Kiến nghị" in bold, or "Định lý." before its text, or a remark in
+    // italics: something new, however full the line above is.
     [[nodiscard]] bool changes_style(const LineView& line) const {
         const auto begins = [&](std::string_view style) {
             return has_flag(*line.line, style) && !has_flag(*last().line, style);
@@ -61,7 +71,9 @@ class Run {
         const bool indented = line.box.x0 - last().box.x0 > flow_.measures.indent_step();
         // What stands below a heading.
         if (ends_bold && (begins(flag::italic) || (indented && line.begins_capital))) return true;
-        return (begins(flag::bold) || begins(flag::italic)) && ends_sentence() && !line.begins_lower;
+        return (begins(flag::bold) || begins(flag::italic) ||
+                (begins_in_bold(line) && !ends_in_bold(last()))) &&
+               ends_sentence() && !line.begins_lower;
     }
     void take(const LineView& line) {
         if (!is_same_row(line)) {

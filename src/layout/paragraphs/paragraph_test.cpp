@@ -171,6 +171,18 @@ TEST(Paragraphs, BeginAnewAfterAShortLine) {
                                         "|Đại diện: Bà Lê Thị Thu Hà theo giấy ủy quyền"}));
 }
 
+// "Định lý." in bold before its text, below a line that is full by chance.
+TEST(Paragraphs, BeginAnewWithABoldWord) {
+    std::vector<Line> lines = {
+        text_line("Nếu biệt thức là số âm thì phương trình đã cho vô nghiệm.", 420, 800, 2240),
+        text_line("Định lý. Nếu hai số là nghiệm thì tổng và tích của chúng", 300, 870, 2250),
+        text_line("là hai hệ số của phương trình.", 300, 940, 1200),
+    };
+    EXPECT_EQ(build(lines).size(), 1u);
+    lines[1].words = {{.bold = "Định"}, {.bold = "lý."}};
+    EXPECT_EQ(build(lines).size(), 2u);
+}
+
 TEST(Paragraphs, WhatStandsBelowAHeadingInItalicsIsNoPartOfIt) {
     const auto paragraphs = build({
         text_line("THUYẾT MINH BÁO CÁO TÀI CHÍNH HỢP NHẤT (tiếp theo)", 354, 800, 1900, {"bold"}),
