@@ -31,7 +31,7 @@ class Print {
             return std::nullopt;
         const auto above = find_letters(bar, bar.top - 2 * letter, bar.top);
         const auto below = find_letters(bar, bar.bottom, bar.bottom + 2 * letter);
-        if (!above || !below || above->bottom + close < bar.top || below->top - close > bar.bottom)
+        if (!above || !below || above->ink.bottom + close < bar.top || below->ink.top - close > bar.bottom)
             return std::nullopt;
         return Fraction{*above, bar, *below};
     }
@@ -58,8 +58,9 @@ class Print {
   private:
     // What stands between these heights at a bar, as one. What does so by half only stands beside a fraction,
     // and words go on beyond a rule below them.
-    [[nodiscard]] std::optional<Blob> find_letters(const Blob& bar, int top, int bottom) const {
+    [[nodiscard]] std::optional<Fraction::Part> find_letters(const Blob& bar, int top, int bottom) const {
         std::optional<Blob> own;
+        std::vector<int> feet;
         Blob all = bar;
         const auto for_each_at_bar = [&](int from, int to, const auto& take) {
             pieces_.for_each_near(bar.left - letter, from, bar.right + letter, to, [&](const Blob& b) {
@@ -73,14 +74,16 @@ class Print {
                 5 * (std::min(b.bottom, bottom) - std::max(b.top, top)) <= 4 * b.height())
                 return;
             all = united(all, b);
-            if (is_own) own = own ? united(*own, b) : b;
+            if (!is_own) return;
+            own = own ? united(*own, b) : b;
+            if (5 * b.height() > 4 * letter) feet.push_back(b.bottom);  // no lowered figure
         });
         if (!own || all.width() > bar.width() + 3 * letter / 4) return std::nullopt;
         const Blob letters = *own;
         for_each_at_bar(letters.top, letters.bottom, [&](const Blob& b, bool is_own) {  // a minus
             if (is_own && b.top > letters.top && b.bottom < letters.bottom) own = united(*own, b);
         });
-        return own;
+        return Fraction::Part{*own, feet.empty() ? own->bottom : percentile(std::move(feet), 0.3)};
     }
 
     ocr::BlobIndex pieces_;
@@ -136,15 +139,18 @@ std::vector<Formula> find_formulas(const GrayImage& page, std::span<const Line> 
     for (const Blob& bar : print.blobs) {
         const auto fraction = print.fraction_at(bar);
         if (!fraction) continue;
-        const Box box = print.row_around(united(fraction->above, fraction->below));
-        const auto known = std::ranges::find(formulas, box, &Formula::box);
+        const Box box = print.row_around(united(fraction->above.ink, fraction->below.ink));
+        const auto known = std::ranges::find_if(
+            formulas, [&](const Formula& formula) { return formula.box.contains(box.center()); });
         const bool in_text = std::ranges::any_of(lines, [&](const Line& line) {
             return has_words(line) && shared_area(polygon_box(line.polygon), box) > 0;
         });
-        if (known != formulas.end())
+        if (known != formulas.end()) {
             known->fractions.push_back(*fraction);
-        else if (!in_text)
+            known->box = united(known->box, box);
+        } else if (!in_text) {
             formulas.push_back({box, print.letter, {*fraction}});
+        }
     }
     return formulas;
 }
@@ -164,8 +170,9 @@ GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula) {
             .copyTo(parts.back().rowRange(start, start + bottom - top));
     };
     // On the row's baseline: the bar of a fraction runs through the middle of the figures beside it.
-    const auto add_piece = [&](const Blob& b) {
-        add(b.left, b.right, b.top, b.bottom, b.bottom - formula.letter / 2);
+    const auto add_part = [&](const Fraction::Part& part) {
+        const Blob& b = part.ink;
+        add(b.left, b.right, b.top, b.bottom, part.baseline - formula.letter / 2);
     };
     // "=" would touch a minus.
     const auto add_room = [&] { parts.emplace_back(2 * whole.height, formula.letter / 4, CV_8U, paper); };
@@ -174,16 +181,16 @@ GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula) {
     int x = whole.x, line = whole.y + whole.height / 2;
     for (const auto& [above, bar, below] : fractions) {
         if (bar.left < x) continue;  // within another
-        const Blob all = united(united(above, bar), below);
+        const Blob all = united(united(above.ink, bar), below.ink);
         line = bar.top;
         add(x, all.left, whole.y, whole.y + whole.height, line);
         add_room();
-        add_piece(above);
+        add_part(above);
         const int high = 6 * formula.letter / 5, wide = 4 * high / 5;
         parts.emplace_back(2 * whole.height, wide, CV_8U, paper);
         cv::line(parts.back(), {wide / 5, whole.height + high / 2}, {4 * wide / 5, whole.height - high / 2},
                  {}, high / 10 + 1);
-        add_piece(below);
+        add_part(below);
         add_room();
         x = all.right;
     }

@@ -12,7 +12,13 @@
 namespace lumora::recognition {
 
 struct Fraction {
-    preprocess::Blob above, bar, below;
+    struct Part {
+        preprocess::Blob ink;
+        int baseline = 0;
+    };
+    Part above;
+    preprocess::Blob bar;
+    Part below;
 };
 
 // A formula with fractions on lines of its own, in pixels of the page.

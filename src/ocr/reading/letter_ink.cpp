@@ -125,7 +125,7 @@ void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row
         const bool small = b.width() * 5 > row.height && b.width() * 10 < 7 * row.height;
         if (!small || middle < 0.55 || middle > 1.05) continue;
         const bool minus = b.width() > 2 * b.height(), plus = !minus && is_plus(page.ink, b);
-        if (!minus && !plus) continue;
+        if (!minus && (!plus || 10 * (row.bottom - b.bottom) < 3 * row.height)) continue;
         if (!stands_alone(piece, page, row)) continue;  // the marks of letters stand above them
         const double from = b.left - 0.15 * row.height - left;
         const auto next = std::ranges::find_if(letters, [&](const Letter& l) { return l.x > from; });
@@ -138,8 +138,13 @@ void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row
     }
 }
 
-void read_dots_between_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+void read_dots_between_factors(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
     if (std::ranges::find(letters, U'=', &Letter::character) == letters.end()) return;
+    const auto is_factor = [&](auto at) {  // a figure or a name of one letter
+        const auto is_letter = [&](auto l) { return l < letters.end() && is_alphabetic(l->character); };
+        return is_ascii_digit(at->character) ||
+               (is_letter(at) && !is_letter(at + 1) && (at == letters.begin() || !is_letter(at - 1)));
+    };
     for (const int piece : row.blobs) {
         const Blob& b = page.blobs[piece];
         const int side = std::max(b.width(), b.height());
@@ -154,8 +159,8 @@ void read_dots_between_figures(std::vector<Letter>& letters, const Page& page, c
         const auto next =
             std::ranges::find_if(letters, [&](const Letter& l) { return l.x > x && is_far(l); });
         const auto last = std::find_if(std::reverse_iterator(next), letters.rend(), is_far);
-        if (next == letters.end() || last == letters.rend() || !is_ascii_digit(next->character) ||
-            !is_ascii_digit(last->character))
+        if (next == letters.end() || last == letters.rend() || !is_factor(next) ||
+            !is_factor(last.base() - 1))
             continue;
         const Letter dot{U'·', x, 0.95f, {}};
         const Letter before{U' ', (last->x + x) / 2, 1, {}}, after{U' ', (x + next->x) / 2, 1, {}};

@@ -22,7 +22,7 @@ void read_section_signs(std::vector<Letter>& letters, const Page& page, const Ro
 void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 
 // The dots of "4 · 7 · 9 = 252", which the model passes over.
-void read_dots_between_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+void read_dots_between_factors(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 
 // Ink as large as a letter that none was read from, such as a star: the letter beside it gets doubtful.
 void doubt_beside_unread_ink(std::vector<Letter>& letters, const Page& page, const Row& row, int left);

@@ -49,13 +49,15 @@ TEST(LetterInk, TellsSignsThatTheModelMistakes) {
         {U"82 9", U"82 9", "82 9"},
         {U"4 · 7=28", U"4   7=28", "4 · 7=28"},
         {U"4 · 7=28", U"4 • 7=28", "4 · 7=28"},
-        {U"4 · 7 28", U"4   7 28", "4   7 28"},  // dust
+        {U"a · b=28", U"a   b=28", "a · b=28"},
+        {U"ab · c=28", U"ab   c=28", "ab   c=28"},  // dust
+        {U"4 · 7 28", U"4   7 28", "4   7 28"},     // dust
     };
     for (const auto& [print, read, text] : rows) {
         const PrintedRow printed(print);
         std::vector<Letter> letters = letters_of(read);
         read_section_signs(letters, printed.page, printed.row, 0);
-        read_dots_between_figures(letters, printed.page, printed.row, 0);
+        read_dots_between_factors(letters, printed.page, printed.row, 0);
         EXPECT_EQ(text_of(letters), text);
     }
 }
