@@ -91,20 +91,25 @@ bool has_one_width(std::span<const Line* const> lines) {
     return 4 * alike >= 3 * std::ssize(widths);
 }
 
-bool tells_typeface(const Line& line) {
+// Lines of which `share` are letters.
+std::vector<const Line*> find_telling_lines(std::span<const Line> lines, float share) {
     constexpr std::size_t fewest_letters = 8;
-    const std::size_t letters = count_letters(line.text);
-    return line.score >= 0.9f && letters >= fewest_letters && 5 * letters >= 3 * count_characters(line.text);
+    std::vector<const Line*> telling;
+    for (const Line& line : lines)
+        if (const std::size_t letters = count_letters(line.text);
+            line.score >= 0.9f && letters >= fewest_letters &&
+            static_cast<float>(letters) >= share * static_cast<float>(count_characters(line.text)))
+            telling.push_back(&line);
+    return telling;
 }
 
 }  // namespace
 
 void tag_sans_lines(const RgbImage& image, std::span<Line> lines, const Task& task) {
-    constexpr std::size_t fewest = 6, most = 16;
+    constexpr std::size_t fewest = 4, most = 16;
     constexpr float surely_sans = 0.58f, surely_serif = 0.45f;
-    std::vector<const Line*> telling;
-    for (const Line& line : lines)
-        if (tells_typeface(line)) telling.push_back(&line);
+    std::vector<const Line*> telling = find_telling_lines(lines, 0.6f);
+    if (telling.size() < fewest) telling = find_telling_lines(lines, 0.5f);  // formulas
     std::vector<std::optional<float>> judged(std::min(telling.size(), most));
     task.for_each(judged.size(), [&](std::size_t i) {
         judged[i] = evenness(image, polygon_box(telling[i * telling.size() / judged.size()]->polygon));

@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+#include "base/percentile_of.h"
 #include "base/text.h"
 #include "base/text_turn.h"
 #include "line_style/word_weight.h"
@@ -19,10 +20,11 @@ namespace {
 
 constexpr int enough_letters = 4;  // of a line; fewer hardly show its size
 
-// Of the pieces of a page, by what each says of bold letters. Dark copies and photographs out of focus
-// thicken plain letters more than bold ones.
+// Of the pieces of a page, by what each says of bold letters. Dark copies and photographs thicken plain
+// letters more than bold ones, and blur leaves less between them.
 constexpr float prose_share = 0.35f;  // so many are plain, and lighter than the usual plain letter
-constexpr float plain_to_bold = 3, boundary_slope = 1.1f;
+constexpr float boundary_slope = 0.8f, plain_to_bold = 3.9f, plain_to_blurred_bold = 2.5f;
+constexpr float least_blur = 0.95f;
 constexpr float lighter_capitals = 3.5f, lighter_sans_capitals = 1;
 constexpr int enough_pieces = 150;  // fewer are a title or two, which may well be bold
 constexpr int page_of_prose = 600;  // as much text is never all bold
@@ -30,7 +32,7 @@ constexpr float least_bold_share = 0.02f;
 
 // Copies and photographs thicken all letters, so that plain ones look bold. Bold ones are heavier still:
 // the page itself tells where they begin.
-void weigh_against_page(std::vector<std::vector<Word>>& lines, const std::vector<bool>& sans) {
+void weigh_against_page(std::vector<std::vector<Word>>& lines, const std::vector<bool>& sans, bool blurred) {
     std::vector<std::pair<float, int>> weights;  // of words in small letters
     int all = 0;
     for (const std::vector<Word>& words : lines)
@@ -47,7 +49,7 @@ void weigh_against_page(std::vector<std::vector<Word>>& lines, const std::vector
         plain = weight;
         if ((below += static_cast<float>(pieces)) >= prose_share * static_cast<float>(all)) break;
     }
-    const float boundary = plain_to_bold + boundary_slope * plain;
+    const float boundary = (blurred ? plain_to_blurred_bold : plain_to_bold) + boundary_slope * plain;
     if (boundary <= 0) return;
     int bold = 0;
     for (const auto& [weight, pieces] : weights) bold += weight > boundary ? pieces : 0;
@@ -240,6 +242,7 @@ void choose_words(std::span<std::vector<Word>* const> lines, float Evidence::*ev
 std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<const Line> lines,
                                            const Task& task) {
     std::vector<std::vector<Word>> words(lines.size());
+    std::vector<std::optional<float>> blur(lines.size());
     std::vector<Box> boxes;
     for (const Line& line : lines) boxes.push_back(polygon_box(line.polygon));
     task.for_each(lines.size(), [&](std::size_t i) {
@@ -247,11 +250,13 @@ std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<cons
         if (!turned && !is_level(lines[i])) return;
         words[i] = words_of(lines[i]);
         const RgbImage upright = turned ? turn_upright(image, lines[i], words[i]) : RgbImage();
-        weigh_words(turned ? upright : image, words[i], has_flag(lines[i], flag::sans));
+        blur[i] = weigh_words(turned ? upright : image, words[i], has_flag(lines[i], flag::sans));
     });
     std::vector<bool> sans;
     for (const Line& line : lines) sans.push_back(has_flag(line, flag::sans));
-    weigh_against_page(words, sans);
+    std::erase(blur, std::nullopt);
+    const bool blurred = !blur.empty() && percentile_of(blur, 0.5, [](auto b) { return *b; }) > least_blur;
+    weigh_against_page(words, sans, blurred);
     for (const std::vector<Word*>& labels : find_labels(words)) judge_together(labels);
     std::ranges::for_each(words, doubt_few_letters);
     heed_neighbours(words, boxes);

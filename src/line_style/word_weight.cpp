@@ -29,6 +29,7 @@ struct ScaledRow {
     cv::Mat ink;     // 0 paper, 255 ink
     float left = 0;  // of the row in the image
     float scale = 1;
+    float blur = 0;
 };
 
 // Grey levels as ink, by those of the line itself. Light text on a dark ground counts as well.
@@ -83,6 +84,11 @@ cv::Range find_letter_rows(const cv::Mat& ink) {
     return rows;
 }
 
+float measure_blur(const cv::Mat& ink) {
+    const int some = cv::countNonZero(ink >= 64), full = cv::countNonZero(ink >= 192);
+    return static_cast<float>(some - full) / static_cast<float>(std::max(full, 1));
+}
+
 std::optional<ScaledRow> scale_row(const RgbImage& image, const std::vector<Word>& words) {
     std::optional<Box> box;
     for (const Word& word : words)
@@ -112,7 +118,7 @@ std::optional<ScaledRow> scale_row(const RgbImage& image, const std::vector<Word
     const cv::Range inside(std::max(first, 0), std::min(last, ink->rows));
     ink->rowRange(inside).copyTo(strip.rowRange(inside.start - first, inside.end - first));
 
-    ScaledRow row{{}, static_cast<float>(rect.x), row_height / height};
+    ScaledRow row{{}, static_cast<float>(rect.x), row_height / height, measure_blur(ink->rowRange(letters))};
     const int width =
         std::max(wide, static_cast<int>(std::lround(static_cast<float>(ink->cols) * row.scale)));
     cv::resize(strip, row.ink, {width, high}, 0, 0, row.scale < 1 ? cv::INTER_AREA : cv::INTER_LINEAR);
@@ -169,10 +175,10 @@ std::size_t count_shown_letters(const std::vector<Word>& words) {
     return letters;
 }
 
-void weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans) {
-    if (count_shown_letters(words) < 2 && std::ranges::none_of(words, is_in_capitals)) return;
+std::optional<float> weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans) {
+    if (count_shown_letters(words) < 2 && std::ranges::none_of(words, is_in_capitals)) return std::nullopt;
     const std::optional<ScaledRow> row = scale_row(image, words);
-    if (!row) return;
+    if (!row) return std::nullopt;
     for (Word& word : words) {
         if (has_leader(word) || is_note_mark(word.text) || is_ordinal(word.text) ||
             count_letters_and_digits(word.text) == 0)  // a dash or a colon tells nothing either
@@ -180,6 +186,7 @@ void weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans) {
         word.evidence = judge_word(*row, word.box, sans);
         if (count_letters(word.text) == 0) word.evidence.italic /= 6;  // figures slant little
     }
+    return row->blur;
 }
 
 }  // namespace lumora::line_style
