@@ -5,8 +5,6 @@
 
 #include "base/numbers.h"
 #include "base/percentile_of.h"
-#include "base/text.h"
-#include "wording/leader_line.h"
 
 namespace lumora::document {
 namespace {
@@ -66,7 +64,6 @@ struct SizedParagraph {
     bool is_side_text = false;
     std::optional<float> printed;   // points
     std::optional<float> distance;  // of the lines, in points
-    float line_height = 0;          // of a single line that is not too short to show it, in points
 
     [[nodiscard]] bool is_body() const { return !paragraph->heading_level && !is_side_text; }
 };
@@ -77,32 +74,6 @@ void borrow_sizes(std::span<SizedParagraph> paragraphs) {
         const auto above = paragraphs[i - 1].printed, below = paragraphs[i + 1].printed;
         if (!paragraphs[i].printed && above && below && std::abs(*above - *below) < clear_difference)
             paragraphs[i].printed = (*above + *below) / 2;
-    }
-}
-
-// "19.02.2025 07:55:27" in the stamp of a signing program: figures are not measured, but a line so much
-// lower than the others is small print.
-void size_low_lines(std::span<SizedParagraph> paragraphs) {
-    constexpr float small_print = 0.75f;
-    std::vector<float> printed, shares;
-    for (const SizedParagraph& p : paragraphs)
-        if (p.printed && p.line_height > 0) {
-            printed.push_back(*p.printed);
-            shares.push_back(*p.printed / p.line_height);
-        }
-    const float usual = percentile(std::move(printed), 0.5), share = percentile(std::move(shares), 0.5);
-    const auto is_small = [&](std::optional<float> size) { return size && *size < small_print * usual; };
-    const SizedParagraph* above = nullptr;
-    for (SizedParagraph& p : paragraphs) {
-        const float size = share * p.line_height;
-        const bool low = size > 0 && is_small(size);
-        // "+07:00" below the date goes on with it, however high its line was taken for.
-        const bool goes_on =
-            above && is_small(above->printed) &&
-            (low ? std::abs(size - *above->printed) < clear_difference
-                 : count_letters(p.paragraph->text) == 0 && p.paragraph->box.y0 < above->paragraph->box.y1);
-        if (!p.printed && (goes_on || low)) p.printed = goes_on ? *above->printed : size;
-        above = &p;
     }
 }
 
@@ -133,15 +104,10 @@ std::vector<SizedParagraph> measure_paragraphs(std::span<layout::SynthesizedPage
     std::vector<SizedParagraph> paragraphs;
     for (std::size_t i = 0; i < pages.size(); ++i)
         for_each_flowing_paragraph(pages[i].blocks, [&](ParagraphBlock& p) {
-            constexpr std::size_t fewest_letters = 5;
-            const bool shows_height =
-                p.line_count == 1 && p.text.size() >= fewest_letters && !wording::is_mostly_blank(p.text);
             paragraphs.push_back({&p, is_side_text(*pages[i].page, p), printed_size(p, print[i]),
-                                  print[i].line_distance_in(p.box),
-                                  shows_height ? print[i].points(p.box.height()) : 0});
+                                  print[i].line_distance_in(p.box)});
         });
     borrow_sizes(paragraphs);
-    size_low_lines(paragraphs);
     guess_sizes(paragraphs);
     return paragraphs;
 }

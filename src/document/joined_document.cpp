@@ -90,10 +90,15 @@ void set_typeface(std::vector<layout::PageBlock>& blocks, layout::Typeface typef
     });
 }
 
-// Scans that no PDF describes lie on A4.
+// Scans that no PDF describes lie on A4, the receipt of a till on a strip as long as such a sheet.
 PageGeometry scanned_paper(std::span<const Page> pages, std::size_t i) {
+    constexpr float clearly_longer = 1.2f;
     PageGeometry paper{.scanned = true};
     if (pages[i].width > pages[i].height) std::swap(paper.width, paper.height);
+    const float width = static_cast<float>(paper.height) * static_cast<float>(pages[i].width) /
+                        static_cast<float>(std::max(pages[i].height, 1u));
+    if (width > 0 && clearly_longer * width < static_cast<float>(paper.width))
+        paper.width = to_integer<std::uint32_t>(width);
     paper.follows_previous = i > 0 && pages[i].index == pages[i - 1].index + 1;
     return paper;
 }

@@ -26,6 +26,11 @@ bool has_one_sign(std::string_view word) {
     return count_letters(word) >= 3 && count_letters(word) + 1 == count_characters(word);
 }
 
+// "940.000"
+bool is_number(std::string_view word) {
+    return count_letters(word) == 0 && count_letters_and_digits(word) >= 3;
+}
+
 }  // namespace
 
 PrintSizes::PrintSizes(const Page& page, std::uint32_t paper_width) {
@@ -46,7 +51,7 @@ PrintSizes::PrintSizes(const Page& page, std::uint32_t paper_width) {
             return ems >= fewest_ems;
         };
         const bool sure = add_words(can_be_measured);
-        const bool measured = sure || add_words(has_one_sign);
+        const bool measured = sure || add_words(has_one_sign) || add_words(is_number);
         lines_.push_back({polygon_box(line.polygon),
                           polygon_center(line.polygon),
                           measured ? pixels * points_a_pixel_ / ems : 0,

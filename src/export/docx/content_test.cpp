@@ -154,6 +154,15 @@ TEST(DocxDocument, GivesEachPaperSizeItsSection) {
     }
 }
 
+TEST(DocxDocument, AReceiptLiesOnAStrip) {
+    Page receipt = page_with(0, {});
+    receipt.width = 1000;
+    receipt.height = 3000;
+    const Section section = build_docx_document({receipt}, {}, {}).value().section;
+    EXPECT_EQ(section.height, 16838u);
+    EXPECT_EQ(section.width, 5612u);
+}
+
 // Three columns; the head names them.
 lumora::Table grid(std::vector<std::vector<const char*>> rows, float top) {
     lumora::Table table{"p0-t01", {}, rows.size(), 3, "<table></table>", {}};

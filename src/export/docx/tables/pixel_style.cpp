@@ -47,7 +47,7 @@ std::vector<Sample> sample_background(const RgbImage& image, const InkMaskImage&
 }
 
 std::optional<std::string> find_shading(std::vector<Sample> samples, const PaperColor& paper) {
-    constexpr int ink_contrast = 26, max_neutral_spread = 13, min_white = 238'000;
+    constexpr int ink_contrast = 26, max_neutral_spread = 13, min_white = 238'000, noise = 8;
     if (samples.empty()) return std::nullopt;
     // The ground of a cell is even, be its letters darker or lighter.
     std::ranges::sort(samples, {}, &Sample::grey);
@@ -57,10 +57,13 @@ std::optional<std::string> find_shading(std::vector<Sample> samples, const Paper
         if (last - first >= std::ssize(ground)) ground = {first, last + 1};
     }
     std::array<int, 3> color{};
+    bool is_paper = true;
     for (int c = 0; c < 3; ++c) {
         const int own = percentile_of(ground, 0.5, [c](const Sample& s) { return s.color[c]; });
         color[c] = std::min(own * 255 / std::max<int>(paper[c], 1), 255);
+        is_paper &= std::abs(own - paper[c]) <= noise;
     }
+    if (is_paper) return std::nullopt;  // on a dark page its noise would count as colours
     const auto [r, g, b] = color;
     const int spread = std::max({r, g, b}) - std::min({r, g, b});
     if (spread <= max_neutral_spread && 299 * r + 587 * g + 114 * b >= min_white) return std::nullopt;

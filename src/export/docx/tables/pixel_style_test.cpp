@@ -67,6 +67,16 @@ TEST(PixelStyle, TakesGreyPaperForWhite) {
     EXPECT_EQ(shade_at({50, 50, 250, 150}), "D8D8D8");
 }
 
+TEST(PixelStyle, TheNoiseOfADarkPageIsNoShade) {
+    PageDrawer page(600, 400);
+    page.fill(0, 0, 600, 400, {20, 20, 20}).fill(50, 50, 250, 150, {17, 18, 20});
+    EXPECT_EQ(detect_table_pixel_rules(page.image(), preprocess::build_red_ink_mask(page.image()),
+                                       {.polygon = box_polygon({50, 50, 250, 150})},
+                                       measure_paper_color(page.image()))
+                  .shading,
+              std::nullopt);
+}
+
 TEST(PixelStyle, RefusesAMaskOfAnotherPage) {
     const PageDrawer page(300, 200), other(100, 100);
     EXPECT_EQ(detect_table_pixel_rules(page.image(), preprocess::build_red_ink_mask(other.image()),
