@@ -1,11 +1,23 @@
 #include "layout/lines/line_view.h"
 
+#include <cmath>
+
 #include "base/text.h"
 
 namespace lumora::layout {
 
 LineView make_line_view(const Line& line) {
     return {make_text_facts(line.text), &line, polygon_box(line.polygon)};
+}
+
+bool share_an_axis(const LineList& lines, float line_height) {
+    if (lines.empty()) return false;
+    const Box text = box_of(lines);
+    const auto on_axis = [&](const LineView* line) {
+        return std::fabs(line->center_x() - text.center().x) < 0.3f * line_height;
+    };
+    const auto indented = [&](const LineView* line) { return line->box.x0 - text.x0 > 0.5f * line_height; };
+    return std::ranges::all_of(lines, on_axis) && std::ranges::any_of(lines, indented);
 }
 
 std::vector<const Line*> lines_of(std::span<const LineView* const> views) {

@@ -37,6 +37,9 @@ inline void sort_by_top(LineList& lines) {
     std::ranges::stable_sort(lines, {}, [](const LineView* line) { return line->box.y0; });
 }
 
+// Lines of different length around one axis.
+[[nodiscard]] bool share_an_axis(const LineList& lines, float line_height);
+
 [[nodiscard]] std::vector<const Line*> lines_of(std::span<const LineView* const> views);
 
 // On average, with blanks.

@@ -8,7 +8,7 @@
 namespace lumora::layout {
 bool is_date_line(const LineView& line, float page_width) {
     const Box& box = line.box;
-    return names_date(line) && box.x0 > 0.4f * page_width && box.x1 > 0.75f * page_width &&
+    return names_date(line) && box.x0 > 0.35f * page_width && box.x1 > 0.75f * page_width &&
            box.width() < 0.55f * page_width;
 }
 

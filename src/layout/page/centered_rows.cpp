@@ -118,16 +118,6 @@ void mark_centered_rows(std::span<Row> rows, const BodyContext& body) {
     }
 }
 
-bool share_an_axis(const LineList& lines, float line_height) {
-    if (lines.empty()) return false;
-    const Box text = box_of(lines);
-    const auto on_axis = [&](const LineView* line) {
-        return std::fabs(line->center_x() - text.center().x) < 0.3f * line_height;
-    };
-    const auto indented = [&](const LineView* line) { return line->box.x0 - text.x0 > 0.5f * line_height; };
-    return std::ranges::all_of(lines, on_axis) && std::ranges::any_of(lines, indented);
-}
-
 void set_centered(std::span<ParagraphBlock> paragraphs) {
     for (ParagraphBlock& paragraph : paragraphs) {
         paragraph.alignment = Alignment::Center;

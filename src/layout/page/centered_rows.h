@@ -12,9 +12,6 @@ namespace lumora::layout {
 void mark_framed_notices(std::span<Row> rows, const BodyContext& body);
 void mark_centered_rows(std::span<Row> rows, const BodyContext& body);
 
-// Lines of different length around one axis.
-[[nodiscard]] bool share_an_axis(const LineList& lines, float line_height);
-
 void set_centered(std::span<ParagraphBlock> paragraphs);
 
 // Takes the marked rows from `first` on, after what is pending, and gives the first row behind them. Lines of

@@ -238,6 +238,10 @@ std::vector<PageBlock> take_columns(std::vector<LineView>& lines, std::vector<Pa
         return true;
     });
 
+    // A picture may stick out of its column.
+    for (std::size_t i = 0; i < texts.size(); ++i)
+        if (!texts[i].empty()) columns->boxes[i].x1 = box_of(texts[i]).x1;
+
     ColumnSection section{.column_count = count_columns(columns->boxes, page.width),
                           .column_spacing = column_spacing(columns->boxes[0], columns->boxes[1], text_area),
                           .top = area.y0,

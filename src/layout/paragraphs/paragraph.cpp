@@ -197,6 +197,22 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
     return take_body_paragraph(flow, i);
 }
 
+// What stands between the pictures of a poster, however wide its lines are.
+bool is_centered_text(const LineList& lines, const PageFrame& page, const SynthesisContext& context) {
+    return !context.in_column && !context.is_excerpt && lines.size() > 1 &&
+           share_an_axis(lines, context.line_height) && is_centered(box_of(lines).center().x, page.width) &&
+           std::ranges::none_of(lines, [](const LineView* line) {
+               return line->begins_lower || !wording::find_blanks(line->text).empty();
+           });
+}
+
+std::vector<ParagraphBlock> centered_lines(const LineList& lines) {
+    std::vector<ParagraphBlock> paragraphs;
+    for (const LineView* line : lines)
+        paragraphs.emplace_back(line_paragraph({&line, 1})).alignment = Alignment::Center;
+    return paragraphs;
+}
+
 LineList in_reading_order(LineList lines, bool in_column) {
     if (in_column) return in_column_order(std::move(lines));
     std::vector<Box> boxes;
@@ -258,6 +274,7 @@ std::vector<ParagraphBlock> build_paragraphs(std::span<const LineView* const> li
         if (!line->text.empty()) kept.push_back(line);
     if (kept.empty()) return {};
     kept = in_reading_order(std::move(kept), context.in_column);
+    if (is_centered_text(kept, page, context)) return centered_lines(kept);
 
     ParagraphFlow flow{{},
                        ParagraphMeasures(kept, page, context),

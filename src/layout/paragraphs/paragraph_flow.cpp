@@ -68,9 +68,8 @@ class Run {
             return has_flag(*line.line, style) && !has_flag(*last().line, style);
         };
         const bool ends_bold = has_flag(*last().line, flag::bold) && !has_flag(*line.line, flag::bold);
-        const bool indented = line.box.x0 - last().box.x0 > flow_.measures.indent_step();
         // What stands below a heading.
-        if (ends_bold && (begins(flag::italic) || (indented && line.begins_capital))) return true;
+        if (ends_bold && (begins(flag::italic) || line.begins_capital)) return true;
         return (begins(flag::bold) || begins(flag::italic) ||
                 (begins_in_bold(line) && !ends_in_bold(last()))) &&
                ends_sentence() && !line.begins_lower;
@@ -99,7 +98,9 @@ class Run {
         }
         paragraph.box.y0 = lines_.front()->box.y0;
         paragraph.line_count = lines_.size();
-        paragraph.alignment = flow_.measures.alignment(lines_);
+        // Nobody justifies the heading of an article.
+        paragraph.alignment =
+            paragraph.bold && flow_.in_column ? Alignment::Left : flow_.measures.alignment(lines_);
         return paragraph;
     }
 

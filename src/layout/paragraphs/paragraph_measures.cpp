@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "base/numbers.h"
 #include "base/percentile_of.h"
@@ -23,6 +24,16 @@ float common_left(const std::vector<float>& lefts, float tolerance) {
     for (std::size_t i = 0; i + several < lefts.size() && i < lefts.size() / 5; ++i)
         if (lefts[i + several - 1] - lefts[i] <= tolerance) return lefts[i + several / 2];
     return lefts[lefts.size() / 5];
+}
+
+// Where lines end whose sentence goes on below: they are full, however few they are.
+std::optional<float> end_of_full_lines(std::span<const LineView* const> lines) {
+    std::vector<float> ends;
+    for (std::size_t i = 1; i < lines.size(); ++i)
+        if (lines[i]->begins_lower && lines[i]->box.y0 > lines[i - 1]->box.center().y)
+            ends.push_back(lines[i - 1]->box.x1);
+    if (ends.empty()) return std::nullopt;
+    return percentile(std::move(ends), 0.5);
 }
 
 }  // namespace
@@ -79,10 +90,12 @@ ParagraphMeasures::ParagraphMeasures(std::span<const LineView* const> lines, con
                               : full >= 8 && 3 * full >= ssize(rights) ? right
                                                                        : 0.8f * page.width;
     right = std::max(right, lines.size() < 8 ? context.right_x : std::min(context.right_x, usual_right));
-    // No line goes on from the one above, and each ends elsewhere: they are short by themselves, and none of
-    // them says where a full one would end.
-    if (!context.in_column && 3 * full < ssize(rights) &&
-        std::ranges::none_of(lines, &LineView::begins_lower))
+    // Where no line goes on from the one above, and each ends elsewhere, they are short by themselves, and
+    // none of them says where a full one would end.
+    const std::optional<float> full_end = end_of_full_lines(lines);
+    if (!context.in_column && full_end)
+        right = std::max(right, std::min(*full_end, context.right_x));
+    else if (!context.in_column && 3 * full < ssize(rights))
         right = std::max(right, page.width - left);
     justified_from = std::min(right, std::max(rights.back(), usual_right)) - 0.18f * width;
 }

@@ -191,6 +191,29 @@ TEST(Paragraphs, WhatStandsBelowAHeadingInItalicsIsNoPartOfIt) {
     EXPECT_EQ(paragraphs.size(), 2u);
 }
 
+TEST(Paragraphs, APlainSentenceIsNoPartOfTheHeadingAboveIt) {
+    const auto paragraphs = build({
+        text_line("2014 – 2016: Công ty Cổ phần Tư vấn Đầu tư Kim Ngưu, Chi nhánh Miền Trung", 300, 800, 2230,
+                  bold),
+        text_line("Chất lượng hàng hóa phải bảo đảm đúng mẫu đã duyệt.", 300, 870, 1500),
+    });
+    EXPECT_EQ(paragraphs.size(), 2u);
+}
+
+// On a page of short lines a single full one tells where they could end.
+TEST(Paragraphs, BeginAnewBelowALineWithRoom) {
+    std::vector<Line> lines = {
+        text_line("Cho phương trình bậc hai và biệt thức của nó. Nếu lớn hơn không thì có hai", 420, 800,
+                  2280),
+        text_line("nghiệm phân biệt:", 300, 870, 700),
+        text_line("Nếu bằng không thì phương trình có nghiệm kép, nhỏ hơn thì vô nghiệm.", 420, 1100, 1900),
+        text_line("Định lý. Tổng và tích của hai nghiệm là:", 300, 1170, 1300),
+    };
+    for (int i = 0; i < 10; ++i)
+        lines.push_back(text_line("Tìm x, biết 6x = 24.", 300, 1400 + 150 * static_cast<float>(i), 900));
+    EXPECT_EQ(build(lines).size(), 13u);
+}
+
 TEST(Paragraphs, GoOnInTheNextLine) {
     const std::string full =
         "Các đơn vị gửi báo cáo kết quả thực hiện kế hoạch chậm nhất là ngày 31 tháng 12 năm";
