@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 
 #include "base/log.h"
 #include "base/reading_steps.h"
@@ -259,8 +260,11 @@ Result<> show_formulas(PageWork& work) {
         const preprocess::PagePicture row(lay_in_one_row(page, formula));
         if (keeps_step_pictures()) keep_step_picture(row.color(), "formula");
         PageText text = TRY(engine.recognize_page(row, work.request.index, work.task));
-        if (text.lines.size() != 1) continue;
+        if (text.lines.empty()) continue;
+        // A worn sign can leave a gap as wide as those between columns.
+        std::ranges::sort(text.lines, {}, [](const Line& part) { return part.polygon[0].x; });
         Line& line = text.lines.front();
+        for (Line& part : std::span(text.lines).subspan(1)) append_line(line, std::move(part));
         const std::string typed = with_typed_blanks(line.text);
         move_word_records(line, typed);
         line.text = line.auto_text = typed;
