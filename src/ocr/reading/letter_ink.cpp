@@ -125,11 +125,17 @@ void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row
         const bool small = b.width() * 5 > row.height && b.width() * 10 < 7 * row.height;
         if (!small || middle < 0.55 || middle > 1.05) continue;
         const bool minus = b.width() > 2 * b.height(), plus = !minus && is_plus(page.ink, b);
-        if (!minus && (!plus || 10 * (row.bottom - b.bottom) < 3 * row.height)) continue;
+        if (!minus && !plus) continue;
         if (!stands_alone(piece, page, row)) continue;  // the marks of letters stand above them
         const double from = b.left - 0.15 * row.height - left;
         const auto next = std::ranges::find_if(letters, [&](const Letter& l) { return l.x > from; });
         if (next == letters.begin() || !is_lowered(std::prev(next)->character)) continue;
+        const float figure = left + std::prev(next)->x;
+        const bool beside_figure = std::ranges::any_of(row.blobs, [&](int i) {  // "x₁ + x₂"
+            const Blob& other = page.blobs[i];
+            return other.left <= figure && other.right > figure && b.bottom > other.top + row.height / 8;
+        });
+        if (beside_figure) continue;
         const Letter sign{plus ? U'⁺' : U'⁻', (b.left + b.right) / 2.0f - left, 0.95f, {}};
         if (next != letters.end() && left + next->x < b.right + 1)
             *next = sign;
