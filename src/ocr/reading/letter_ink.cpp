@@ -133,7 +133,8 @@ void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row
         const float figure = left + std::prev(next)->x;
         const bool beside_figure = std::ranges::any_of(row.blobs, [&](int i) {  // "x₁ + x₂"
             const Blob& other = page.blobs[i];
-            return other.left <= figure && other.right > figure && b.bottom > other.top + row.height / 8;
+            return i != piece && other.left <= figure && other.right > figure &&
+                   10 * other.height() < 8 * row.height && b.bottom > other.top + row.height / 8;
         });
         if (beside_figure) continue;
         const Letter sign{plus ? U'⁺' : U'⁻', (b.left + b.right) / 2.0f - left, 0.95f, {}};
