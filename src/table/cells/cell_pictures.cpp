@@ -165,15 +165,18 @@ class PictureSearch {
         }
     }
 
-    void find_in(cv::Rect inside) {
+    // What is left of the rules of a table can tie its pictures together: `loose` takes thin strokes away.
+    void find_in(cv::Rect inside, bool loose = false) {
         constexpr double least_side = 2.5;  // heights of a line
         constexpr double least_print = 0.3, most_text = 0.1;
         constexpr int rim = 2;  // rules of a cell, shade at the edge of a page
+        constexpr int thicker_than_rules = 5;
         inside = cv::Rect(inside.x + rim, inside.y + rim, inside.width - 2 * rim, inside.height - 2 * rim);
         if (std::min(inside.width, inside.height) < least_side * letter_) return;
         const cv::Mat text = text_(inside);
         cv::Mat print = find_print(page_(inside));
         print.setTo(0, text | taken_(inside));
+        if (loose) print = preprocess::opened(print, thicker_than_rules);
         const cv::Mat joined = preprocess::closed(print, static_cast<int>(letter_) | 1);
         std::vector<cv::Rect> figures;
         for (const LayoutRegion& region : regions_)
@@ -184,9 +187,12 @@ class PictureSearch {
             const auto at = [](int place) { return static_cast<float>(place * shrink); };
             const Box box{at(whole.x), at(whole.y), at(whole.br().x), at(whole.br().y)};
             complete_figures(box);
-            if (std::min(own.width, own.height) < least_side * letter_ ||
-                cv::countNonZero(print(own)) < least_print * own.area() ||
-                highest_stretch(print(own)) < 1.5 * letter_ ||  // lines of text that read badly
+            if (std::min(own.width, own.height) < least_side * letter_) continue;
+            if (cv::countNonZero(print(own)) < least_print * own.area()) {
+                if (!loose) find_in(whole, true);
+                continue;
+            }
+            if (highest_stretch(print(own)) < 1.5 * letter_ ||  // lines of text that read badly
                 is_even(page_(whole)))
                 continue;
             const int letters = cv::countNonZero(text(own));

@@ -94,6 +94,21 @@ TEST(CellPictures, CorrectTheRegionsOfTheLayoutModel) {
     EXPECT_EQ(regions[2].role, LayoutRole::Seal);
 }
 
+// On a page that lies askew some rules are missed.
+TEST(CellPictures, AreFoundBetweenRulesThatNobodyKnows) {
+    RgbImage page = *RgbImage::create(1000, 1000);
+    cv::Mat pixels = preprocess::mat_view(page);
+    pixels.setTo(cv::Scalar::all(255));
+    for (int i = 0; i < 3; ++i) {
+        cv::rectangle(pixels, {100, 100 + 260 * i, 800, 260}, {}, 4);
+        cv::rectangle(pixels, {130, 140 + 260 * i, 240, 160}, cv::Scalar(40, 90, 160), cv::FILLED);
+        cv::rectangle(pixels, {130, 220 + 260 * i, 240, 80}, cv::Scalar(160, 90, 40), cv::FILLED);
+    }
+    const std::vector<Line> lines = {
+        {.polygon = box_polygon({100, 920, 500, 950}), .text = "Giá chưa gồm thuế", .score = 0.99f}};
+    EXPECT_EQ(find_pictures(page, {}, lines, {}).size(), 3u);
+}
+
 TEST(CellPictures, TakeInNoShortLineOfTextBesideThem) {
     RgbImage page = *RgbImage::create(1000, 1000);
     cv::Mat pixels = preprocess::mat_view(page);
