@@ -193,6 +193,18 @@ TEST(DocxTable, AlignsAmountsAndRepeatsTheHead) {
     EXPECT_EQ(table.rows[1].cells[2].paragraphs[0].align, Align::Right);
 }
 
+TEST(DocxTable, KeepsTheRoomToSign) {
+    Page page = page_with(0, {});
+    page.tables.push_back(grid({{"Tiền lẻ", "", "122.000"}, {"Khách hàng", "Thủ quỹ", "Kế toán"}}, 600));
+    for (TableCell& cell : std::span(page.tables[0].cells).last(3))
+        for (const std::size_t corner : {2, 3}) cell.polygon[corner].y += 300;
+    layout::TableBlock block;
+    block.table = &page.tables[0];
+    block.width_twips = 9000;
+    const TablePart part{&page, &block, 5};
+    EXPECT_EQ(write_docx_table(part, measure_table({&part, 1}), nullptr).rows[1].height, 2000u);
+}
+
 TEST(DocxTable, NeverBreaksAWordOfTheHead) {
     const Box cell{300, 600, 360, 700};
     Page page = page_with(0, {line_at("Lượng", {305, 620, 355, 660})});

@@ -123,7 +123,8 @@ class TableBuilder {
             Row row;
             row.header = r < repeated;
             row.height = row_height(r);
-            row.can_split = row.height > highest_whole_row && !measures_.whole_rows && !has_turned_text(r);
+            row.can_split = row.height > highest_whole_row && !measures_.whole_rows && !has_turned_text(r) &&
+                            !is_room_to_sign(r);
             // Word processors don't split what has to be high.
             if (row.can_split && has_text(r)) row.height = 0;
             for (std::uint64_t c = 0; c < source_.cols;) {
@@ -228,6 +229,13 @@ class TableBuilder {
         return std::ranges::any_of(source_.cells, [&](const TableCell& cell) {
             return cell.row_idx == r && layout_of(cell).turn() != TextTurn::None;
         });
+    }
+
+    // "Khách hàng", "Thủ quỹ", "Giao dịch viên", and nothing else in a high row.
+    bool is_room_to_sign(std::uint64_t r) const {
+        return has_text(r) && std::ranges::all_of(source_.cells, [&](const TableCell& cell) {
+                   return cell.row_idx != r || layout_of(cell).line_count() <= 1;
+               });
     }
 
     // What the fullest cell of a row leaves free above and below its text, in twips.
