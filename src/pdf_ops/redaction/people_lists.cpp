@@ -406,6 +406,16 @@ void take(SearchedPage& page, const Cell& cell, Category category) {
     for (const TextRange value : values) Passage::of(*cell.line).take(page, category, value);
 }
 
+// "Ông" is a family name, too: in a column where hardly anybody else is addressed.
+constexpr std::string_view rare_family = "Ông ";
+
+bool addresses_people(const Cells& column) {
+    const auto addressed = std::ranges::count_if(column, [](const Cell* cell) {
+        return cell->text().starts_with(rare_family) || cell->text().starts_with("Bà ");
+    });
+    return 4 * static_cast<std::size_t>(addressed) > column.size();
+}
+
 bool is_group(const SearchedLine& line) {
     return count_words(line.item.text) > 1 && patterns().group_of_people.matches(line.item.folded);
 }
@@ -422,7 +432,10 @@ void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_n
                    (category != Category::Address || !head.tells_work || count_digits(text) > 0 ||
                     is_province(text) || !find_homes(text, {0, text.size()}).empty());
         });
-        if (own != head.categories.end()) take(page, *cell, *own);
+        if (own == head.categories.end()) continue;
+        take(page, *cell, *own);
+        if (*own == Category::FullName && text.starts_with(rare_family) && !addresses_people(cells))
+            page.take_open_parts(*cell->line, *own, {0, cell->line->item.text.size()});
     }
 }
 

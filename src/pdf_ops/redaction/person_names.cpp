@@ -647,7 +647,9 @@ TextRange without_title(std::string_view text, TextRange name) {
                (is_among(called, word.usual) && !may_be_family &&
                 (i + 2 < words.size() || !wording::is_given_name(word.usual)));
     };
-    while (i + 1 < words.size() && is_title(words[i], words[i + 1])) ++i;
+    while (i + 1 < words.size() && is_title(words[i], words[i + 1]) &&
+           (i == 0 || words[i].usual != words[i - 1].usual))  // "Ông Ông Văn An"
+        ++i;
     constexpr std::string_view rare_family = "Ông ";  // "Ông Minh Hiếu Thắng"
     if (i == 0 && words.size() > 1 && !wording::is_family_name(words[0].usual) &&
         (words[0].usual == "thị" || wording::is_given_name(words[0].usual)) &&

@@ -149,7 +149,7 @@ struct PersonalPatterns {
     // The rest of a label up to its colon, for text with its marks: "Họ tên (viết chữ in hoa):", "HỌ TÊN
     // NGƯỜI KHAI:".
     Pattern rest_of_label{
-        R"(^(?:\s*\([^()]*\)|\s*/\s*[\p{L} .']{2,40}?|,\s*TP|\s+\p{Ll}+|\s+Việt\s+Nam){0,8}\s*(?::|$))"};
+        R"(^(?:\s*\([^()]*\)|\s*/\s*[\p{L} .']{2,40}?|,\s*TP|\s+\p{Ll}+|\s+Việt\s+Nam|\s+No\b\.?){0,8}\s*(?::|$))"};
     Pattern rest_in_capitals{R"(^(?:\s*\([^()]*\)|\s+\p{Lu}+){0,6}\s*(?::|$))"};
     Pattern date{
         R"((?i)^(?:ng[àa]y\s*)?(?:\d{1,2}\s*[/.\-]\s*\d{1,2}\s*[/.\-]\s*\d{2,4}|\d{1,2}\s*th[áa]ng\s*\d{1,2}\s*n[ăa]m\s*\d{4}|\d{1,2}\s*/\s*\d{4}|\d{1,2}[\s\-]\p{L}{3,9},?[\s\-]\d{4}|\p{L}{3,9}\s\d{1,2},\s\d{4}|(?:19|20)\d\d)\b)"};
@@ -210,7 +210,7 @@ struct PersonalPatterns {
         R"(^(?:ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*|ten\s*(?:tre|be|me|cha|bo|con|hoc\s*sinh|benh\s*nhan|nhan\s*vien|chu\s*ho|hoi\s*vien)|(?:[a-z]+\s)?name(?:\sof\s[a-z]+)?)$)"};
 
     Pattern birth_head{
-        R"(^[^\w]*(?:(?:ngay|thang|nam)\b[^:\d]*\bsi?nh|sinh(?:\s*(?:nhat|nam|ngay))?|d\.?o\.?b\.?|date\s*of\s*birth)$)"};
+        R"(^[^\w]*(?:(?:ngay|thang|nam)\b[^:\d]*\bsi?nh|sinh(?:\s*(?:nhat|nam|ngay))?|d\.?o\.?b\.?|yob|(?:date|year)\s*of\s*birth)$)"};
     Pattern birth_within_head{
         R"(\b(?:ngay|nam)\s*sinh\b(?!\s*vien))"};  // of two columns: "Giới Ngày sinh tính"
     Pattern work_within_head{                      // "Chức vụ/Địa chỉ"

@@ -56,16 +56,32 @@ bool begins_other_field(const DetectionItem& line) {
 SearchedPage::SearchedPage(std::uint64_t page, const DetectionText& text)
     : number(page), lines(read_searched_lines(text)) {}
 
+namespace {
+
+// A cell's first or last letter may not have been read: "ao Bá Chiến".
+Box reaching_for_lost_letters(Box rect, const Box& cell) {
+    const float letter = line_height(rect);
+    rect.x0 = std::min(rect.x0, std::max(rect.x0 - letter, cell.x0));
+    rect.x1 = std::max(rect.x1, std::min(rect.x1 + letter, cell.x1));
+    return rect;
+}
+
+}  // namespace
+
 bool SearchedPage::take(SearchedLine& unit, SensitiveCategory category, TextRange range) {
     if (std::ranges::any_of(unit.taken,
                             [&](TextRange t) { return range.start < t.end && t.start < range.end; }))
         return false;
     unit.taken.push_back(range);
+    const std::size_t known = found.size();
     if (unit.parts.empty()) add(unit.item, category, range);
     for (const auto& [line, start] : unit.parts)
         if (range.start < start + line.text.size() && start < range.end)
             add(line, category,
                 {std::max(range.start, start) - start, std::min(range.end - start, line.text.size())});
+    const bool is_whole_cell = unit.cell && range.start == 0 && range.end == unit.item.text.size();
+    for (std::size_t i = known; is_whole_cell && i < found.size(); ++i)
+        found[i].rect = reaching_for_lost_letters(found[i].rect, unit.cell->bounds);
     return true;
 }
 

@@ -124,12 +124,22 @@ class Search {
         return part(passage.item.text, range);
     }
 
+    // A line below its letters may be read as a blank: "nong phuc81@gmail.com"
+    static std::size_t find_start_of_email(std::string_view text, std::size_t start) {
+        constexpr std::size_t shortest = 3;
+        const std::string_view before = trim(text.substr(0, start));
+        const std::string_view word = before.substr(before.rfind(' ') + 1);
+        const bool is_name = word.size() >= shortest && word == without_marks(word) &&
+                             (wording::is_family_name(word, true) || wording::is_given_name(word, true));
+        return is_name ? static_cast<std::size_t>(word.data() - text.data()) : start;
+    }
+
     static std::vector<TextRange> find_emails(std::string_view text) {
         std::vector<TextRange> found;
         for (std::size_t at = 0; const auto match = patterns().email.find(text, at);) {
             const auto start = static_cast<std::size_t>(match->front().data() - text.data());
             at = start + match->front().size();
-            found.push_back({start, at});
+            found.push_back({find_start_of_email(text, start), at});
         }
         return found;
     }
