@@ -66,8 +66,8 @@ std::optional<Label> find_label(const DetectionItem& item, const Pattern& words,
     label.value = label.words.end + (tail ? tail->front().size() : 0);
     const std::size_t begin = label.value;
     for (std::size_t at = begin; at < text.size() && is_leader(next_character(text, at));) label.value = at;
-    // A misread colon: "Ngày sinh; 1/2/1990"
-    const std::size_t digit = text.find_first_not_of("; ", label.value);
+    // "Ngày sinh; 1/2/1990", "your date of birth, 1 May 1990"
+    const std::size_t digit = text.find_first_not_of(";, ", label.value);
     if (digit < text.size() && is_ascii_digit(static_cast<unsigned char>(text[digit]))) label.value = digit;
     const std::string_view leader = part(text, {begin, label.value});
     if (leader.contains("..") || leader.contains("…")) label.has_colon = true;
@@ -213,7 +213,8 @@ class LabelSearch {
     void find_value(const Label& label, Category category) const {
         const std::string_view rest = std::string_view(text()).substr(label.words.end);
         // "có chỗ ở. Liên lạc", "Trả Tại Địa Chỉ, Báo Phát"
-        const bool ends_sentence = rest.starts_with(". ") || rest.starts_with(", ");
+        const bool ends_sentence =
+            label.value == label.words.end && (rest.starts_with(". ") || rest.starts_with(", "));
         if (is_left_empty(label) || (ends_sentence && !stands_alone(label)) ||
             (category == Category::Address && is_of_public_desk(label)))
             return;

@@ -640,10 +640,11 @@ TextRange without_title(std::string_view text, TextRange name) {
             text.substr(name.start + next.place.start, name.end - name.start - next.place.start);
         const bool may_be_family =  // "Ông Thị Dung", "CHÁU VAN AN", not "Ông Thạch An"
             word.has_capital && next.has_capital &&
-            (word.usual == "ông" ? !wording::is_family_name(next.usual)
-                                 : wording::is_family_name(word.usual, word.in_capitals)) &&
+            (word.usual == "ông"
+                 ? (next.usual == "văn" && i + 3 == words.size()) || !wording::is_family_name(next.usual)
+                 : wording::is_family_name(word.usual, word.in_capitals)) &&
             !is_full_name(rest) && (wording::is_given_name(next.usual) || is_among(" thị văn ", next.usual));
-        return is_among(" vợ chồng ", word.usual) ||
+        return is_among(" vợ chồng bs ths ts gs pgs ", word.usual) ||
                (is_among(called, word.usual) && !may_be_family &&
                 (i + 2 < words.size() || !wording::is_given_name(word.usual)));
     };
@@ -651,8 +652,9 @@ TextRange without_title(std::string_view text, TextRange name) {
            (i == 0 || words[i].usual != words[i - 1].usual))  // "Ông Ông Văn An"
         ++i;
     constexpr std::string_view rare_family = "Ông ";  // "Ông Minh Hiếu Thắng"
-    if (i == 0 && words.size() > 1 && !wording::is_family_name(words[0].usual) &&
-        (words[0].usual == "thị" || wording::is_given_name(words[0].usual)) &&
+    if (i == 0 && words.size() > 1 &&
+        (words[0].usual == "thị" || (words[0].usual == "văn" && words.size() == 2) ||
+         (!wording::is_family_name(words[0].usual) && wording::is_given_name(words[0].usual))) &&
         text.substr(0, name.start).ends_with(rare_family))
         return {name.start - rare_family.size(), name.end};
     return {name.start + (i > 0 ? words[i].place.start : 0), name.end};

@@ -46,7 +46,7 @@ constexpr std::string_view kinds =
     "tín_dụng nhân_dân ";
 constexpr std::string_view labels_of_places = " địa_điểm làm_việc khu_vực vị_trí lộ_trình tuyến ";
 constexpr std::string_view people =
-    " ông bà anh chị em cháu chí cô chú bác tôi trú ở ngụ quê sinh sống người sau trước cạnh gần diện kế ";
+    " ông bà anh chị em cháu chí cô chú bác tôi trú ở ngụ quê sinh sống người sau trước cạnh gần diện kế về ";
 
 struct LastWord {
     std::string usual;
