@@ -401,6 +401,7 @@ bool is_province(std::string_view text) {
 }
 
 bool ends_in_province(std::string_view text) {
+    text = text.substr(0, text.find(".."));  // "Đà Nẵng......"
     while (const auto sign = patterns().separator.find(text))
         text = text.substr(place_of(text, sign->front()) + sign->front().size());
     return is_province(text);

@@ -129,7 +129,8 @@ void KnownData::find_given_names(SearchedPage& page, const Passage& passage) con
             continue;
         const std::string own = wording::usual_spelling(word(i));
         const bool ends_word = i > 0 && usage.knows(wording::usual_spelling(word(i - 1)), own);  // "thứ Hai"
-        if ((!begins || !usage.knows(own)) && !ends_word &&
+        const bool speaks_of_himself = begins && own == "em";
+        if (!speaks_of_himself && !ends_word &&
             (ends || !usage.knows(own, wording::usual_spelling(word(i + 1)))))
             passage.take(page, SensitiveCategory::FullName, words[i].place);
     }

@@ -266,17 +266,32 @@ void weigh_heads(const List& list) {
     }
 }
 
+bool is_mostly(const Column& column, const auto& is_kind) {
+    std::size_t texts = 0, of_kind = 0;
+    for (const Cell* cell : column.cells) {
+        if (count_letters_and_digits(cell->text()) < 2) continue;
+        ++texts;
+        of_kind += is_kind(*cell);
+    }
+    return of_kind >= 2 && 10 * of_kind >= 7 * texts;
+}
+
+// "C. Vy (thợ hồ)": not the whole cell is a name.
+bool mentions_person(const Cell& cell) {
+    constexpr double sure = 0.9;
+    return std::ranges::any_of(cell.line->words, [](const JudgedWord& word) {
+        return word.category == Category::FullName && word.personal > sure;
+    });
+}
+
+bool is_about_people(std::span<const Column> columns, const std::vector<Categories>& categories) {
+    return std::ranges::any_of(categories, hold_names) ||
+           std::ranges::any_of(columns,
+                               [](const Column& column) { return is_mostly(column, mentions_person); });
+}
+
 // What each column holds, whatever its head says: "Khách mời", "Người nhận".
 std::vector<Categories> tell_columns(std::span<const Column> columns) {
-    const auto is_mostly = [](const Column& column, const auto& is_kind) {
-        std::size_t texts = 0, of_kind = 0;
-        for (const Cell* cell : column.cells) {
-            if (count_letters_and_digits(cell->text()) < 2) continue;
-            ++texts;
-            of_kind += is_kind(*cell);
-        }
-        return of_kind >= 2 && 10 * of_kind >= 7 * texts;
-    };
     const auto is_part_of_name = [](const Cell& cell) {
         return count_words(cell.text()) == 1 &&
                (wording::is_given_name(cell.text()) || wording::is_family_name(cell.text()));
@@ -450,7 +465,7 @@ void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_n
 // What is open of it at the end of the page; empty when it is none of people.
 OpenList take_people(SearchedPage& page, const List& list) {
     const std::vector<Categories> categories = tell_columns(list.columns);
-    if (!list.is_known && std::ranges::none_of(categories, hold_names)) return {};
+    if (!list.is_known && !is_about_people(list.columns, categories)) return {};
     OpenList people;
     for (const Cell* head : list.heads) head->line->is_head = true;
     if (!list.cells.empty()) {

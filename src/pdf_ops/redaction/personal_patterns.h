@@ -232,7 +232,8 @@ struct PersonalPatterns {
         R"(^(?:BV|TYT|TTYT|UBND|BHXH|(?i:(?:tổ(?!\s*dân)|đội)\s+\p{L}[^,]*$|trạm|bệnh\s*viện|trung\s*tâm|trường|công\s*(?:ty|an)|phòng\s+\p{L}|sở\s+\p{L}|chi\s*cục|tòa\s*án|ủy\s*ban|viện\s*kiểm\s*sát|văn\s*phòng))(?!\p{Ll}))"};
     Pattern building{R"(^(?:Nhà|nhà)\s+(?:\d+\s+tầng|cấp\s+\d))"};  // "Nhà ở: Nhà 3 tầng, kết cấu bê tông"
     Pattern mall{R"((?i)\b(?:tttm|trung\s*tâm\s*thương\s*mại)\b)"};
-    Pattern firm{R"((?i)\b(?:co\.?,?\s*ltd|jsc|inc|corp|tnhh|công\s*ty|school|university|law|group|hotel|clinic|\p{L}*bank)\b)"};
+    Pattern firm{
+        R"((?i)\b(?:co\.?,?\s*ltd|jsc|inc|corp|tnhh|công\s*ty|school|university|law|group|hotel|clinic|\p{L}*bank)\b)"};
     Pattern authority{
         R"((?i)^(?:ủy\s*ban|ubnd|tòa\s*án|tand|viện\s*kiểm\s*sát|vksnd|công\s*an|(?:chi\s*)?cục|văn\s*phòng|trụ\s*sở)\b)"};
     Pattern total{R"(^(?:tong(?:\s*(?:cong|so))?|cong(?:\s*(?:trang|luy\s*ke|chung))?)\b[^\w]*$)"};

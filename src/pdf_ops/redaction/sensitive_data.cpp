@@ -146,6 +146,7 @@ class Search {
 
     // Of an office or a school, or no such data at all.
     [[nodiscard]] static bool is_of_other(Category category, const SearchedLine& line, TextRange place) {
+        place.end = place.start + part(line.item.text, place).find_last_not_of(",.;") + 1;  // "Thưa Bà Thúy,"
         const std::string_view text = line.item.text, found = part(text, place);
         if (category == Category::FullName) {
             const std::string_view rest = trim(text.substr(place.end));
@@ -216,7 +217,8 @@ class Search {
         for (const auto& [category, place, personal] : find_judged_runs(unit)) {
             const std::string_view text = part(unit.item.text, place);
             const bool looks_so =
-                category == Category::FullName
+                category == Category::Address ? looks_like_address(text)
+                : category == Category::FullName
                     ? is_persons_name(text, unit.column) || (count_words(text) == 1 && !unit.taken.empty())
                     : category == Category::BirthDate &&
                           (is_date_of_birth(text, "2100") || is_year_of_birth(text, "2100"));

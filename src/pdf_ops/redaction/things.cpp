@@ -112,7 +112,7 @@ bool names_thing(std::string_view text, std::size_t at, bool is_full) {
             continue;
         }
         if ((word.sign && word.sign != U'.' && word.sign != U'&') || count_listed(others, words, i) ||
-            (!word.has_capital && is_in(people, word.usual)))
+            (!word.has_capital && is_in(people, word.usual)) || word.usual == "thưa")
             return false;
         std::size_t count = count_listed(houses, words, i);
         const bool is_within_name =  // "Ông Vũ Đức Biển"
