@@ -213,8 +213,8 @@ class LabelSearch {
     void find_value(const Label& label, Category category) const {
         const std::string_view rest = std::string_view(text()).substr(label.words.end);
         // "có chỗ ở. Liên lạc", "Trả Tại Địa Chỉ, Báo Phát"
-        const bool ends_sentence =
-            label.value == label.words.end && (rest.starts_with(". ") || rest.starts_with(", "));
+        const bool is_dated = category == Category::BirthDate && label.value > label.words.end;
+        const bool ends_sentence = !is_dated && (rest.starts_with(". ") || rest.starts_with(", "));
         if (is_left_empty(label) || (ends_sentence && !stands_alone(label)) ||
             (category == Category::Address && is_of_public_desk(label)))
             return;

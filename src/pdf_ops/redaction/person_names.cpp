@@ -53,7 +53,7 @@ constexpr std::string_view called =
 // Not alone: "Học sinh: Nam".
 constexpr std::string_view no_given_names = " nam nữ khá giỏi công trường ";
 constexpr std::string_view behind_names = " được và là có đã không bị cho đến về nhận để đang sẽ thì ";
-constexpr std::string_view foreign_addresses = " mr ms mrs miss mstr ";
+constexpr std::string_view foreign_addresses = " mr ms mrs miss ";
 // What a name may follow, but never begins with.
 constexpr std::string_view titles =
     " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên "
@@ -631,11 +631,7 @@ bool is_addressed(std::string_view text, TextRange name) {
 }
 
 TextRange without_title(std::string_view text, TextRange name) {
-    std::vector<Word> words = read_words(part(text, name));
-    while (words.size() > 1 && is_among(foreign_addresses, words.back().usual)) {  // "LE/VAN AN MR"
-        words.pop_back();
-        name.end = name.start + words.back().place.end;
-    }
+    const std::vector<Word> words = read_words(part(text, name));
     std::size_t i = 0;
     const auto is_title = [&](const Word& word, const Word& next) {
         if (!next.is_joined)  // "ThS. Lê An", "CN. Lê An"
