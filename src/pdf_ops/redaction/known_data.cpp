@@ -109,7 +109,7 @@ void KnownData::find_numbers_again(SearchedPage& page, const Passage& passage, T
 // In a sentence, who is known by the full name: "Khoảng 22 giờ, Tửng và Bửu cãi nhau". Alone on a line, as a
 // signature: "Tài".
 void KnownData::find_given_names(SearchedPage& page, const Passage& passage) const {
-    constexpr std::size_t shortest_sentence = 6;
+    const std::size_t shortest_sentence = passage.lines.front().line->cell ? 3 : 6;  // "Cơm bình dân Thúy"
     const std::string_view text = passage.item.text;
     const std::vector<KnownWord> words = read_words(text);
     if (words.size() == 1 && !passage.lines.front().line->cell &&
@@ -161,10 +161,14 @@ void KnownData::find_again(SearchedPage& page, const Passage& passage) const {
                                                       &KnownWord::is_capital);
                 const bool has_capitals = words[i].is_capital && small <= (phrase.size() > 2 ? 1 : 0);
                 const bool is_street = names_place(text, {words[i].place.start, words[end - 1].place.end});
-                // "Nguyễn Văn An" is not "Nguyễn Văn An Bình".
+                // "Nguyễn Văn An" is not "Nguyễn Văn An Bình", but in "LE VAN AN HOC PHI" its end can't be
+                // told.
                 const TextRange longer = read_persons_name(text, words[i].place.start,
                                                            find_field_end(passage, words[i].place.start));
-                if (!has_capitals || is_street || longer.end > words[end - 1].place.end) continue;
+                const std::string_view own =
+                    text.substr(words[i].place.start, words[end - 1].place.end - words[i].place.start);
+                const bool is_other = longer.end > words[end - 1].place.end && to_upper(own) != own;
+                if (!has_capitals || is_street || is_other) continue;
             }
             passage.take(page, category, {words[i].place.start, words[end - 1].place.end});
         }

@@ -107,6 +107,14 @@ TEST(PeopleLists, TellWhatTheirColumnsHold) {
           {"3", "Ông Thị Dung", "0912345670"}},
          {"Họ và tên: Lê Quốc Bách", "Họ và tên: Lưu Cẩm Huệ", "Họ và tên: Ông Thị Dung",
           "Số điện thoại: 0912345670", "Số điện thoại: 0912345678", "Số điện thoại: 0912345679"}},
+        {"a family name that elsewhere is a title",
+         {{"TT", "Họ đệm", "Tên"},
+          {"1", "Lê Xuân", "An"},
+          {"2", "Ông Văn", "Vũ"},
+          {"3", "Trần Thị", "Hà"},
+          {"4", "Ngô Quốc", "Bảo"}},
+         {"Họ và tên: An", "Họ và tên: Bảo", "Họ và tên: Hà", "Họ và tên: Lê Xuân", "Họ và tên: Ngô Quốc",
+          "Họ và tên: Trần Thị", "Họ và tên: Văn", "Họ và tên: Vũ", "Họ và tên: Ông"}},
         {"a number on two lines of its cell, and its bank",
          {{"TT", "Họ và tên", "Số CCCD", "Số tài khoản"},
           {"1", "Lê Bình", "001085\n012345", "0071001234567\nVietcombank"}},
@@ -259,6 +267,19 @@ TEST(PeopleLists, ReadHeadsWhoseSecondLineIsOneCell) {
     cells.erase(cells.begin() + 5, cells.begin() + 8);
     EXPECT_EQ(found_in(page),
               (std::vector<std::string>{"Họ và tên: Huỳnh Bảo Lam", "Ngày sinh: 12/05/1963"}));
+}
+
+TEST(PeopleLists, CoverLettersThatWereNotRead) {
+    DetectionText page = table({{"TT", "Họ và tên"}, {"1", "Cao Bá Chiến"}, {"2", "Lê Bình"}});
+    OcrDetectionLine& name = *std::ranges::find(page.lines, "Cao Bá Chiến", &OcrDetectionLine::text);
+    const float start = name.bounds.x0;
+    name.text = "ao Bá Chiến";
+    name.words[0].text = "ao";
+    name.bounds.x0 = name.words[0].bounds_norm[0] = start + 0.012f;
+    const auto found = detect_sensitive_regions(0, page).value();
+    const auto own = std::ranges::find(found, "ao Bá Chiến", &SensitiveRegion::label);
+    ASSERT_NE(own, found.end());
+    EXPECT_LE(own->rect.x0, start);
 }
 
 // Without rules a table may end too early, and its rows may be parted line by line.
