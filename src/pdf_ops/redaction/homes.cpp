@@ -186,9 +186,11 @@ class HomeReader {
     }
 
   private:
-    // "số 259/46 Lê Lợi"
+    // "số 259/46 Lê Lợi", "nhà số 32/37"
     [[nodiscard]] bool begins_with_house_in_street(std::size_t begin, std::size_t end) const {
         const auto unit = read_unit(begin);
+        const std::string_view label = unit ? part(begin, unit->end) : "";
+        if (label == "nhà số" || label == "số nhà") return true;
         return unit && unit->kind == Kind::House && unit->needs_number && words_[unit->end].is_number &&
                end > unit->end + 2 && words_[unit->end + 1].is_name && words_[unit->end + 2].is_name;
     }

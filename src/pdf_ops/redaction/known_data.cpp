@@ -106,6 +106,28 @@ void KnownData::find_numbers_again(SearchedPage& page, const Passage& passage, T
     }
 }
 
+bool KnownData::knows_person(std::string_view text) const {
+    const std::vector<KnownWord> words = read_words(text);
+    if (words.size() < 2) return false;
+    const auto [from, to] = phrases_.equal_range(key(words[0].folded, words[1].folded));
+    return std::any_of(from, to, [&](const auto& known) {
+        return known.second.category == SensitiveCategory::FullName &&
+               std::ranges::equal(known.second.words, words, {}, {}, &KnownWord::folded);
+    });
+}
+
+// "LUONG T5 AN" beside "Lê Văn An"
+bool KnownData::ends_in_name_of_row(const SearchedPage& page, const Passage& passage,
+                                    std::string_view given_name) const {
+    const SearchedLine* own = passage.lines.front().line;
+    return own->cell && std::ranges::any_of(page.lines, [&](const SearchedLine& other) {
+               return &other != own && other.cell && other.cell->table == own->cell->table &&
+                      other.cell->row == own->cell->row &&
+                      other.item.folded.ends_with(' ' + std::string(given_name)) &&
+                      knows_person(other.item.text);
+           });
+}
+
 // In a sentence, who is known by the full name: "Khoảng 22 giờ, Tửng và Bửu cãi nhau". Alone on a line, as a
 // signature: "Tài".
 void KnownData::find_given_names(SearchedPage& page, const Passage& passage) const {
@@ -115,6 +137,9 @@ void KnownData::find_given_names(SearchedPage& page, const Passage& passage) con
     if (words.size() == 1 && !passage.lines.front().line->cell &&
         given_names_.contains(std::string(trim(text))))
         passage.take(page, SensitiveCategory::FullName, words.front().place);
+    if (words.size() > 1 && words.back().is_capital &&
+        ends_in_name_of_row(page, passage, words.back().folded))
+        passage.take(page, SensitiveCategory::FullName, words.back().place);
     if (words.size() < shortest_sentence) return;
     const wording::WordUsage& usage = wording::WordUsage::shared();
     const auto word = [&](std::size_t i) {
@@ -128,7 +153,8 @@ void KnownData::find_given_names(SearchedPage& page, const Passage& passage) con
             (!ends && words[i + 1].is_capital))
             continue;
         const std::string own = wording::usual_spelling(word(i));
-        const bool ends_word = i > 0 && usage.knows(wording::usual_spelling(word(i - 1)), own);  // "thứ Hai"
+        constexpr int often = 3;  // "thứ Hai", "tháng Giêng"
+        const bool ends_word = i > 0 && usage.count(wording::usual_spelling(word(i - 1)), own) > often;
         const bool speaks_of_himself = begins && own == "em";
         if (!speaks_of_himself && !ends_word &&
             (ends || !usage.knows(own, wording::usual_spelling(word(i + 1)))))

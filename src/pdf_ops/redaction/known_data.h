@@ -32,6 +32,9 @@ class KnownData {
         SensitiveCategory category;
         std::vector<std::string> words;  // in small letters without marks
     };
+    [[nodiscard]] bool knows_person(std::string_view text) const;
+    [[nodiscard]] bool ends_in_name_of_row(const SearchedPage& page, const Passage& passage,
+                                           std::string_view given_name) const;
     void find_given_names(SearchedPage& page, const Passage& passage) const;
     void find_numbers_again(SearchedPage& page, const Passage& passage, TextRange run) const;
 

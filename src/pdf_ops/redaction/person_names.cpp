@@ -478,6 +478,9 @@ class NameSearch {
         const bool is_comrade =
             i > 1 && is_among(" đồng_chí đ_c ", words_[i - 2].usual + '_' + address.usual);
         if (is_comrade) return !words_[i].in_capitals;
+        if (i > 1 && is_among(" lái_xe tài_xế bảo_vệ ", words_[i - 2].usual + '_' + address.usual) &&
+            !goes_on)
+            return wording::is_given_name(words_[i].usual);
         const bool has_title =
             (is_short || is_among(titles, address.usual)) &&  // "bác sĩ Trình", "BS Thái", not "Thợ Hồ"
             address.in_capitals == address.has_capital && !words_[i].in_capitals;
