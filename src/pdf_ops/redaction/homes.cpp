@@ -145,7 +145,8 @@ class HomeReader {
         for (auto piece = read_piece(begin); piece || skip_words(end, last); piece = read_piece(end)) {
             if (!piece) continue;
             const Sign sign = words_[end].before;
-            const bool is_apart = sign == Sign::Comma || sign == Sign::Dash;
+            const bool is_misread = sign == Sign::Point && piece->kind == Kind::Province && end > begin;
+            const bool is_apart = sign == Sign::Comma || sign == Sign::Dash || is_misread;
             const bool is_joined = sign == Sign::Blank && last > Kind::Name &&
                                    (piece->kind != Kind::Name || words_[end - 1].is_number);
             const bool is_low = piece->kind == Kind::House || piece->kind == Kind::Village;
@@ -189,8 +190,7 @@ class HomeReader {
     // "số 259/46 Lê Lợi", "nhà số 32/37"
     [[nodiscard]] bool begins_with_house_in_street(std::size_t begin, std::size_t end) const {
         const auto unit = read_unit(begin);
-        const std::string_view label = unit ? part(begin, unit->end) : "";
-        if (label == "nhà số" || label == "số nhà") return true;
+        if (unit && names_house(part(begin, unit->end))) return true;
         return unit && unit->kind == Kind::House && unit->needs_number && words_[unit->end].is_number &&
                end > unit->end + 2 && words_[unit->end + 1].is_name && words_[unit->end + 2].is_name;
     }
@@ -341,6 +341,10 @@ class HomeReader {
 };
 
 }  // namespace
+
+bool names_house(std::string_view text) {
+    return text.starts_with("nhà số") || text.starts_with("số nhà");
+}
 
 std::vector<TextRange> find_homes(std::string_view text, TextRange range, int fewest_names) {
     const std::vector<Word> words = read_address_words(text, range);

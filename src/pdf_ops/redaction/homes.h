@@ -7,6 +7,9 @@
 
 namespace lumora::pdf_ops {
 
+// "nhà số 5"
+[[nodiscard]] bool names_house(std::string_view text);
+
 // Addresses that need no label: their parts, from the house up to the province, tell what they are.
 // "K12/3 Núi Thành - P. Láng Hạ - Đà Nẵng", "ap Xuan Dong, xa Xuan Truong"
 // `fewest_names`: of places with neither a number nor a kind, before the province.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -116,6 +117,19 @@ bool KnownData::knows_person(std::string_view text) const {
     });
 }
 
+// Not "Hai" above "Ba", nor "Đạt" in each row.
+bool KnownData::holds_given_names(const SearchedPage& page, const SearchedLine& column) const {
+    if (!column.cell) return true;
+    std::set<std::string_view> names;
+    for (const SearchedLine& other : page.lines)
+        if (other.cell && other.cell->table == column.cell->table &&
+            other.cell->column == column.cell->column && other.cell->row > 1)
+            names.insert(trim(other.item.text));
+    return names.size() > 1 && std::ranges::all_of(names, [&](std::string_view name) {
+               return given_names_.contains(std::string(name));
+           });
+}
+
 // "LUONG T5 AN" beside "Lê Văn An"
 bool KnownData::ends_in_name_of_row(const SearchedPage& page, const Passage& passage,
                                     std::string_view given_name) const {
@@ -134,8 +148,8 @@ void KnownData::find_given_names(SearchedPage& page, const Passage& passage) con
     const std::size_t shortest_sentence = passage.lines.front().line->cell ? 3 : 6;  // "Cơm bình dân Thúy"
     const std::string_view text = passage.item.text;
     const std::vector<KnownWord> words = read_words(text);
-    if (words.size() == 1 && !passage.lines.front().line->cell &&
-        given_names_.contains(std::string(trim(text))))
+    if (words.size() == 1 && given_names_.contains(std::string(trim(text))) &&
+        holds_given_names(page, *passage.lines.front().line))
         passage.take(page, SensitiveCategory::FullName, words.front().place);
     if (words.size() > 1 && words.back().is_capital &&
         ends_in_name_of_row(page, passage, words.back().folded))

@@ -12,6 +12,7 @@
 namespace lumora::pdf_ops {
 
 struct Passage;
+struct SearchedLine;
 struct SearchedPage;
 struct TextRange;
 
@@ -33,6 +34,7 @@ class KnownData {
         std::vector<std::string> words;  // in small letters without marks
     };
     [[nodiscard]] bool knows_person(std::string_view text) const;
+    [[nodiscard]] bool holds_given_names(const SearchedPage& page, const SearchedLine& column) const;
     [[nodiscard]] bool ends_in_name_of_row(const SearchedPage& page, const Passage& passage,
                                            std::string_view given_name) const;
     void find_given_names(SearchedPage& page, const Passage& passage) const;

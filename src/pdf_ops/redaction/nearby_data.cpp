@@ -60,7 +60,10 @@ class NearbySearch {
                     !is_address_of_thing(text(), find_owner(home.start)) &&
                     !patterns().mall.matches(part(home)))
                     take(Category::Address,
-                         {home.start, std::min(home.end, find_field_end(passage_, home.start))});
+                         is_house_alone(part(home))
+                             ? TextRange{home.start + part(home).rfind(' ') + 1, home.end}
+                             : TextRange{home.start,
+                                         std::min(home.end, find_field_end(passage_, home.start))});
         }
         if (!is_near) return;
         for (std::size_t at = 0; const auto town = patterns().town_of_person.find(text(), at);) {
@@ -70,6 +73,9 @@ class NearbySearch {
             at = std::max(home.end, start + 1);
         }
     }
+
+    // "Bà Tình (nhà số 32/37): 200.000"
+    static bool is_house_alone(std::string_view home) { return count_words(home) == 3 && names_house(home); }
 
     // "Nơi dùng điện: 12 Trần Phú, Huế", not "Xưởng: ...". What "Địa chỉ: ..." is, was told before.
     [[nodiscard]] bool follows_label(std::size_t home) const {

@@ -198,7 +198,11 @@ std::size_t find_end_at_province(const Passage& passage, TextRange address) {
 // Without the lines of which the network is sure that they hold no name and no home.
 TextRange Passage::without_others(SensitiveCategory category, TextRange range) const {
     const bool is_name = category == SensitiveCategory::FullName;
-    if ((!is_name && category != SensitiveCategory::Address) || (is_name && is_addressed(item.text, range)))
+    const std::string_view before = trim(std::string_view(item.text).substr(0, range.start));
+    const bool is_house =
+        before.ends_with("nhà số") || before.ends_with("số nhà");  // "Bà Tình (nhà số 32/37)"
+    if ((!is_name && category != SensitiveCategory::Address) || is_house ||
+        (is_name && is_addressed(item.text, range)))
         return range;
     constexpr double unlikely = 0.001;
     for (const auto& [line, start] : lines) {

@@ -468,6 +468,10 @@ class NameSearch {
         const Word& address = words_[i - 1];
         if (is_among(foreign_addresses, address.usual))  // not "MS Project"
             return address.in_capitals == words_[i].in_capitals;
+        constexpr std::string_view called_without_marks = " ong ba chi anh em be co chu bac cuoi ";
+        if (end == words_.size() && end - i == 1 && !address.has_capital && lacks_marks(text_) &&
+            is_among(called_without_marks, address.usual))  // "tien hang chi Thuy", "Mung cuoi Yen"
+            return wording::is_given_name(words_[i].usual, true);
         const bool is_short = is_among(" a c ", address.usual) && !words_[i].is_joined;  // "C. Hậu"
         if (!words_[i].is_joined && !is_short) return false;
         if (end - i > 1)  // not "Ngày sinh"

@@ -158,7 +158,9 @@ bool is_address_of_thing(std::string_view text, std::size_t at) {
         if ((word.sign && !(word.sign == U',' && i < 2)) || is_in(people, word.usual) ||
             count_listed(others, words, i))
             return false;
-        if (count_listed(houses, words, i)) return true;
+        const bool is_within_name = word.usual == "trường" && i + 1 < words.size() &&  // "Lê Hữu Trường"
+                                    word.has_capital && words[i + 1].has_capital && !words[i + 1].sign;
+        if (count_listed(houses, words, i)) return !is_within_name;
     }
     return false;
 }
