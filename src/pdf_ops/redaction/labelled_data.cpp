@@ -433,7 +433,9 @@ class LabelSearch {
                     (!next || (box.x0 < next->item.bounds.x0 && on_one_row(box, next->item.bounds))))
                     next = &other;
             }
-            if (!next || !can_be_value(*next, Category::Address)) return;
+            const bool is_list =
+                next && next->item.text.starts_with("- ") && last.item.text.starts_with("- ");
+            if (!next || is_list || !can_be_value(*next, Category::Address)) return;
             const std::string& text = next->item.text;
             std::size_t at = 0;
             const bool is_rest = is_lowercase(next_character(text, at)) || is_made_of_names(text);

@@ -81,6 +81,7 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
         return false;
     if (is_centered ? a.width() < least_centered : b.x0 > a.x0 + widest_indent) return false;
     const std::string& text = lower.item.text;
+    if (upper.item.text.starts_with("- ") && text.starts_with("- ")) return false;  // a list
     if (patterns().address_at_end.matches(upper.item.text)) return true;
     if (parts_heading(upper.item.text, text)) return false;
     if (parts_home(upper.item.text, text)) return true;

@@ -443,12 +443,21 @@ bool is_group(const SearchedLine& line) {
     return count_words(line.item.text) > 1 && patterns().group_of_people.matches(line.item.folded);
 }
 
+// "A", "B", "1", "2" below the heads
+bool begins_with_its_number(const Cells& column) {
+    constexpr std::size_t longest_number = 2, shortest_value = 5;
+    return column.size() > 1 && column[0]->text().size() <= longest_number &&
+           column[1]->text().size() >= shortest_value;
+}
+
 void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_number, const Cells& cells) {
     for (const Cell* cell : cells) {
         const std::string_view text = cell->text();
         if (head.counts_rows) last_number = std::max(last_number, read_row_number(*cell));
         const auto number_of_column = patterns().number_at_end.find(text);  // "(1)"
-        if (is_head(cell->folded) || (number_of_column && number_of_column->front() == text)) continue;
+        if (is_head(cell->folded) || (number_of_column && number_of_column->front() == text) ||
+            (cell == cells.front() && begins_with_its_number(cells)))
+            continue;
         const auto own = std::ranges::find_if(head.categories, [&](Category category) {
             return could_be(category, text) &&
                    (category != Category::FullName || !is_group(*cell->line) || is_persons_name(text)) &&
