@@ -1,11 +1,9 @@
 #include "document/joined_document.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 
 #include "base/numbers.h"
-#include "base/text.h"
 #include "document/block_gaps.h"
 #include "document/flow.h"
 #include "document/font_sizes.h"
@@ -27,36 +25,17 @@ void drop_pictures(std::vector<layout::PageBlock>& blocks) {
         if (auto* section = std::get_if<layout::ColumnSection>(&block)) drop_pictures(section->blocks);
 }
 
-// Whether words begin as far from each other as they have letters: program code, the print of a typewriter.
-bool is_typewritten(std::span<const Page> pages) {
-    constexpr std::size_t fewest_words = 20, fewest_letters = 3;
-    constexpr float alike = 0.08f;
-    std::vector<float> all;  // pixels a letter, as a share of what is usual on their page
-    for (const Page& page : pages) {
-        std::vector<float> widths;
-        for (const Line& line : page.lines) {
-            const std::vector<WordSpan> words = collect_word_spans(line);
-            for (std::size_t i = 1; i < words.size(); ++i)
-                if (const auto letters = count_characters(words[i - 1].text); letters >= fewest_letters)
-                    widths.push_back((words[i].x0 - words[i - 1].x0) / static_cast<float>(letters + 1));
-        }
-        const float usual = percentile(widths, 0.5);
-        for (const float width : widths) all.push_back(width / usual);
-    }
-    const auto even = std::ranges::count_if(all, [&](float share) { return std::fabs(share - 1) < alike; });
-    return all.size() >= fewest_words && 5 * even > 4 * std::ssize(all);
-}
-
 // A document is set in one typeface: that of most of its lines. The others are measured as if they were
 // set in it, too.
 layout::Typeface settle_typeface(std::vector<Page>& pages) {
-    std::size_t sans = 0, all = 0;
+    std::size_t typewritten = 0, sans = 0, all = 0;
     for (const Page& page : pages) {
         all += page.lines.size();
+        if (find_letter_width(page.lines)) typewritten += page.lines.size();
         sans += static_cast<std::size_t>(
             std::ranges::count_if(page.lines, [](const Line& line) { return has_flag(line, flag::sans); }));
     }
-    const auto typeface = is_typewritten(pages) ? layout::Typeface::Typewriter
+    const auto typeface = 2 * typewritten > all ? layout::Typeface::Typewriter
                           : 2 * sans > all      ? layout::Typeface::Sans
                                                 : layout::Typeface::Serif;
     for (Page& page : pages)

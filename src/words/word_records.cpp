@@ -5,6 +5,8 @@
 #include <limits>
 #include <utility>
 
+#include "base/numbers.h"
+#include "base/text.h"
 #include "store/json.h"
 #include "store/word_flags.h"
 
@@ -65,6 +67,23 @@ std::vector<WordSpan> collect_word_spans(const Line& line) {
     for (const WordRecord& word : line.words)
         if (word.span) spans.push_back(*word.span);
     return spans;
+}
+
+std::optional<float> find_letter_width(std::span<const Line> lines) {
+    constexpr std::size_t fewest_words = 20, fewest_letters = 3;
+    constexpr float alike = 0.08f;
+    std::vector<float> widths;  // from the start of a word to that of the next, for each letter
+    for (const Line& line : lines) {
+        const std::vector<WordSpan> words = collect_word_spans(line);
+        for (std::size_t i = 1; i < words.size(); ++i)
+            if (const auto letters = count_characters(words[i - 1].text); letters >= fewest_letters)
+                widths.push_back((words[i].x0 - words[i - 1].x0) / static_cast<float>(letters + 1));
+    }
+    const float usual = percentile(widths, 0.5);
+    const auto even =
+        std::ranges::count_if(widths, [&](float width) { return std::fabs(width - usual) < alike * usual; });
+    if (widths.size() < fewest_words || 5 * even <= 4 * std::ssize(widths)) return std::nullopt;
+    return usual;
 }
 
 std::vector<WordConfidenceSample> collect_word_scores(const Line& line) {

@@ -36,6 +36,9 @@ struct OcrRetryEvidence {
 // The boxes of the words and how sure they are, in the order of the words.
 [[nodiscard]] std::vector<WordSpan> collect_word_spans(const Line& line);
 
+// How far letters stand from each other where all are of one width: program code, the print of a typewriter.
+[[nodiscard]] std::optional<float> find_letter_width(std::span<const Line> lines);
+
 [[nodiscard]] std::vector<WordConfidenceSample> collect_word_scores(const Line& line);
 
 // Brings a line with all its boxes to other coordinates, as from a part of a page to the page.

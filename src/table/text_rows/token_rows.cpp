@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <optional>
 #include <utility>
 
 #include "base/numbers.h"
@@ -77,6 +78,12 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
     std::vector<std::vector<WordSpan>> spans;
     std::vector<Start> starts;  // of lines, and of words behind a wider blank
     const float usual_blank = find_usual_blank(lines);
+    const std::optional<float> letter = find_letter_width(lines);
+    // Letters of one width leave wide blanks behind their commas, and often below each other.
+    const auto is_one_blank = [&](const WordSpan& word, const WordSpan& next) {
+        return letter &&
+               next.x0 - word.x0 < (static_cast<float>(count_characters(word.text)) + 1.5f) * *letter;
+    };
     for (const Line& line : lines) {
         const Box box = boxes.emplace_back(polygon_box(line.polygon));
         const auto& words = spans.emplace_back(collect_word_spans(line));
@@ -110,7 +117,7 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
         const auto is_far = [&](std::size_t w) { return gaps[w - 1] > far * own_blank; };
         const auto may_part = [&](std::size_t w) {
             const float blank = gaps[w - 1];
-            return blank > wider * own_blank ||
+            return (blank > wider * own_blank && !is_one_blank(words[w - 1], words[w])) ||
                    (blank > narrow_blank * height && ends_cell(words[w - 1].text, words[w].text));
         };
         const auto add = [&](std::size_t from, std::size_t to) {

@@ -47,6 +47,14 @@ class PageText {
         return *this;
     }
 
+    // In letters of one width, of which commas fill little.
+    PageText& typewritten(float x, float y, const char* text) {
+        together(y, {{x, text}});
+        for (WordRecord& word : lines_.back().words)
+            if (word.span->text.ends_with(',')) word.span->x1 -= 10 * scale_;
+        return *this;
+    }
+
     PageText& rule(float y, float x0, float x1) {
         rules_.push_back({x0 * scale_, y * scale_, x1 * scale_, y * scale_});
         return *this;
@@ -795,6 +803,15 @@ TEST(BorderlessTables, TextInColumnsIsNoTable) {
         two_columns.left(200, y, "giao cho bên kia toàn bộ hồ sơ của công trình trong");
         two_columns.left(1300, y, "thời hạn 10 ngày và chịu phạt 0,05% giá trị của phần");
     }
+    PageText program;
+    float y = 300;
+    for (const char* text :
+         {"bước 1: ghi 303 tệp, 181 MB", "bước 2: đọc 2399 dòng từ /du-lieu/kiem_tra/26.csv",
+          "bước 3: ghi 287 tệp, 122 MB", "lỗi 340: không kết nối được máy chủ 33.0.0.44",
+          "bước 4: ghi 279 tệp, 28 MB", "bước 5: đọc 5824 dòng từ /du-lieu/kiem_tra/16.csv",
+          "bước 6: ghi 687 tệp, 693 MB"})
+        program.typewritten(300, y += 50, text);
+    EXPECT_TRUE(program.tables().empty());
     EXPECT_TRUE(party.tables().empty());
     EXPECT_TRUE(contents.tables().empty());
     EXPECT_TRUE(two_columns.tables().empty());
