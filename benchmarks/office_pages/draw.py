@@ -35,16 +35,37 @@ def pdf_words(pdf):
             for sheet in xml.fromstring(page).iter("page")]
 
 
-def with_typed_formulas(lines, formulas):
-    """The lines with each formula as one word, as people type it: "k=6/x²". PDFs have its figures line by line."""
+def typed_part(part):
+    """A part of a formula in one row, in brackets if it has several terms."""
+    bare = part
+    while "(" in bare:
+        bare = re.sub(r"\([^()]*\)", "a", bare)
+    return f"({part})" if re.search("(?<=.)[+−±/]", bare) else part
+
+
+def typed_formula(formula):
+    """As people type it: "{6//{x^2}+1}" is "6/(x²+1)"."""
     figures = {"^": str.maketrans("0123456789", "⁰¹²³⁴⁵⁶⁷⁸⁹"), "_": str.maketrans("0123456789", "₀₁₂₃₄₅₆₇₈₉")}
+
+    def typed(group):
+        group = group[1]
+        if group[0] == "√":
+            return "√" + typed_part(group[1:])
+        return "/".join(map(typed_part, group.split("//"))) if "//" in group else re.sub(r"[\^_]", "", group)
+
+    formula = re.sub(r"([\^_])(\d+)", lambda part: part[2].translate(figures[part[1]]), formula)
+    while "{" in formula:
+        formula = re.sub(r"{([^{}]*)}", typed, formula)
+    return formula
+
+
+def with_typed_formulas(lines, formulas):
+    """The lines with each formula as one word: PDFs have its figures line by line."""
     letters = lambda text: sorted(re.sub(r"[{}√^_\s]|//", "", text))
     if formulas:  # whose parts can come behind the text below them
         lines = sorted(lines, key=lambda words: outline(words)[1])
     for formula in formulas:
-        typed = re.sub(r"([\^_])(\d+)", lambda part: part[2].translate(figures[part[1]]), formula)
-        while "{" in typed:
-            typed = re.sub(r"{([^{}]*)}", lambda part: re.sub(r"//", "/", re.sub(r"[\^_]", "", part[1])), typed)
+        typed = typed_formula(formula)
         for start in range(len(lines)):
             ends = range(start + 1, min(start + 16, len(lines)) + 1)
             text = lambda end: "".join(word[0] for words in lines[start:end] for word in words)

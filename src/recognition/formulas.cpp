@@ -1,6 +1,7 @@
 #include "recognition/formulas.h"
 
 #include <algorithm>
+#include <functional>
 #include <opencv2/imgproc.hpp>
 #include <optional>
 
@@ -96,16 +97,54 @@ bool has_words(const Line& line) {
     });
 }
 
-// The bar over what stands below a root: the sign alone tells as much, and with the bar it passes for a
-// frame.
-void take_off_root_bars(cv::Mat& row, int shortest, const cv::Scalar& paper) {
+// Takes the bars off what stands below roots, with which the row passes for a frame, and parts it from the
+// rest.
+void open_roots(cv::Mat& row, std::vector<FormulaRow::Part>& parts, int letter, const cv::Scalar& paper) {
     GrayImage copy = GrayImage::create_unset(row.cols, row.rows).value();
     row.copyTo(preprocess::mat_view(copy));
-    const GrayImage ink = preprocess::find_ink(copy, preprocess::text_contrast(copy) / 2);
-    cv::Mat bars;
-    cv::morphologyEx(preprocess::mat_view(ink), bars, cv::MORPH_OPEN, cv::Mat::ones(1, shortest, CV_8U));
+    const double contrast = preprocess::text_contrast(copy) / 2;
+    const GrayImage ink = preprocess::find_ink(copy, contrast);
+    cv::Mat bars = preprocess::mat_view(ink);
+    cv::morphologyEx(bars, bars, cv::MORPH_OPEN, cv::Mat::ones(1, 8 * letter / 5, CV_8U));
+    std::vector<Blob> found = preprocess::find_blobs(ink);
     cv::dilate(bars, bars, cv::Mat::ones(3, 3, CV_8U));
     row.setTo(paper, bars);
+    row.copyTo(preprocess::mat_view(copy));
+    const std::vector<Blob> pieces = preprocess::find_blobs(preprocess::find_ink(copy, contrast));
+    std::ranges::sort(found, std::greater(), &Blob::left);
+    for (const Blob& bar : found) {
+        const auto sign = std::ranges::find_if(pieces, [&](const Blob& piece) {  // none at a vector's arrow
+            return 3 * std::abs(piece.right - bar.left) < letter &&
+                   3 * std::abs(piece.top - bar.top) < letter && piece.bottom > bar.top + letter;
+        });
+        if (sign == pieces.end() || sign->right >= bar.right) continue;
+        const int left = sign->right, right = bar.right, before = letter / 4, behind = letter / 2;
+        cv::Mat wider(row.rows, row.cols + before + behind, CV_8U, paper);
+        const auto move = [&](int from, int to, int by) {
+            row.colRange(from, to).copyTo(wider.colRange(from + by, to + by));
+        };
+        move(0, left, 0), move(left, right, before), move(right, row.cols, before + behind);
+        row = wider;
+        const auto moved = [&](int x) { return x + (x > left ? before : 0) + (x > right ? behind : 0); };
+        for (FormulaRow::Part& part : parts) part = {moved(part.left), moved(part.right)};
+        parts.push_back({left + before, right + before});
+    }
+}
+
+struct PlacedLetter {
+    char32_t character = 0;
+    float x = 0;
+    std::size_t word = 0;
+};
+
+bool is_sum(std::span<const PlacedLetter> part) {
+    int depth = 0;
+    for (const PlacedLetter& letter : part) {
+        depth += (letter.character == U'(') - (letter.character == U')');
+        if (depth == 0 && &letter != part.data() && std::u32string_view(U"+-–±/").contains(letter.character))
+            return true;
+    }
+    return false;
 }
 
 // "4 ac" and "x₁ x₂". What is no other name in the formula can be a unit: "5 cm".
@@ -115,6 +154,42 @@ bool are_factors(char32_t figure, char32_t name, std::u32string_view formula) {
 }
 
 }  // namespace
+
+void set_brackets(Line& line, std::vector<FormulaRow::Part> parts) {
+    const auto text_of_words = [&] {
+        std::vector<std::string_view> texts;
+        for (const WordRecord& word : line.words) texts.push_back(word.span->text);
+        return join(texts, " ");
+    };
+    const auto is_placed = [](const WordRecord& word) { return word.span.has_value(); };
+    if (!std::ranges::all_of(line.words, is_placed) || text_of_words() != line.text) return;
+    std::vector<PlacedLetter> letters;
+    for (std::size_t i = 0; i < line.words.size(); ++i) {
+        const Box box = line.words[i].span->box();
+        const std::u32string word = to_utf32(line.words[i].span->text);
+        const float width = box.width() / static_cast<float>(word.size());
+        for (float x = box.x0 + width / 2; const char32_t character : word) {
+            letters.push_back({character, x, i});
+            x += width;
+        }
+    }
+    std::ranges::sort(parts, {}, [](const auto& part) { return part.right - part.left; });
+    for (const auto& [left, right] : parts) {
+        const auto place_of = [&](int x) {
+            return std::ranges::find_if(letters, [&](const PlacedLetter& letter) { return letter.x > x; });
+        };
+        const auto first = place_of(left), end = place_of(right);
+        if (first >= end || !is_sum({first, end})) continue;
+        const PlacedLetter opening{U'(', first->x, first->word}, closing{U')', end[-1].x, end[-1].word};
+        const auto start = first - letters.begin();
+        letters.insert(end, closing);
+        letters.insert(letters.begin() + start, opening);
+    }
+    for (WordRecord& word : line.words) word.span->text.clear();
+    for (const PlacedLetter& letter : letters)
+        append_utf8(line.words[letter.word].span->text, letter.character);
+    line.text = text_of_words();
+}
 
 std::string with_typed_blanks(std::string_view formula) {
     constexpr std::u32string_view equals = U"=≈≠≤≥<>", joins = U"+-–±·/√";
@@ -155,27 +230,35 @@ std::vector<Formula> find_formulas(const GrayImage& page, std::span<const Line> 
     return formulas;
 }
 
-GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula) {
+FormulaRow lay_in_one_row(const GrayImage& page, const Formula& formula) {
     const cv::Mat print = preprocess::mat_view(page);
     const PixelRect whole = pixels_of(formula.box, page.width(), page.height());
     const std::vector<std::uint8_t> levels(print.ptr(whole.y) + whole.x,
                                            print.ptr(whole.y) + whole.x + whole.width);
     const cv::Scalar paper = percentile(levels, 0.5);
-    std::vector<cv::Mat> parts = {cv::Mat(2 * whole.height, whole.height / 2, CV_8U, paper)};
+    std::vector<cv::Mat> pieces;
+    int width = 0;
+    const auto add_room = [&](int wide) {
+        pieces.emplace_back(2 * whole.height, wide, CV_8U, paper);
+        width += wide;
+    };
     const auto add = [&](int left, int right, int top, int bottom, int middle) {
         if (left >= right) return;
-        parts.emplace_back(2 * whole.height, right - left, CV_8U, paper);
+        add_room(right - left);
         const int start = whole.height - middle + top;
         print(cv::Range(top, bottom), cv::Range(left, right))
-            .copyTo(parts.back().rowRange(start, start + bottom - top));
+            .copyTo(pieces.back().rowRange(start, start + bottom - top));
     };
+    std::vector<FormulaRow::Part> parts;
     // On the row's baseline: the bar of a fraction runs through the middle of the figures beside it.
     const auto add_part = [&](const Fraction::Part& part) {
         const Blob& b = part.ink;
+        const int left = width;
         add(b.left, b.right, b.top, b.bottom, part.baseline - formula.letter / 2);
+        parts.push_back({left, width});
+        add_room(formula.letter / 2);
     };
-    // "=" would touch a minus.
-    const auto add_room = [&] { parts.emplace_back(2 * whole.height, formula.letter / 4, CV_8U, paper); };
+    add_room(whole.height / 2);
     std::vector<Fraction> fractions = formula.fractions;
     std::ranges::sort(fractions, {}, [](const Fraction& fraction) { return fraction.bar.left; });
     int x = whole.x, line = whole.y + whole.height / 2;
@@ -184,24 +267,24 @@ GrayImage lay_in_one_row(const GrayImage& page, const Formula& formula) {
         const Blob all = united(united(above.ink, bar), below.ink);
         line = bar.top;
         add(x, all.left, whole.y, whole.y + whole.height, line);
-        add_room();
+        add_room(formula.letter / 4);  // "=" would touch a minus
         add_part(above);
         const int high = 6 * formula.letter / 5, wide = 4 * high / 5;
-        parts.emplace_back(2 * whole.height, wide, CV_8U, paper);
-        cv::line(parts.back(), {wide / 5, whole.height + high / 2}, {4 * wide / 5, whole.height - high / 2},
+        add_room(wide);
+        cv::line(pieces.back(), {wide / 5, whole.height + high / 2}, {4 * wide / 5, whole.height - high / 2},
                  {}, high / 10 + 1);
+        add_room(formula.letter / 2);
         add_part(below);
-        add_room();
         x = all.right;
     }
     add(x, whole.x + whole.width, whole.y, whole.y + whole.height, line);
-    parts.push_back(parts.front());
+    add_room(whole.height / 2);
     cv::Mat row;
-    cv::hconcat(parts, row);
-    take_off_root_bars(row, 8 * formula.letter / 5, paper);
+    cv::hconcat(pieces, row);
+    open_roots(row, parts, formula.letter, paper);
     GrayImage result = GrayImage::create_unset(row.cols, row.rows).value();
     row.copyTo(preprocess::mat_view(result));
-    return result;
+    return {std::move(result), std::move(parts)};
 }
 
 }  // namespace lumora::recognition

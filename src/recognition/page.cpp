@@ -257,7 +257,8 @@ Result<> show_formulas(PageWork& work) {
         const auto is_inside = [&](const auto& part) { return polygon_contains(part.polygon, box.center()); };
         if (std::ranges::any_of(work.tables, is_inside)) continue;
         work.regions.push_back(figure(table::formula_label, box));
-        const preprocess::PagePicture row(lay_in_one_row(page, formula));
+        FormulaRow laid = lay_in_one_row(page, formula);
+        const preprocess::PagePicture row(std::move(laid.picture));
         if (keeps_step_pictures()) keep_step_picture(row.color(), "formula");
         PageText text = TRY(engine.recognize_page(row, work.request.index, work.task));
         if (text.lines.empty()) continue;
@@ -265,6 +266,7 @@ Result<> show_formulas(PageWork& work) {
         std::ranges::sort(text.lines, {}, [](const Line& part) { return part.polygon[0].x; });
         Line& line = text.lines.front();
         for (Line& part : std::span(text.lines).subspan(1)) append_line(line, std::move(part));
+        set_brackets(line, std::move(laid.parts));
         const std::string typed = with_typed_blanks(line.text);
         move_word_records(line, typed);
         line.text = line.auto_text = typed;
