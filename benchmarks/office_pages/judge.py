@@ -114,7 +114,7 @@ def like(one, other):
     """Whether two cells hold the same text, up to a few wrong letters (those are counted elsewhere).
 
     Word writes m² with a raised 2."""
-    one, other = ("".join(unicodedata.normalize("NFKC", plain(text)).split()).lower() for text in (one, other))
+    one, other = ("".join(plain(unicodedata.normalize("NFKC", text)).split()).lower() for text in (one, other))
     return one == other or (len(one) > 3 and difflib.SequenceMatcher(None, one, other, False).ratio() > 0.8)
 
 
