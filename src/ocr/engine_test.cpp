@@ -216,6 +216,21 @@ TEST(OneOcrEngine, TellsLoweredFiguresFromOrdinaryOnes) {
     EXPECT_EQ(read(page.image), (Texts{"The gas H₂S and room B2", "The ion H₂⁺ and room B2"}));
 }
 
+TEST(OneOcrEngine, ReadsTheChargesOfIons) {
+    Drawing page(1200, 800);
+    page.write("The ion Ca", 60, 200, 1.6);
+    page.write("2+", 361, 180, 0.9);
+    page.write("in water", 435, 200, 1.6);
+    page.write("The ion Cl", 60, 400, 1.6);
+    page.write("-", 350, 383, 0.7);
+    page.write("in water", 395, 400, 1.6);
+    page.write("The firm CNT", 60, 600, 1.6);
+    page.write("-", 433, 583, 0.7);
+    page.write("in town", 475, 600, 1.6);
+    EXPECT_EQ(read(page.image),
+              (Texts{"The ion Ca²⁺ in water", "The ion Cl⁻ in water", "The firm CNT- in town"}));
+}
+
 TEST(OneOcrEngine, DoubtsWordsBesideSignsThatItCannotRead) {
     Drawing page(1200, 800);
     page.write("A hotel with 5", 60, 200, 1.6);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "base/reading_steps.h"
 #include "base/text.h"
 #include "ocr/reading/sense.h"
 
@@ -14,14 +15,48 @@ constexpr float unread_ink = 0.5f;  // confidence of the letter beside it
 
 // Whether a piece is a cross of two strokes of like length, with nothing in its corners.
 bool is_plus(const GrayImage& ink, const Blob& b) {
-    if (b.width() * 4 < b.height() * 3 || b.height() * 4 < b.width() * 3) return false;
-    const auto is_inked = [&](double x, double y) {
-        return ink.row(b.top + static_cast<int>(y * b.height()))[b.left + static_cast<int>(x * b.width())] !=
-               0;
+    const int width = b.width(), height = b.height();
+    if (width * 4 < height * 3 || height * 4 < width * 3) return false;
+    const auto is_inked = [&](int x, int y) { return ink.row(b.top + y)[b.left + x] != 0; };
+    const auto is_level_stroke = [&](int y) {
+        for (int x = 0; x < width; ++x)
+            if (!is_inked(x, y)) return false;
+        return true;
     };
-    for (const double at : {0.1, 0.3, 0.5, 0.7, 0.9})
-        if (!is_inked(at, 0.5) || !is_inked(0.5, at)) return false;
-    return !is_inked(0.1, 0.1) && !is_inked(0.9, 0.1) && !is_inked(0.1, 0.9) && !is_inked(0.9, 0.9);
+    const auto is_upright_stroke = [&](int x) {
+        for (int y = 0; y < height; ++y)
+            if (!is_inked(x, y)) return false;
+        return true;
+    };
+    const auto has_near_middle = [](int size, const auto& is_stroke) {
+        for (int at = size * 3 / 8; at * 8 < size * 5; ++at)
+            if (is_stroke(at)) return true;
+        return false;
+    };
+    const int left = width / 10, right = width - 1 - left, top = height / 10, bottom = height - 1 - top;
+    return has_near_middle(height, is_level_stroke) && has_near_middle(width, is_upright_stroke) &&
+           !is_inked(left, top) && !is_inked(right, top) && !is_inked(left, bottom) &&
+           !is_inked(right, bottom);
+}
+
+// The sign of an ion that a piece of ink can be: a short bar or a small plus, high above the baseline.
+char32_t sign_of_charge(const GrayImage& ink, const Blob& b, const Row& row) {
+    const double middle = (row.bottom - (b.top + b.bottom) / 2.0) / row.height;
+    const bool small = b.width() * 5 > row.height && b.width() * 10 < 7 * row.height;
+    if (!small || middle < 0.55 || middle > 1.05 || !takes_step("charges")) return 0;
+    if (3 * b.width() > 5 * b.height()) return U'⁻';
+    return is_plus(ink, b) ? U'⁺' : 0;
+}
+
+// The ink of an area, with no blank rows above and below it.
+Blob inked_part(const GrayImage& ink, Blob area) {
+    const auto is_blank = [&](int y) {
+        return std::ranges::all_of(ink.row(y).subspan(area.left, area.width()),
+                                   [](auto p) { return p == 0; });
+    };
+    while (area.top < area.bottom && is_blank(area.top)) ++area.top;
+    while (area.top < area.bottom && is_blank(area.bottom - 1)) --area.bottom;
+    return area;
 }
 
 // Whether nothing stands above or below a piece.
@@ -117,32 +152,28 @@ void read_section_signs(std::vector<Letter>& letters, const Page& page, const Ro
     }
 }
 
-void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
-    const auto is_lowered = [](char32_t c) { return c >= U'₀' && c <= U'₉'; };
-    for (const int piece : row.blobs) {
-        const Blob& b = page.blobs[piece];
-        const double middle = (row.bottom - (b.top + b.bottom) / 2.0) / row.height;
-        const bool small = b.width() * 5 > row.height && b.width() * 10 < 7 * row.height;
-        if (!small || middle < 0.55 || middle > 1.05) continue;
-        const bool minus = b.width() > 2 * b.height(), plus = !minus && is_plus(page.ink, b);
-        if (!minus && !plus) continue;
-        if (!stands_alone(piece, page, row)) continue;  // the marks of letters stand above them
-        const double from = b.left - 0.15 * row.height - left;
-        const auto next = std::ranges::find_if(letters, [&](const Letter& l) { return l.x > from; });
-        if (next == letters.begin() || !is_lowered(std::prev(next)->character)) continue;
-        const float figure = left + std::prev(next)->x;
-        const bool beside_figure = std::ranges::any_of(row.blobs, [&](int i) {  // "x₁ + x₂"
-            const Blob& other = page.blobs[i];
-            return i != piece && other.left <= figure && other.right > figure &&
-                   10 * other.height() < 8 * row.height && b.bottom > other.top + row.height / 8;
-        });
-        if (beside_figure) continue;
-        const Letter sign{plus ? U'⁺' : U'⁻', (b.left + b.right) / 2.0f - left, 0.95f, {}};
-        if (next != letters.end() && left + next->x < b.right + 1)
-            *next = sign;
-        else
-            letters.insert(next, sign);
+char32_t read_charge(const Page& page, const Row& row, std::size_t place) {
+    const Blob& b = page.blobs[row.blobs[place]];
+    const char32_t sign = place > 0 ? sign_of_charge(page.ink, b, row) : 0;
+    if (sign == 0) return 0;
+    const Blob& last = page.blobs[row.blobs[place - 1]];
+    if (10 * (b.left - last.right) > 3 * row.height) return 0;
+    const bool behind_lowered =
+        10 * last.height() < 8 * row.height && last.bottom > row.bottom + row.height / 8;
+    if (behind_lowered && b.bottom > last.top + row.height / 8) return 0;  // "x₁ + x₂"
+    if (!stands_alone(row.blobs[place], page, row)) return 0;              // the marks of letters
+    const Blob* const next = place + 1 < row.blobs.size() ? &page.blobs[row.blobs[place + 1]] : nullptr;
+    if (next && is_raised_minus(b, *next, row.bottom, row.height)) return 0;  // "10⁻³"
+    return sign;
+}
+
+TouchingCharge read_touching_charge(const Page& page, const Row& row, const Blob& figure) {
+    if (is_plus(page.ink, figure)) return {0, figure.right};
+    for (int left = figure.left + row.height / 5; left < figure.right; ++left) {
+        const Blob end = inked_part(page.ink, {left, figure.top, figure.right, figure.bottom});
+        if (const char32_t sign = sign_of_charge(page.ink, end, row)) return {sign, left};
     }
+    return {0, figure.right};
 }
 
 void read_dots_between_factors(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {

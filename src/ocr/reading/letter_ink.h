@@ -18,8 +18,15 @@ void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row
 // "§" before a number looks like "8" or "S", but reaches below the line.
 void read_section_signs(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 
-// The signs of ions, as in NH₄⁺ and NO₃⁻, which the model doesn't know.
-void read_charges(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+// The sign of an ion, as in NH₄⁺ and NO₃⁻, that a piece of a row can be by its form and place. 0: none.
+[[nodiscard]] char32_t read_charge(const Page& page, const Row& row, std::size_t place);
+
+// The same where it touches the raised figure before it, as in Ca²⁺, and where it begins.
+struct TouchingCharge {
+    char32_t sign = 0;
+    int left = 0;
+};
+[[nodiscard]] TouchingCharge read_touching_charge(const Page& page, const Row& row, const Blob& figure);
 
 // The dots of "4 · 7 · 9 = 252", which the model passes over.
 void read_dots_between_factors(std::vector<Letter>& letters, const Page& page, const Row& row, int left);

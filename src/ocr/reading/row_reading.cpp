@@ -4,10 +4,12 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "base/numbers.h"
 #include "base/text.h"
 #include "ocr/reading/doubt.h"
+#include "ocr/reading/letter_ink.h"
 #include "ocr/reading/row_text.h"
 #include "ocr/reading/tick_box.h"
 
@@ -61,7 +63,7 @@ std::vector<std::vector<int>> find_raised(const Page& page, const Row& row) {
     std::vector<std::vector<int>> groups;
     for (std::size_t n = 0; n < row.blobs.size(); ++n) {
         const int i = row.blobs[n];
-        if (!is_raised(i)) continue;
+        if (!is_raised(i) || read_charge(page, row, n) != 0) continue;
         const bool goes_on = n > 0 && !groups.empty() && groups.back().back() == row.blobs[n - 1] &&
                              page.blobs[i].left - page.blobs[row.blobs[n - 1]].right < 0.3 * row.height;
         if (goes_on)
@@ -85,6 +87,24 @@ bool is_note_mark(std::u32string_view text) {
     if (bracketed) text = text.substr(1, text.size() - 2);
     if (text.starts_with(U'-')) text.remove_prefix(1);  // of a power, when it touches its digit
     return !text.empty() && text.size() <= 2 && std::ranges::all_of(text, is_ascii_digit);
+}
+
+constexpr std::u32string_view raised_figures = U"⁰¹²³⁴⁵⁶⁷⁸⁹", lowered_figures = U"₀₁₂₃₄₅₆₇₈₉";
+
+// Whether a charge can follow: "SO₄²", "NO₃", "Na", "OH". Not "CNT", where a worn "T" leaves such a bar.
+bool ends_like_ion(std::u32string_view text) {
+    constexpr std::u32string_view elements =
+        U" Ag Al As Au B Ba Be Bi Br C Ca Cd Ce Cl Co Cr Cs Cu F Fe Ga H Hg I K Li Mg Mn Mo N Na Ni O P Pb "
+        U"Pt Ra Rb S Sb Se Si Sn Sr Te Ti U V W Zn Zr ";
+    if (!is_alphabetic(text.back()))
+        return raised_figures.contains(text.back()) || lowered_figures.contains(text.back());
+    while (!text.empty() && is_alphabetic(text.back())) {
+        const std::size_t size = text.size() > 1 && is_lowercase(text.back()) ? 2 : 1;
+        const std::u32string symbol(text.substr(text.size() - size));
+        if (!elements.contains(U' ' + symbol + U' ')) return false;
+        text.remove_suffix(size);
+    }
+    return true;
 }
 
 bool begins_with_letter(std::string_view text) {
@@ -123,7 +143,7 @@ class RowReading {
                     text.insert(text.end(), raised.begin(), raised.end());
                 }
                 n += raised.size() - 1;
-            } else {
+            } else if (!TRY(take_charge(text, n))) {
                 text.push_back(i);
             }
         }
@@ -191,6 +211,23 @@ class RowReading {
         text.pop_back();
     }
 
+    // The signs of ions mislead the model, so what stands before one is read apart, and tells whether it is
+    // one.
+    Result<bool> take_charge(std::vector<int>& text, std::size_t place) {
+        const char32_t sign = read_charge(page_, row_, place);
+        if (sign == 0) return false;
+        const std::vector<Word> words = words_;
+        const std::vector<int> before = text;
+        TRY(read_text(text));
+        if (words_.empty() || !ends_like_ion(to_utf32(words_.back().text))) {
+            words_ = words, text = before;
+            return false;
+        }
+        const Blob& b = page_.blobs[row_.blobs[place]];
+        join({to_utf8(std::u32string(1, sign)), b.left, b.right, 0.95f});
+        return true;
+    }
+
     Result<> read_text(std::vector<int>& blobs) {
         if (blobs.empty()) return {};
         const Row text = part(blobs);
@@ -214,6 +251,8 @@ class RowReading {
 
     Result<std::optional<Word>> read_mark(const std::vector<int>& blobs) {
         Row mark = part(blobs);
+        const TouchingCharge charge = read_touching_charge(page_, row_, page_.blobs[blobs.back()]);
+        const int right = std::exchange(mark.right, charge.left);
         mark.bottom = 0, mark.height = 0;
         for (const int i : blobs) {
             mark.bottom = std::max(mark.bottom, page_.blobs[i].bottom);
@@ -231,10 +270,10 @@ class RowReading {
             confidence = std::min(confidence, letter.confidence);
         }
         if (!is_note_mark(text) || confidence < 0.5f) return std::optional<Word>();
-        constexpr std::u32string_view raised = U"⁰¹²³⁴⁵⁶⁷⁸⁹";
         if (text.front() != U'(')
-            for (char32_t& c : text) c = c == U'-' ? U'⁻' : raised[c - U'0'];
-        return std::optional(Word{to_utf8(text), mark.left, mark.right, confidence});
+            for (char32_t& c : text) c = c == U'-' ? U'⁻' : raised_figures[c - U'0'];
+        if (charge.sign != 0) text += charge.sign;
+        return std::optional(Word{to_utf8(text), mark.left, right, confidence});
     }
 
     const LineReader& reader_;
