@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include "base/text.h"
@@ -236,6 +237,22 @@ void cut_above_head(std::span<const TokenRow> rows, RowRange& block) {
         if (has_colon(rows[r]) || is_text(rows[r]) || top(r + 1) - top(r) > 1.6f * pitch) block.first = r + 1;
 }
 
+// The menu of a program stands above its table: several entries over each column that it reaches, and unlike
+// a head it ends before the last one.
+void cut_below_menu(std::span<const TokenRow> rows, float page_width, RowRange& block) {
+    constexpr std::size_t most_rows_above = 3, fewest_entries = 4;
+    const std::size_t end = std::min(block.first + most_rows_above, block.end - 1);
+    for (std::size_t r = block.first; r < end; ++r) {
+        if (rows[r].size() < fewest_entries) continue;
+        const ColumnGrid columns = find_columns(rows.subspan(r + 1, block.end - r - 1), page_width);
+        if (columns.count() == 0) return;
+        std::set<std::size_t> reached;
+        for (const Token& entry : rows[r]) reached.insert(columns.column_at(entry.box.center().x));
+        if (rows[r].size() >= 2 * reached.size() && !reached.contains(columns.count() - 1))
+            block.first = r + 1;
+    }
+}
+
 // The lines of text as rows of the table, whatever number of lines each one takes.
 std::vector<TokenRow> join_lines(std::span<const TokenRow> lines, const std::vector<std::size_t>& starts) {
     std::vector<TokenRow> rows;
@@ -268,7 +285,10 @@ void add_empty_rows(std::vector<TokenRow>& rows, const std::vector<float>& rules
 std::optional<Table> build_table(const BorderlessPage& page, std::span<const TokenRow> rows, RowRange& range,
                                  float text_height, std::size_t number) {
     constexpr float most_empty_rows = 12;
-    if (!page.is_list) cut_above_head(rows, range);
+    if (!page.is_list) {
+        cut_below_menu(rows, page.width, range);
+        cut_above_head(rows, range);
+    }
     std::span<const TokenRow> lines = rows.subspan(range.first, range.size());
     const Box last = row_box(lines.back());
     const std::vector<float> rules = find_row_rules(page, lines, last.y1 + most_empty_rows * last.height());

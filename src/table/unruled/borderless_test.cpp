@@ -518,6 +518,22 @@ TEST(BorderlessTables, AttendanceSheet) {
     EXPECT_EQ(row_texts(tables[0], 3), (Texts{"3", "Hoàng Hồng Nam", "", "", "x", "", ""}));
 }
 
+TEST(BorderlessTables, BeginBelowTheMenuOfAProgram) {
+    PageText page;
+    page.left(200, 300, "Tệp").left(320, 300, "Sửa").left(440, 300, "Xem").left(560, 300, "Báo cáo");
+    page.left(760, 300, "Trợ giúp");
+    page.left(200, 360, "Mã").left(500, 360, "Tên hàng").right(1500, 360, "Tồn").left(1600, 360, "Đơn vị");
+    const char* const names[] = {"Cát vàng hạt to", "Kẹp giấy inox", "Gạo thơm lài", "Sơn nước nội thất"};
+    for (int i = 0; i < 4; ++i) {
+        const float y = 420 + 60 * static_cast<float>(i);
+        page.left(200, y, std::array{"KH2211", "KH2468", "KH7021", "KH4610"}[i]).left(500, y, names[i]);
+        page.right(1500, y, std::array{"350", "727", "142", "33"}[i]).left(1600, y, "hộp");
+    }
+    const auto tables = page.tables();
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(row_texts(tables[0], 0), (Texts{"Mã", "Tên hàng", "Tồn", "Đơn vị"}));
+}
+
 // Texts that fill their columns are read as one line; the same words in every row are one text.
 TEST(BorderlessTables, TextsReadAcrossColumns) {
     PageText page;
