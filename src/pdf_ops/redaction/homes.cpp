@@ -397,6 +397,7 @@ bool is_made_of_names(std::string_view text) {
 }
 
 bool names_something(std::string_view text) {
+    if (patterns().kinds_of_places.matches(without_marks(text))) return false;
     if (count_words(text) == 1 && count_digits(text) == 0 && patterns().place.matches(text)) return false;
     return to_lower(text) != text || count_digits(text) > 0 ||
            (count_words(text) > 1 && patterns().place.matches(text));

@@ -415,7 +415,11 @@ void take(SearchedPage& page, const Cell& cell, Category category) {
     if (category == Category::FullName) {
         values = find_persons(text);                                    // "Lê An và Trần Bình"
         if (values.size() < 2) values = {{0, find_end_of_name(text)}};  // "Lê An (vợ)"
-    } else if (category != Category::Address && category != Category::Email) {
+    } else if (category == Category::Address) {
+        const auto homes = find_homes(text, {0, text.size()});  // "Nông dân, Tổ 3, xã Tân Hòa"
+        if (!homes.empty() && count_digits(text.substr(0, homes[0].start)) == 0)
+            values = {{homes[0].start, text.size()}};
+    } else if (category != Category::Email) {
         values = {without_words(text)};
     }
     for (const TextRange value : values) Passage::of(*cell.line).take(page, category, value);

@@ -114,6 +114,9 @@ struct PersonalPatterns {
     // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
     Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở|^tại)\s+(\p{Lu}[^.;:()]*))"};
     Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/☐☑☒]|\s[–-]\s|\.(?=\s|$))\s*)"};
+    Pattern kinds_of_places{
+        // "Tỉnh/thành phố"
+        R"(^(?:(?:so\s*nha|duong|pho|thon|xom|to|phuong|xa|thi\s*tran|quan|huyen|tinh|thanh\s*pho)\b[\s/,:]*){2,}$)"};
     Pattern dash{R"(\s[–-]\s(?=\p{Lu}|phường|xã|quận|huyện|tỉnh))"};
     Pattern bullet{R"(\s*[;|•·●♦]|\s+(?=Born\s))"};
     Pattern leader{R"(\.{4,}|…+)"};  // up to a sum: "Lê An........200.000"

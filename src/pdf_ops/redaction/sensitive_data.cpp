@@ -144,8 +144,20 @@ class Search {
         return found;
     }
 
+    // "P. An Nhơn" above "Quảng Ngãi", each in its own cell
+    [[nodiscard]] bool goes_on_with_home(const SearchedLine& line) const {
+        return line.cell && std::ranges::any_of(page_.lines, [&](const SearchedLine& above) {
+                   return above.cell && above.cell->table == line.cell->table &&
+                          above.cell->column == line.cell->column && above.cell->row_end == line.cell->row &&
+                          !above.taken.empty() &&
+                          std::ranges::any_of(above.words, [](const JudgedWord& word) {
+                              return word.category == Category::Address && word.personal > 0.9;
+                          });
+               });
+    }
+
     // Of an office or a school, or no such data at all.
-    [[nodiscard]] static bool is_of_other(Category category, const SearchedLine& line, TextRange place) {
+    [[nodiscard]] bool is_of_other(Category category, const SearchedLine& line, TextRange place) const {
         place.end = place.start + part(line.item.text, place).find_last_not_of(",.;") + 1;  // "Thưa Bà Thúy,"
         const std::string_view text = line.item.text, found = part(text, place);
         if (category == Category::FullName) {
@@ -163,6 +175,7 @@ class Search {
             return count_digits(found) == 0 || (count_letters(found) == 0 && count_words(found) > 2);
         if (category != Category::Address) return true;
         if (patterns().authority.matches(found)) return true;
+        if (goes_on_with_home(line)) return false;
         if (part(text, place) == "Số") return true;  // of a label: "Số nhà, đường phố: ..."
         std::string before = without_marks(text.substr(0, place.start));
         std::ranges::replace(before, ':', ' ');  // "Trung tâm Phục vụ hành chính công (địa chỉ: ..."
