@@ -75,10 +75,12 @@ bool take_boxed_digits(SearchedPage& page, const Box& label, SensitiveCategory c
     std::size_t count = 0, boxed = 0;
     for (const Run& run : find_runs(find_words(page, label))) {
         if (count >= fewest_digits) break;  // the next label's
-        count += count_characters(run.text);
-        boxed += run.boxed;
         const Box& box = run.bounds;
         const bool is_beside = box.x0 > label.x1 && on_one_row(box, label);
+        constexpr std::string_view numbers_of_columns = "123456789101112131415";
+        if (!is_beside && numbers_of_columns.contains(run.text)) continue;  // below the heads of a table
+        count += count_characters(run.text);
+        boxed += run.boxed;
         const float left = is_beside ? label.x1 : 0, top = is_beside ? 0 : (label.y1 + box.y0) / 2;
         found.push_back({run.text,
                          page.number,
