@@ -448,6 +448,7 @@ class NameSearch {
             while (end < words_.size() && end - i < usual_length && (end == i || goes_on(i, end)) &&
                    words_[end].has_capital && !is_taken(words_[end]) && !is_among(titles, words_[end].usual))
                 ++end;
+            if (has_small_middle_name(i, end)) end = words_.size();
             if (end == i || is_taken(before) || (end > i + 1 && begins_thing(i))) continue;
             const TextRange whole{before.place.start, words_[end - 1].place.end};
             // "Gạo ST25 Ông Cua", "Áo Bà Ba"
@@ -462,6 +463,13 @@ class NameSearch {
             if (is_addressed || signs || (gap.contains(':') && is_name_behind_label(i, end)))
                 found_.push_back({words_[i].place.start, words_[end - 1].place.end});
         }
+    }
+
+    // "Anh Hồ viết Quyết", as pictures are read
+    [[nodiscard]] bool has_small_middle_name(std::size_t i, std::size_t end) const {
+        return end == i + 1 && end + 2 == words_.size() && words_[end + 1].has_capital &&
+               wording::is_family_name(words_[i].usual) && wording::is_given_name(words_[end].usual) &&
+               wording::is_given_name(words_[end + 1].usual);
     }
 
     [[nodiscard]] bool is_called_so(std::size_t i, std::size_t end) const {

@@ -80,6 +80,9 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Ông Chu Quang Kiên", {"Họ và tên: Chu Quang Kiên"}},
         {"Ông Thạch Đức An", {"Họ và tên: Thạch Đức An"}},
         {"Hộ chiếu: P2078064", {"CCCD / CMND: P2078064"}},
+        {"Anh Hồ viết Quyết", {"Họ và tên: Hồ viết Quyết"}},  // a misread capital
+        {"Noi dung: tien hang chi Thuy", {"Họ và tên: Thuy"}},
+        {"Cùng đi: lái xe Trí", {"Họ và tên: Trí"}},
         {"Passport No.: P2078064", {"CCCD / CMND: P2078064"}},
         {"your date of birth, 14 November 1969.", {"Ngày sinh: 14 November 1969"}},
         {"Liên hệ nong phuc81@hotmail.com", {"Email: nong phuc81@hotmail.com"}},      // a line below was lost
@@ -454,6 +457,7 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
     EXPECT_TRUE(find_known_data(0, {{line("Tài xế")}, {}}, signers).empty());
     EXPECT_EQ(known_in("LÊ VĂN AN"), Texts{"LÊ VĂN AN"});
     EXPECT_EQ(known_in("Khoảng 22 giờ, An cãi nhau với người bán bánh."), Texts{"An"});
+    EXPECT_EQ(known_in("Ông (bà) Lê Văn An hiện thường trú tại địa phương."), Texts{"Lê Văn An"});
     EXPECT_EQ(known_in("Giá bán 38 triệu đồng. An đã trả đủ."), Texts{"An"});
     EXPECT_EQ(known_in("Nội dung: LE VAN AN HOC PHI"), Texts{"LE VAN AN"});
     EXPECT_EQ(known_in("chuyển vào 0071001234567 của Lê Văn An."), (Texts{"0071001234567", "Lê Văn An"}));
