@@ -81,7 +81,7 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Ông Thạch Đức An", {"Họ và tên: Thạch Đức An"}},
         {"Hộ chiếu: P2078064", {"CCCD / CMND: P2078064"}},
         {"Anh Hồ viết Quyết", {"Họ và tên: Hồ viết Quyết"}},  // a misread capital
-        {"Noi dung: tien hang chi Thuy", {"Họ và tên: Thuy"}},
+        {"5A2 Mung cuoi Yen", {"Họ và tên: Yen"}},
         {"Cùng đi: lái xe Trí", {"Họ và tên: Trí"}},
         {"Passport No.: P2078064", {"CCCD / CMND: P2078064"}},
         {"your date of birth, 14 November 1969.", {"Ngày sinh: 14 November 1969"}},
