@@ -357,7 +357,8 @@ std::vector<Categories> tell_columns(std::span<const Column> columns) {
 
 // Pictures don't always tell small letters from capitals, but "Thu ngân" is a post.
 bool could_be_name(std::string_view text) {
-    return count_words(text) == 2 ? is_full_name(text) || weigh_name(text) : is_made_of_names(text);
+    const bool is_short = count_words(text) == 2 && !text.starts_with("Ông ");
+    return is_short ? is_full_name(text) || weigh_name(text) : is_made_of_names(text);
 }
 
 // "Lê An (vợ)", "Lê An + vợ con"
@@ -433,7 +434,8 @@ bool begins_with_title(const Cell& cell) {
 bool begins_like_family(const Cell& cell) {
     const auto words = split_words(cell.text());
     std::size_t at = 0;
-    return (words.size() > 2 || is_full_name(cell.text())) && is_uppercase(next_character(cell.text(), at)) &&
+    return (words.size() > 2 || is_full_name(cell.text()) || words.front() == "Ông") &&
+           is_uppercase(next_character(cell.text(), at)) &&
            wording::is_family_name(without_marks(words.front()), true);
 }
 

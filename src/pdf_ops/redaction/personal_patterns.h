@@ -30,7 +30,7 @@ struct PersonalPatterns {
     // In pictures "an_le35@example.com" may lose its line: "an le35@example.com", "an_le 35@example.com", and
     // "@" may be another sign.
     Pattern email{
-        R"((?i)(?:(?:^|(?<=[•|:+]\s))(?![eg]?-?mail)[a-z]{2,}\s(?=\S+@\S+(?:$|\s[•|]))|(?<![\p{L}\d])[a-z][a-z0-9._%+\-]*\s(?=\d+@))?[\p{L}0-9._%+\-]+(?:\s?@\s?|[Qa©®]?(?=(?:gmail|yahoo|hotmail|outlook|icloud)\.))[a-z0-9.\-]+\.[a-z]{2,})"};
+        R"((?i)(?:(?:^|(?<=[•|:+]\s))(?![eg]?-?mail)[a-z]{2,}\s(?=\S+@\S+(?:$|\s[•|]))|(?<![\p{L}\d])[a-z][a-z0-9._%+\-]*\s(?=\d+@))?[\p{L}0-9._%+\-]+(?:[( ]?@\s?|[Qa©®]?(?=(?:gmail|yahoo|hotmail|outlook|icloud)\.))[a-z0-9.\-]+\.[a-z]{2,})"};
 
     Pattern rest_of_email{R"(^(?:[a-z0-9\-]*\.)*(?:[a-z]{1,3}|[a-z0-9\-]+\.[a-z]{2,})$)"};
 
