@@ -224,9 +224,23 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
     return range;
 }
 
+// "Ông Văn An": the network tells the family name from the title.
+TextRange Passage::with_family_name_before(TextRange name) const {
+    constexpr double surely = 0.9;
+    for (const auto& [line, start] : lines)
+        for (const JudgedWord& word : line->words) {
+            const std::string_view own =
+                std::string_view(line->item.text).substr(word.place.start, word.place.end - word.place.start);
+            if (start + word.place.end + 1 == name.start && to_lower(own) == "ông" && word.personal > surely)
+                return {start + word.place.start, name.end};
+        }
+    return name;
+}
+
 void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange range) const {
     range = without_others(category, range);
-    if (category == SensitiveCategory::FullName) range = without_title(item.text, range);
+    if (category == SensitiveCategory::FullName)
+        range = with_family_name_before(without_title(item.text, range));
     const std::size_t known = page.found.size();
     for (const auto& [line, start] : lines) {
         const std::size_t end = start + line->item.text.size();

@@ -131,7 +131,7 @@ class Search {
         const std::string_view word = before.substr(before.rfind(' ') + 1);
         const bool is_name = word.size() >= shortest && word == without_marks(word) &&
                              (wording::is_family_name(word, true) || wording::is_given_name(word, true));
-        return is_name ? static_cast<std::size_t>(word.data() - text.data()) : start;
+        return is_name || word.ends_with('_') ? static_cast<std::size_t>(word.data() - text.data()) : start;
     }
 
     static std::vector<TextRange> find_emails(std::string_view text) {
