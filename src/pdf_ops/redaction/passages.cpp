@@ -229,9 +229,10 @@ TextRange Passage::with_family_name_before(TextRange name) const {
     constexpr double surely = 0.9;
     for (const auto& [line, start] : lines)
         for (const JudgedWord& word : line->words) {
-            const std::string_view own =
-                std::string_view(line->item.text).substr(word.place.start, word.place.end - word.place.start);
-            if (start + word.place.end + 1 == name.start && to_lower(own) == "ông" && word.personal > surely)
+            std::size_t at = word.place.start;
+            if (start + word.place.end + 1 == name.start && word.personal > surely &&
+                word.category == SensitiveCategory::FullName &&
+                is_uppercase(next_character(line->item.text, at)))
                 return {start + word.place.start, name.end};
         }
     return name;

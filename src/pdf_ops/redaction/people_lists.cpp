@@ -426,25 +426,6 @@ void take(SearchedPage& page, const Cell& cell, Category category) {
     for (const TextRange value : values) Passage::of(*cell.line).take(page, category, value);
 }
 
-bool begins_with_title(const Cell& cell) {
-    return without_title(cell.text(), {0, cell.text().size()}).start > 0;
-}
-
-// "Ông Văn An", and "Chú Văn An", which was misread for "Chu"
-bool begins_like_family(const Cell& cell) {
-    const auto words = split_words(cell.text());
-    std::size_t at = 0;
-    return (words.size() > 2 || is_full_name(cell.text()) || words.front() == "Ông") &&
-           is_uppercase(next_character(cell.text(), at)) &&
-           wording::is_family_name(without_marks(words.front()), true);
-}
-
-bool addresses_people(const Cells& column) {
-    const auto addressed =
-        std::ranges::count_if(column, [](const Cell* cell) { return begins_with_title(*cell); });
-    return 4 * static_cast<std::size_t>(addressed) > column.size();
-}
-
 bool is_group(const SearchedLine& line) {
     return count_words(line.item.text) > 1 && patterns().group_of_people.matches(line.item.folded);
 }
@@ -472,8 +453,6 @@ void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_n
         });
         if (own == head.categories.end()) continue;
         take(page, *cell, *own);
-        if (*own == Category::FullName && begins_like_family(*cell) && !addresses_people(cells))
-            page.take_open_parts(*cell->line, *own, {0, cell->line->item.text.find(' ')});
     }
 }
 
