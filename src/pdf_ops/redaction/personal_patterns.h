@@ -67,7 +67,7 @@ struct PersonalPatterns {
     NumberRule phone_abroad{
         SensitiveCategory::Phone,
         Pattern{
-            R"((?<!\d)((?:(?:\(?\+|00)84\)?[\s.\-–]?|\(84[\s.\-–]?|84\-?)(?:\(0\)\s?)?[235789](?:\)?[\s.\-–]?\d){8,9})(?!\d))"},
+            R"((?<!\d)((?:(?:\(?\+\s?|00)84\)?[\s.\-–]?|\(84[\s.\-–]?|84\-?)(?:\(0\)\s?)?[235789](?:\)?[\s.\-–]?\d){8,9})(?!\d))"},
         {11, 12, 13}};
     // With a label also old and short ones: "Điện thoại: 04.38251234", "ĐT: 3825 1234". Not those of
     // services, which begin with 1800 or 1900.
@@ -210,7 +210,7 @@ struct PersonalPatterns {
 
     // Heads of table columns, for folded text: the personal ones, and others that show a row of heads.
     Pattern name_head{
-        R"(^(?:ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*|ten\s*(?:tre|be|me|cha|bo|con|hoc\s*sinh|benh\s*nhan|nhan\s*vien|chu\s*ho|hoi\s*vien)|(?:[a-z]+\s)?name(?:\sof\s[a-z]+)?)$)"};
+        R"(^(?:ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*|ho\s*va|ten\s*(?:tre|be|me|cha|bo|con|hoc\s*sinh|benh\s*nhan|nhan\s*vien|chu\s*ho|hoi\s*vien)|(?:[a-z]+\s)?name(?:\sof\s[a-z]+)?)$)"};
 
     Pattern birth_head{
         R"(^[^\w]*(?:(?:ngay|thang|nam)\b[^:\d]*\bsi?nh|sinh(?:\s*(?:nhat|nam|ngay))?|d\.?o\.?b\.?|yob|(?:date|year)\s*of\s*birth)$)"};
