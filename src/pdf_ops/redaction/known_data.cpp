@@ -207,8 +207,8 @@ void KnownData::find_again(SearchedPage& page, const Passage& passage) const {
                                                            find_field_end(passage, words[i].place.start));
                 const std::string_view own =
                     text.substr(words[i].place.start, words[end - 1].place.end - words[i].place.start);
-                const bool is_other =
-                    longer.end > words[end - 1].place.end && words[end].is_capital && to_upper(own) != own;
+                const bool is_other = end < words.size() && longer.end > words[end - 1].place.end &&
+                                      words[end].is_capital && to_upper(own) != own;
                 if (!has_capitals || is_street || is_other) continue;
             }
             passage.take(page, category, {words[i].place.start, words[end - 1].place.end});

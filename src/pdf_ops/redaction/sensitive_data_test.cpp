@@ -458,6 +458,7 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
     EXPECT_EQ(known_in("LÊ VĂN AN"), Texts{"LÊ VĂN AN"});
     EXPECT_EQ(known_in("Khoảng 22 giờ, An cãi nhau với người bán bánh."), Texts{"An"});
     EXPECT_EQ(known_in("Ông (bà) Lê Văn An hiện thường trú tại địa phương."), Texts{"Lê Văn An"});
+    EXPECT_EQ(known_in("người mang tên 'Lê Văn An'"), Texts{"Lê Văn An"}) << "nothing follows";
     EXPECT_EQ(known_in("Giá bán 38 triệu đồng. An đã trả đủ."), Texts{"An"});
     EXPECT_EQ(known_in("Nội dung: LE VAN AN HOC PHI"), Texts{"LE VAN AN"});
     EXPECT_EQ(known_in("chuyển vào 0071001234567 của Lê Văn An."), (Texts{"0071001234567", "Lê Văn An"}));
