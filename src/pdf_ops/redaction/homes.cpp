@@ -187,10 +187,18 @@ class HomeReader {
     }
 
   private:
-    // "số 259/46 Lê Lợi", "nhà số 32/37"
+    // "số 259/46 Lê Lợi", "nhà số 32/37", "260 Yersin Street"
     [[nodiscard]] bool begins_with_house_in_street(std::size_t begin, std::size_t end) const {
+        const auto is_street = [](const Word& word) {
+            return std::string_view(" street road avenue boulevard lane alley ")
+                .contains(' ' + word.usual + ' ');
+        };
+        if (words_[begin].is_number && std::any_of(words_.begin() + begin, words_.begin() + end, is_street))
+            return true;
+        constexpr std::size_t shortest_flat = 3;  // not "căn hộ 2 phòng ngủ"
         const auto unit = read_unit(begin);
-        if (unit && names_house(part(begin, unit->end))) return true;
+        if (unit && names_house(part(begin, unit->end)))
+            return words_[begin].usual != "căn" || count_digits(part(begin, end)) >= shortest_flat;
         return unit && unit->kind == Kind::House && unit->needs_number && words_[unit->end].is_number &&
                end > unit->end + 2 && words_[unit->end + 1].is_name && words_[unit->end + 2].is_name;
     }
@@ -342,8 +350,9 @@ class HomeReader {
 
 }  // namespace
 
-bool names_house(std::string_view text) {
-    return text.starts_with("nhà số") || text.starts_with("số nhà");
+bool names_house(std::string_view unit) {
+    const std::string lower = to_lower(unit);
+    return lower == "nhà số" || lower == "số nhà" || lower == "căn" || lower == "căn hộ";
 }
 
 std::vector<TextRange> find_homes(std::string_view text, TextRange range, int fewest_names) {

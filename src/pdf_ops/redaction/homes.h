@@ -7,8 +7,8 @@
 
 namespace lumora::pdf_ops {
 
-// "nhà số 5"
-[[nodiscard]] bool names_house(std::string_view text);
+// What stands before the number of a house or a flat: "nhà số", "căn hộ"
+[[nodiscard]] bool names_house(std::string_view unit);
 
 // Addresses that need no label: their parts, from the house up to the province, tell what they are.
 // "K12/3 Núi Thành - P. Láng Hạ - Đà Nẵng", "ap Xuan Dong, xa Xuan Truong"

@@ -75,7 +75,7 @@ class NearbySearch {
     }
 
     // "Bà Tình (nhà số 32/37): 200.000"
-    static bool is_house_alone(std::string_view home) { return count_words(home) == 3 && names_house(home); }
+    static bool is_house_alone(std::string_view home) { return names_house(home.substr(0, home.rfind(' '))); }
 
     // "Nơi dùng điện: 12 Trần Phú, Huế", not "Xưởng: ...". What "Địa chỉ: ..." is, was told before.
     [[nodiscard]] bool follows_label(std::size_t home) const {

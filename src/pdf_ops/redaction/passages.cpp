@@ -226,7 +226,7 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
 
 // "Ông Văn An": the network tells the family name from the title.
 TextRange Passage::with_family_name_before(TextRange name) const {
-    constexpr double surely = 0.9;
+    constexpr double surely = 0.8;
     for (const auto& [line, start] : lines)
         for (const JudgedWord& word : line->words) {
             std::size_t at = word.place.start;

@@ -30,7 +30,7 @@ struct PersonalPatterns {
     // In pictures "an_le35@example.com" may lose its line: "an le35@example.com", "an_le 35@example.com", and
     // "@" may be another sign.
     Pattern email{
-        R"((?i)(?:(?:^|(?<=[•|:+]\s))(?![eg]?-?mail)[a-z]{2,}\s(?=\S+@\S+(?:$|\s[•|]))|(?<![\p{L}\d])[a-z][a-z0-9._%+\-]*\s(?=\d+@))?[\p{L}0-9._%+\-]+(?:[( ]?@\s?|[Qa©®]?(?=(?:gmail|yahoo|hotmail|outlook|icloud)\.))[a-z0-9.\-]+\.[a-z]{2,})"};
+        R"((?i)(?:(?:^|(?<=[•|:+]\s))(?![eg]?-?mail)[a-z]{2,}\s(?=\S+@\S+(?:$|\s[•|]))|(?<![\p{L}\d])[a-z][a-z0-9._%+\-]*\s(?=\d+@))?[\p{L}0-9._%+\-]+(?:[( ]?@[\s/]?|[Qa©®]?(?=(?:gmail|yahoo|hotmail|outlook|icloud)\.))[a-z0-9.\-]+\.[a-z]{2,})"};
 
     Pattern rest_of_email{R"(^(?:[a-z0-9\-]*\.)*(?:[a-z]{1,3}|[a-z0-9\-]+\.[a-z]{2,})$)"};
 
@@ -137,7 +137,7 @@ struct PersonalPatterns {
     Pattern full_name{
         R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:toi|em|chau)\s*ten(?:\s*la)?|toi\s*la(?=\s*:)|(?:full|family|given|first|last|middle|sur|guest|passenger|patient|customer)\s*names?)\b)"};
     Pattern birth_date{
-        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:luc|vao)\b[^;]{1,30}?(?=ngay\s*\d|\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4})|(?=\s*[:.]?\s*(?:ngay\s*)?\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|sinh\s*nhat(?=\s*:)|chao\s*doi(?=\s*[:\d]|\s*ngay)|(?<![\-/])(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*(?:[/.\-]|thang)|ngay\s*\d|$))|date\s*of\s*birth|bo(?:rn|m)(?:\s*on)?|d\.?o\.?b)\b)"};
+        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:con\s*)?(?:luc|vao)\b[^;]{1,30}?(?:ngay\s*(?=\d)|(?=\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4}))|(?=\s*[:.]?\s*(?:ngay\s*)?\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|sinh\s*nhat(?=\s*:)|chao\s*doi(?=\s*[:\d]|\s*ngay)|(?<![\-/])(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*(?:[/.\-]|thang)|ngay\s*\d|$))|date\s*of\s*birth|bo(?:rn|m)(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern email_label{R"(\b(?:e-?mail|thu\s*dien\s*tu)\b)"};
     Pattern misread_email{R"((?i)^[^\s:]+(?:\s[^\s:]+){0,4}[.\s](?:com|vn|net|org)$)"};
     Pattern account_label{R"((?:tai\s*khoan|\bs?tk)\b)"};
@@ -246,7 +246,7 @@ struct PersonalPatterns {
     Pattern signers_post{
         R"(^(?:nguoi|nhan\s*vien|dai\s*dien|ke\s*toan|thu\s*(?:ky|quy|kho|truong)|(?:(?:pho|tong)\s*)*(?:giam\s*doc|chu\s*(?:tich|toa|nhiem|ho)|truong|hieu\s*truong)|y\s*kien|xac\s*nhan|ben\s(?!tre|cat|luc|cau|thanh|quan)|tm\.|kt\.|tuq\.|to\s*truong|hoi\s*dong|\(ky\b)\b)"};
     Pattern other_date{
-        R"(\bngay\b(?!,?\s*thang$)(?!.*\bsinh)|\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra|tu|den)\b)"};
+        R"(\bngay\b(?!,?\s*thang$)(?!.*\bsinh)|\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra|tu|den|khoa|tot\s*nghiep)\b)"};
     Pattern person_number{
         R"(^(?:\d(?:[\s\-]?\d){8,15}|(?=(?:\D*\d){9})(?:\+84|0\d)[\s\d.\-]+)$)"};  // in a list of people
     Pattern amount{R"(^[1-9]\d{0,2}(?:[.,]\d{3})+$)"};

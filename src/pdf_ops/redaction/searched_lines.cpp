@@ -73,10 +73,13 @@ std::vector<DetectionItem> split_into_cells(const std::vector<DetectionItem>& li
         const float height = line_height(line.bounds);
         const auto gap = [&](std::size_t i) { return words[i].bounds.x0 - words[i - 1].bounds.x1; };
         float least = 1.1f * height;
-        if (words.size() > 3) {  // spread over the width of a column, all gaps are wide
-            float narrowest = 1;
-            for (std::size_t i = 1; i < words.size(); ++i) narrowest = std::min(narrowest, gap(i));
-            least = std::max(least, 1.5f * narrowest);
+        if (words.size() > 3) {  // spread over the width of a column, nearly all gaps are wide
+            constexpr std::size_t most_per_narrow = 8;
+            std::vector<float> gaps;
+            for (std::size_t i = 1; i < words.size(); ++i) gaps.push_back(gap(i));
+            const auto narrow = gaps.begin() + static_cast<std::ptrdiff_t>(gaps.size() / most_per_narrow);
+            std::ranges::nth_element(gaps, narrow);
+            least = std::max(least, 1.5f * *narrow);
         }
         const auto lost_word = [&](std::size_t i) {
             const auto next =

@@ -156,18 +156,33 @@ class Search {
                });
     }
 
+    // "Gia đình ông Ninh Quốc" above "Khánh"
+    [[nodiscard]] bool goes_on_with_name(const SearchedLine& line, TextRange place) const {
+        return line.cell && place.start == 0 &&
+               std::any_of(page_.lines.data(), &line, [&](const SearchedLine& above) {
+                   return above.cell && above.cell->table == line.cell->table &&
+                          above.cell->column == line.cell->column && above.cell->row == line.cell->row &&
+                          std::ranges::find(above.taken, above.item.text.size(), &TextRange::end) !=
+                              above.taken.end() &&
+                          above.words.back().category == Category::FullName;
+               });
+    }
+
     // Of an office or a school, or no such data at all.
-    [[nodiscard]] bool is_of_other(Category category, const SearchedLine& line, TextRange place) const {
+    [[nodiscard]] bool is_of_other(Category category, const SearchedLine& line, TextRange place,
+                                   double personal) const {
         place.end = place.start + part(line.item.text, place).find_last_not_of(",.;") + 1;  // "Thưa Bà Thúy,"
         const std::string_view text = line.item.text, found = part(text, place);
         if (category == Category::FullName) {
+            if (goes_on_with_name(line, place)) return false;
             const std::string_view rest = trim(text.substr(place.end));
             const bool goes_on = wording::WordUsage::shared().knows(  // "Gia đình", not "Hậu bán cá"
                 wording::usual_spelling(found), wording::usual_spelling(rest.substr(0, rest.find(' '))));
             constexpr double same_again = -6;  // below each other: "Sáng", "Chiều" and "Sáng"
             const bool is_given_name = found != "Nữ" && !goes_on && line.column > same_again &&
                                        (wording::is_given_name(found) || wording::is_family_name(found));
-            return (count_words(found) == 1 && !is_given_name) || line.head <= below_things ||
+            return (count_words(found) == 1 && !is_given_name) ||
+                   (line.head <= below_things && (personal < 0.99 || count_words(found) < 3)) ||
                    names_place(text, place) || patterns().firm.matches(found);
         }
         if (category == Category::IdNumber) return !patterns().passport.matches(found);
@@ -184,6 +199,10 @@ class Search {
         return is_address_of_thing(text, place.start) || patterns().public_desk.matches(before) ||
                is_province(std::string(with_word_before) + ' ' +
                            std::string(part(text, place).substr(0, part(text, place).find(','))));
+    }
+
+    static bool is_name_word(std::string_view word) {
+        return wording::is_family_name(word) || wording::is_given_name(word);
     }
 
     // Words that follow each other and are likely of the same kind.
@@ -232,14 +251,15 @@ class Search {
             const bool looks_so =
                 category == Category::Address ? looks_like_address(text)
                 : category == Category::FullName
-                    ? is_persons_name(text, unit.column) || (count_words(text) == 1 && !unit.taken.empty())
+                    ? is_persons_name(text, unit.column) ||
+                          (!unit.taken.empty() && std::ranges::all_of(split_words(text), is_name_word))
                     : category == Category::BirthDate &&
                           (is_date_of_birth(text, "2100") || is_year_of_birth(text, "2100"));
             const bool is_sender = category == Category::Address && &unit == &page_.lines.front() &&
                                    to_upper(text) == text;  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY"
             const bool is_other_date = category == Category::BirthDate && unit.has_other_date;
             if (personal >= (looks_so ? enough : sure) && place.start < place.end && !is_sender &&
-                !is_other_date && !is_of_other(category, unit, place))
+                !is_other_date && !is_of_other(category, unit, place, personal))
                 Passage::of(unit).take(page_, category, place);
         }
     }
