@@ -147,8 +147,9 @@ class HomeReader {
             const Sign sign = words_[end].before;
             const bool is_misread = sign == Sign::Point && piece->kind == Kind::Province && end > begin;
             const bool is_apart = sign == Sign::Comma || sign == Sign::Dash || is_misread;
-            const bool is_joined = sign == Sign::Blank && last > Kind::Name &&
-                                   (piece->kind != Kind::Name || words_[end - 1].is_number);
+            const bool is_joined =
+                sign == Sign::Blank && last > Kind::Name &&
+                (piece->kind != Kind::Name || words_[end - 1].is_number || is_street(words_[end - 1]));
             const bool is_low = piece->kind == Kind::House || piece->kind == Kind::Village;
             const bool may_be_low = last <= Kind::Village && !places.count_of(Kind::Name);
             if (is_low && !may_be_low && words_[end].is_name && !words_[end].is_number)
@@ -177,7 +178,7 @@ class HomeReader {
                                  ? low + high > 0 || places.count_of(Kind::Name) >= fewest_names
                                  : (low > 0 && high > 0) || high > 1 || places.is_in_village ||
                                        begins_with_house_in_street(begin, places.end);
-        return is_home && !names_firm(begin, places.end) ? places.end : begin;
+        return is_home && !names_firm(begin, places.end) ? skip_country(places.end) : begin;
     }
 
     // Behind a place that is no address, or one word: "huyện Sóc Sơn" holds no village ("sóc").
@@ -187,12 +188,21 @@ class HomeReader {
     }
 
   private:
+    static bool is_street(const Word& word) {
+        return std::string_view(" street road avenue boulevard lane alley ").contains(' ' + word.usual + ' ');
+    }
+
+    // "Đà Nẵng, Việt Nam"
+    [[nodiscard]] std::size_t skip_country(std::size_t end) const {
+        if (end == words_.size() || words_[end].before != Sign::Comma) return end;
+        const auto is = [&](std::size_t i, std::string_view word) {
+            return i < words_.size() && without_marks(words_[i].usual) == word;
+        };
+        return end + (is(end, "vietnam") ? 1 : is(end, "viet") && is(end + 1, "nam") ? 2 : 0);
+    }
+
     // "số 259/46 Lê Lợi", "nhà số 32/37", "260 Yersin Street"
     [[nodiscard]] bool begins_with_house_in_street(std::size_t begin, std::size_t end) const {
-        const auto is_street = [](const Word& word) {
-            return std::string_view(" street road avenue boulevard lane alley ")
-                .contains(' ' + word.usual + ' ');
-        };
         if (words_[begin].is_number && std::any_of(words_.begin() + begin, words_.begin() + end, is_street))
             return true;
         constexpr std::size_t shortest_flat = 3;  // not "căn hộ 2 phòng ngủ"
@@ -430,13 +440,13 @@ bool looks_like_address(std::string_view text) {
     return patterns().place.matches(text) || !find_homes(text, {0, text.size()}, 1).empty();
 }
 
-namespace {
-
 bool begins_small(std::string_view text) {
     text = trim(text);
     std::size_t at = 0;
     return !text.empty() && is_lowercase(next_character(text, at));
 }
+
+namespace {
 
 // "quê Đà Nẵng, sinh viên Trường Cao đẳng Y", "xã Láng Hạ, có mặt": the address ends at the comma.
 bool is_complete(std::string_view address, std::string_view rest) {

@@ -7,6 +7,9 @@
 
 namespace lumora::pdf_ops {
 
+// "có mặt", not "Láng Hạ"
+[[nodiscard]] bool begins_small(std::string_view text);
+
 // What stands before the number of a house or a flat: "nhà số", "căn hộ"
 [[nodiscard]] bool names_house(std::string_view unit);
 

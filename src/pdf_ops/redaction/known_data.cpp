@@ -121,10 +121,13 @@ bool KnownData::knows_person(std::string_view text) const {
 bool KnownData::holds_given_names(const SearchedPage& page, const SearchedLine& column) const {
     if (!column.cell) return true;
     std::set<std::string_view> names;
-    for (const SearchedLine& other : page.lines)
-        if (other.cell && other.cell->table == column.cell->table &&
-            other.cell->column == column.cell->column && other.cell->row > 1)
-            names.insert(trim(other.item.text));
+    for (const SearchedLine& other : page.lines) {
+        if (!other.cell || other.cell->table != column.cell->table ||
+            other.cell->column != column.cell->column)
+            continue;
+        if (patterns().signature_head.matches(other.item.folded)) return true;
+        if (other.cell->row > 1) names.insert(trim(other.item.text));
+    }
     return names.size() > 1 && std::ranges::all_of(names, [&](std::string_view name) {
                return given_names_.contains(std::string(name));
            });

@@ -137,9 +137,15 @@ class NearbySearch {
             const std::string_view rest = text().substr(start), year = "năm ";
             if (rest.starts_with(year)) start += year.size();
             const auto date = patterns().date.find(text().substr(start));
-            if (date && (is_year_of_birth(date->front(), latest_year) ||
-                         is_date_of_birth(date->front(), latest_year)))
-                take(Category::BirthDate, {start, start + date->front().size()});
+            if (!date) continue;
+            const TextRange birth{start, start + date->front().size()};
+            // "..., năm 1998 gia đình có để lại lối đi"
+            const bool begins_sentence = rest.starts_with(year) && begins_small(text().substr(birth.end));
+            const std::string_view latest =
+                patterns().child_before.matches(text().substr(0, data.start)) ? "2100" : latest_year;
+            if (!begins_sentence &&
+                (is_year_of_birth(date->front(), latest) || is_date_of_birth(date->front(), latest)))
+                take(Category::BirthDate, birth);
         }
     }
 

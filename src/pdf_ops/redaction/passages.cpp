@@ -79,8 +79,10 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     constexpr float least_centered = 0.5f;  // shorter lines are so for other reasons
     if (upper.is_head || lower.is_head || b.y0 - a.y1 > 0.9f * line || count_letters(upper.item.text) == 0)
         return false;
-    if (is_centered ? a.width() < least_centered : b.x0 > a.x0 + widest_indent) return false;
     const std::string& text = lower.item.text;
+    const bool is_indented = b.x0 > a.x0 + widest_indent, is_flush_right = std::abs(a.x1 - b.x1) < 0.01f;
+    if (!is_centered && is_indented && is_flush_right) return parts_home(upper.item.text, text);
+    if (is_centered ? a.width() < least_centered : is_indented) return false;
     if (upper.item.text.starts_with("- ") && text.starts_with("- ")) return false;  // a list
     if (patterns().address_at_end.matches(upper.item.text)) return true;
     if (parts_heading(upper.item.text, text)) return false;
@@ -240,6 +242,10 @@ TextRange Passage::with_family_name_before(TextRange name) const {
 
 void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange range) const {
     range = without_others(category, range);
+    if (category == SensitiveCategory::Address)
+        for (const std::string_view label : {"nhà số ", "nhà "})  // "ở nhà số 32/37", "tại nhà Số 5"
+            if (std::string_view(item.text).substr(range.start).starts_with(label))
+                range.start += label.size();
     if (category == SensitiveCategory::FullName)
         range = with_family_name_before(without_title(item.text, range));
     const std::size_t known = page.found.size();

@@ -476,6 +476,10 @@ class NameSearch {
         const Word& address = words_[i - 1];
         if (is_among(foreign_addresses, address.usual))  // not "MS Project"
             return address.in_capitals == words_[i].in_capitals;
+        if (address.usual == "con" && !address.has_capital && words_[i].is_joined)  // "đăng ký cho con Hưng"
+            return end - i == 1 && wording::is_given_name(words_[i].usual) && !words_[i].in_capitals;
+        if (address.usual == "dear")
+            return end - i == 1 && wording::is_given_name(words_[i].usual, lacks_marks(text_));
         constexpr std::string_view called_without_marks = " ong ba chi anh em be co chu bac cuoi ";
         if (end == words_.size() && end - i == 1 && !address.has_capital && lacks_marks(text_) &&
             is_among(called_without_marks, address.usual))  // "tien hang chi Thuy", "Mung cuoi Yen"
@@ -659,7 +663,8 @@ TextRange without_title(std::string_view text, TextRange name) {
                  ? (next.usual == "văn" && i + 3 == words.size()) || !wording::is_family_name(next.usual)
                  : wording::is_family_name(word.usual, word.in_capitals)) &&
             !is_full_name(rest) && (wording::is_given_name(next.usual) || is_among(" thị văn ", next.usual));
-        return is_among(" hộ vợ chồng bs ths ts gs pgs ", word.usual) ||
+        return is_among(" hộ gđ vợ chồng bs ths ts gs pgs ", word.usual) ||
+               (word.usual == "nay" && is_surely_family(next.usual)) ||
                (is_among(called, word.usual) && !may_be_family &&
                 (i + 2 < words.size() || !wording::is_given_name(word.usual)));
     };

@@ -30,7 +30,7 @@ struct PersonalPatterns {
     // In pictures "an_le35@example.com" may lose its line: "an le35@example.com", "an_le 35@example.com", and
     // "@" may be another sign.
     Pattern email{
-        R"((?i)(?:(?:^|(?<=[•|:+]\s))(?![eg]?-?mail)[a-z]{2,}\s(?=\S+@\S+(?:$|\s[•|]))|(?<![\p{L}\d])[a-z][a-z0-9._%+\-]*\s(?=\d+@))?[\p{L}0-9._%+\-]+(?:[( ]?@[\s/]?|[Qa©®]?(?=(?:gmail|yahoo|hotmail|outlook|icloud)\.))[a-z0-9.\-]+\.[a-z]{2,})"};
+        R"((?i)(?:(?:^|(?<=[•|:+]\s))(?![eg]?-?mail)[a-z]{2,}\s(?=\S+@\S+(?:$|\s[•|]))|(?<![\p{L}\d])[a-z][a-z0-9._%+\-]*\s(?=\d+@))?[\p{L}0-9._%+\-]+(?:[( ]?@[\s/]?|(?:\s[a©®]\s|[Qa©®]?)(?=(?:gmail|yahoo|hotmail|outlook|icloud)\.))[a-z0-9.\-]+\.[a-z]{2,})"};
 
     Pattern rest_of_email{R"(^(?:[a-z0-9\-]*\.)*(?:[a-z]{1,3}|[a-z0-9\-]+\.[a-z]{2,})$)"};
 
@@ -112,6 +112,7 @@ struct PersonalPatterns {
     Pattern house_number{
         R"((?i)^(?!(?:19|20)\d\d$|(?:\d\d?/)?\d\d?/(?:19|20)\d\d$)[a-zđ]{0,3}\d{1,4}[a-z]{0,3}(?:[/.\-]\d{1,4}[a-z]?){0,4}$)"};
     // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
+    Pattern child_before{R"((?i)(?:cháu|bé|con)\s+$)"};
     Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở|^tại)\s+(\p{Lu}[^.;:()]*))"};
     Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/☐☑☒]|\s[–-]\s|\.(?=\s|$))\s*)"};
     Pattern kinds_of_places{
@@ -137,10 +138,10 @@ struct PersonalPatterns {
     Pattern full_name{
         R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:toi|em|chau)\s*ten(?:\s*la)?|toi\s*la(?=\s*:)|(?:full|family|given|first|last|middle|sur|guest|passenger|patient|customer)\s*names?)\b)"};
     Pattern birth_date{
-        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:con\s*)?(?:luc|vao)\b[^;]{1,30}?(?:ngay\s*(?=\d)|(?=\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4}))|(?=\s*[:.]?\s*(?:ngay\s*)?\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|sinh\s*nhat(?=\s*:)|chao\s*doi(?=\s*[:\d]|\s*ngay)|(?<![\-/])(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*(?:[/.\-]|thang)|ngay\s*\d|$))|date\s*of\s*birth|bo(?:rn|m)(?:\s*on)?|d\.?o\.?b)\b)"};
+        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:con\s*)?(?:luc|vao)\b[^;]{1,30}?(?:ngay\s*(?=\d)|(?=\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4}))|(?=\s*[:.]?\s*(?:ngay\s*)?\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|sinh\s*nhat(?=\s*:)|chao\s*doi(?=\s*[:\d]|\s*ngay)|(?<![\-/])(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*(?:[/.\-]|thang)|ngay\s*\d|$))|date\s*of\s*birth|bo(?:rn|m|n(?=\s*on\b))(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern email_label{R"(\b(?:e-?mail|thu\s*dien\s*tu)\b)"};
     Pattern misread_email{R"((?i)^[^\s:]+(?:\s[^\s:]+){0,4}[.\s](?:com|vn|net|org)$)"};
-    Pattern account_label{R"((?:tai\s*khoan|\bs?tk)\b)"};
+    Pattern account_label{R"((?:tai\s*khoan|\bs?tk|\baccount\s*(?:number|no))\b)"};
     Pattern tax_label{R"((?:ma\s*so\s*thue|\bmst)\b)"};
     Pattern phone_label{R"((?:dien\s*thoai|\bs?dt|phone|di\s*dong)\b)"};
     Pattern id_label{R"((?:cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh|ho\s*chieu|passport)\b)"};
@@ -166,7 +167,7 @@ struct PersonalPatterns {
         R"(\b(?:hoc|luc|so|du|tuyen|ve|thi|phat|khai|khi|tai|dan|tiet|ky|ho|san)\s+sinh(?:\s*(?:ngay|nam|(?:luc|vao)\b(?:(?!sinh).){1,30}))?$)"};
     // For folded text: the provinces of today and those before them.
     Pattern province{
-        R"(^(?:(?:tinh|thanh\s*pho|tp\.?)\s*)?(?:ha\s*(?:noi|giang|nam|tinh)|hue|thua\s*thien(?:\s*-?\s*hue)?|hai\s*(?:phong|duong)|da\s*nang|can\s*tho|(?:tp\.?\s*)?ho\s*chi\s*minh|(?:tp\.?\s*)?hcm|sai\s*gon|tuyen\s*quang|cao\s*bang|lai\s*chau|lao\s*cai|thai\s*(?:nguyen|binh)|dien\s*bien|lang\s*son|son\s*la|phu\s*(?:tho|yen)|bac\s*(?:ninh|giang|kan|can|lieu)|quang\s*(?:ninh|tri|ngai|binh|nam)|hung\s*yen|ninh\s*(?:binh|thuan)|thanh\s*hoa|nghe\s*an|gia\s*lai|da[ck]\s*(?:lak|lac|nong)|khanh\s*hoa|lam\s*dong|dong\s*(?:nai|thap)|tay\s*ninh|an\s*giang|vinh\s*(?:long|phuc)|ca\s*mau|yen\s*bai|hoa\s*binh|nam\s*dinh|kon\s*tum|binh\s*(?:dinh|duong|phuoc|thuan)|ba\s*ria(?:\s*-\s*vung\s*tau)?|vung\s*tau|long\s*an|tien\s*giang|ben\s*tre|tra\s*vinh|hau\s*giang|soc\s*trang|kien\s*giang)[\s.]*$)"};
+        R"(^(?:(?:tinh|thanh\s*pho|tp\.?)\s*)?(?:ha\s*(?:noi|giang|nam|tinh)|hue|thua\s*thien(?:\s*-?\s*hue)?|hai\s*(?:phong|duong)|da\s*nang|can\s*tho|(?:tp\.?\s*)?[hl]o\s*chi\s*minh|(?:tp\.?\s*)?hcm|sai\s*gon|tuyen\s*quang|cao\s*bang|lai\s*chau|lao\s*cai|thai\s*(?:nguyen|binh)|dien\s*bien|lang\s*son|son\s*la|phu\s*(?:tho|yen)|bac\s*(?:ninh|giang|kan|can|lieu)|quang\s*(?:ninh|tri|ngai|binh|nam)|hung\s*yen|ninh\s*(?:binh|thuan)|thanh\s*hoa|nghe\s*an|gia\s*lai|da[ck]\s*(?:lak|lac|nong)|khanh\s*hoa|lam\s*dong|dong\s*(?:nai|thap)|tay\s*ninh|an\s*giang|vinh\s*(?:long|phuc)|ca\s*mau|yen\s*bai|hoa\s*binh|nam\s*dinh|kon\s*tum|binh\s*(?:dinh|duong|phuoc|thuan)|ba\s*ria(?:\s*-\s*vung\s*tau)?|vung\s*tau|long\s*an|tien\s*giang|ben\s*tre|tra\s*vinh|hau\s*giang|soc\s*trang|kien\s*giang)(?:\s*(?:city|province))?[\s.]*$)"};
     // Whom streets and schools are called after, and what else begins like a family name.
     Pattern famous{
         R"((?i)^(?:(?:thái|hà|ba|phần)\s+lan|đài\s+loan|triều\s+tiên|hàn\s+quốc|hồng\s+kông|kim\s+tiền\s+thảo|diệp\s+hạ\s+châu|cẩm\s+tú\s+cầu|mai\s+chiếu\s+thủy|kim\s+ngân\s+hoa|hà\s+thủ\s+ô|đinh\s+lăng|lan\s+hồ\s+điệp|cao\s+(?:sao\s+vàng|lầu)|lò\s+cao|sao\s+thái\s+dương|mã\s+pí\s+lèng|đồng\s+thuận|kim\s+cương|bạch\s+kim|vàng\s+kem|trà\s+(?:thái\s+nguyên|đào|sữa)|đông\s+trùng\s+hạ\s+thảo|trần\s+hưng\s+đạo|lê\s+thánh\s+tôn|nguyễn\s+thị\s+minh\s+khai|tôn\s+đức\s+thắng|lý\s+thường\s+kiệt|đinh\s+tiên\s+hoàng|phan\s+(?:bội\s+châu|chu\s+trinh|đình\s+phùng)|hoàng\s+(?:hoa\s+thám|văn\s+thụ|quốc\s+việt)|nguyễn\s+(?:văn\s+cừ|tri\s+phương|công\s+trứ|đình\s+chiểu|thái\s+học)|võ\s+(?:thị\s+sáu|nguyên\s+giáp|văn\s+kiệt)|châu\s+văn\s+liêm|phạm\s+ngũ\s+lão|trần\s+(?:quang\s+khải|nhật\s+duật|quốc\s+toản|nhân\s+tông)|lê\s+(?:quý\s+đôn|hồng\s+phong|đại\s+hành)|chu\s+văn\s+an|cao\s+bá\s+quát|lý\s+thái\s+tổ|lương\s+thế\s+vinh|ngô\s+gia\s+tự|hồ\s+tùng\s+mậu|h[ồo]\s+ch[íi]\s+minh|thái\s+bình\s+dương|kinh\s+dương\s+vương|h[àa]\s+(?:[đd][ôo]ng|ti[êe]n)|phan\s+(?:thi[ếe]t|rang))(?!\s(?-i:\p{Lu}))\b)"};
@@ -243,10 +244,11 @@ struct PersonalPatterns {
     // Between the rows of a list: "Khối văn phòng".
     Pattern group_of_people{
         R"(^(?:[ivx\d]+[.)]\s*)?(?:cong\s*ty|quy\s+dau|ngan\s*hang|htx|tap\s*doan|doanh\s*nghiep|khoi|phong|ban|nhom|bo\s*phan|don\s*vi|thon|xa|phuong|lop|doi|ap|xom|buon|khom|soc|phum|lang|khu|chi\s*(?:nhanh|bo)|truong\s*(?:thpt|thcs|tieu|mam|dai|cao))\b)"};
+    Pattern signature_head{R"(^(?:chu\s*)?ky(?:\s*(?:ten|nhan))?$)"};
     Pattern signers_post{
         R"(^(?:nguoi|nhan\s*vien|dai\s*dien|ke\s*toan|thu\s*(?:ky|quy|kho|truong)|(?:(?:pho|tong)\s*)*(?:giam\s*doc|chu\s*(?:tich|toa|nhiem|ho)|truong|hieu\s*truong)|y\s*kien|xac\s*nhan|ben\s(?!tre|cat|luc|cau|thanh|quan)|tm\.|kt\.|tuq\.|to\s*truong|hoi\s*dong|\(ky\b)\b)"};
     Pattern other_date{
-        R"(\bngay\b(?!,?\s*thang$)(?!.*\bsinh)|\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra|tu|den|khoa|tot\s*nghiep)\b)"};
+        R"(\bngay\b(?!,?\s*thang$)(?!.*\bsinh)|\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra|tu|den|han|khoa|tot\s*nghiep)\b)"};
     Pattern person_number{
         R"(^(?:\d(?:[\s\-]?\d){8,15}|(?=(?:\D*\d){9})(?:\+84|0\d)[\s\d.\-]+)$)"};  // in a list of people
     Pattern amount{R"(^[1-9]\d{0,2}(?:[.,]\d{3})+$)"};

@@ -176,8 +176,10 @@ class Search {
         if (category == Category::FullName) {
             if (goes_on_with_name(line, place)) return false;
             const std::string_view rest = trim(text.substr(place.end));
-            const bool goes_on = wording::WordUsage::shared().knows(  // "Gia đình", not "Hậu bán cá"
-                wording::usual_spelling(found), wording::usual_spelling(rest.substr(0, rest.find(' '))));
+            const bool goes_on =
+                !is_addressed(text, place) &&
+                wording::WordUsage::shared().knows(  // "Gia đình", not "Hậu bán cá"
+                    wording::usual_spelling(found), wording::usual_spelling(rest.substr(0, rest.find(' '))));
             constexpr double same_again = -6;  // below each other: "Sáng", "Chiều" and "Sáng"
             const bool is_given_name = found != "Nữ" && !goes_on && line.column > same_again &&
                                        (wording::is_given_name(found) || wording::is_family_name(found));
