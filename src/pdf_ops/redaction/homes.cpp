@@ -203,8 +203,13 @@ class HomeReader {
 
     // "số 259/46 Lê Lợi", "nhà số 32/37", "260 Yersin Street"
     [[nodiscard]] bool begins_with_house_in_street(std::size_t begin, std::size_t end) const {
-        if (words_[begin].is_number && std::any_of(words_.begin() + begin, words_.begin() + end, is_street))
-            return true;
+        if (words_[begin].is_number) {
+            const bool is_within =
+                text_.substr(words_[begin].place.end).starts_with('/');  // "Mẫu số: C1-02/NS"
+            return patterns().street_abroad.matches(part(begin, end)) ||
+                   (patterns().flat.matches(part(begin, begin + 1)) && !is_within) ||
+                   (begin > 0 && words_[begin - 1].usual == "ở" && end > begin + 2);  // "ở 6 Hoàng Hoa Thám"
+        }
         constexpr std::size_t shortest_flat = 3;  // not "căn hộ 2 phòng ngủ"
         const auto unit = read_unit(begin);
         if (unit && names_house(part(begin, unit->end)))

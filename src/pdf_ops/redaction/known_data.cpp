@@ -71,7 +71,7 @@ void KnownData::remember(SensitiveCategory category, std::string_view text) {
     if (is_name) {
         if (count_words(text) == 1) given_names_.emplace(trim(text));  // "anh Tài"
         const TextRange name = read_persons_name(text, 0, text.size());
-        text = text.substr(name.start, name.end - name.start);
+        if (name.start < name.end) text = text.substr(name.start, name.end - name.start);  // else from abroad
     }
     Phrase phrase{category, {}};
     for (KnownWord& word : read_words(text)) phrase.words.push_back(std::move(word.folded));
@@ -166,15 +166,16 @@ void KnownData::find_given_names(SearchedPage& page, const Passage& passage) con
         const bool begins = i == 0 || (words[i - 1].ends_phrase && text[words[i - 1].place.end] != ','),
                    ends = i + 1 == words.size() || words[i].ends_phrase;
         if (!words[i].is_capital || !given_names_.contains(std::string(word(i))) ||
-            (i > 0 && !words[i - 1].ends_phrase && words[i - 1].is_capital) ||
             (!ends && words[i + 1].is_capital))
             continue;
+        const bool is_called = is_addressed(text, words[i].place);
+        if (i > 0 && !words[i - 1].ends_phrase && words[i - 1].is_capital && !is_called) continue;
         const std::string own = wording::usual_spelling(word(i));
         constexpr int often = 3;  // "thứ Hai", "tháng Giêng"
         const bool ends_word = i > 0 && usage.count(wording::usual_spelling(word(i - 1)), own) > often;
         const bool speaks_of_himself = begins && own == "em";
-        if (!speaks_of_himself && !ends_word &&
-            (ends || !usage.knows(own, wording::usual_spelling(word(i + 1)))))
+        const bool goes_on = !ends && usage.knows(own, wording::usual_spelling(word(i + 1)));
+        if (is_called || (!speaks_of_himself && !ends_word && !goes_on))
             passage.take(page, SensitiveCategory::FullName, words[i].place);
     }
 }

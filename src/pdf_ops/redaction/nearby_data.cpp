@@ -224,6 +224,36 @@ class NearbySearch {
     Box own_;
 };
 
+// "06 | 03 | 2008" in the row of a person
+void find_parted_births(SearchedPage& page) {
+    const auto is_number = [](const SearchedLine& line, std::string_view least, std::string_view most) {
+        const std::string_view text = line.item.text;
+        return text.size() == most.size() && count_digits(text) == text.size() && least <= text &&
+               text <= most;
+    };
+    const auto find_next = [&](const SearchedLine& line) {
+        SearchedLine* next = nullptr;
+        for (SearchedLine& other : page.lines)
+            if (const Box& box = other.item.bounds; box.x0 >= line.item.bounds.x1 &&
+                                                    on_one_row(box, line.item.bounds) &&
+                                                    (!next || box.x0 < next->item.bounds.x0))
+                next = &other;
+        return next;
+    };
+    for (SearchedLine& day : page.lines) {
+        if (!is_number(day, "01", "31")) continue;
+        SearchedLine* month = find_next(day);
+        SearchedLine* year = month && is_number(*month, "01", "12") ? find_next(*month) : nullptr;
+        if (!year || !is_number(*year, "1920", "2030") ||
+            std::ranges::none_of(page.lines, [&](const SearchedLine& other) {
+                return !other.taken.empty() && on_one_row(other.item.bounds, day.item.bounds);
+            }))
+            continue;
+        for (SearchedLine* part : {&day, month, year})
+            Passage::of(*part).take(page, Category::BirthDate, {0, part->item.text.size()});
+    }
+}
+
 }  // namespace
 
 void find_nearby_data(SearchedPage& page, std::span<const Passage> passages) {
@@ -232,6 +262,7 @@ void find_nearby_data(SearchedPage& page, std::span<const Passage> passages) {
         found = page.found.size();
         for (const Passage& passage : passages) NearbySearch(page, passage).find_all();
     }
+    find_parted_births(page);
 }
 
 }  // namespace lumora::pdf_ops

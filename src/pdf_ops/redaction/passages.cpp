@@ -202,12 +202,14 @@ std::size_t find_end_at_province(const Passage& passage, TextRange address) {
 TextRange Passage::without_others(SensitiveCategory category, TextRange range) const {
     const bool is_name = category == SensitiveCategory::FullName;
     const std::string_view before = trim(std::string_view(item.text).substr(0, range.start));
-    const bool is_house =
-        before.ends_with("nhà số") || before.ends_with("số nhà");  // "Bà Tình (nhà số 32/37)"
+    const std::string_view value = std::string_view(item.text).substr(range.start, range.end - range.start);
+    const bool is_house =  // "Bà Tình (nhà số 32/37)", "C24.04"
+        before.ends_with("nhà số") || before.ends_with("số nhà") || patterns().flat.matches(value) ||
+        patterns().street_abroad.matches(value);
     if ((!is_name && category != SensitiveCategory::Address) || is_house ||
         (is_name && is_addressed(item.text, range)))
         return range;
-    constexpr double unlikely = 0.001;
+    constexpr double unlikely = 0.0003;
     for (const auto& [line, start] : lines) {
         const std::size_t end = start + line->item.text.size();
         std::size_t words = 0, others = 0;
@@ -216,7 +218,9 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
                 ++words;
                 others += word.personal <= unlikely;
             }
-        const bool is_part = is_name && words == 1 && range.end > end;  // "LE" - "VAN AN"
+        const std::string_view own = std::string_view(item.text).substr(range.start, end - range.start);
+        const bool is_part =  // "LE" - "VAN AN", "Số nhà" - "162 đường Lê Lợi"
+            range.start < end && range.end > end && (is_name ? words == 1 : names_house(own));
         if (words == 0 || others < words || is_part) continue;
         if (range.start >= start)
             range.start = std::min(end, range.end);
@@ -226,15 +230,40 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
     return range;
 }
 
+// "Gia đình cô Thịnh", "DOAN BAO BINH MRS", "tại nhà 12 Lê Lợi": what stands before and behind on its line.
+TextRange Passage::without_labels_around(SensitiveCategory category, TextRange value) const {
+    constexpr double surely = 0.9;
+    const double unlikely = category == SensitiveCategory::FullName ? 0.03 : 0.002;
+    TextRange own = value;
+    bool is_sure = false;
+    for (const auto& [line, start] : lines) {
+        const std::size_t end = start + line->item.text.size();
+        TextRange seen{end, start};
+        for (const JudgedWord& word : line->words)
+            if (start + word.place.start < value.end && value.start < start + word.place.end &&
+                word.personal > unlikely) {
+                seen = {std::min(seen.start, start + word.place.start),
+                        std::max(seen.end, start + word.place.end)};
+                is_sure = is_sure || word.personal > surely;
+            }
+        if (seen.start >= seen.end) continue;
+        if (start <= value.start && value.start < end) own.start = std::max(value.start, seen.start);
+        if (start < value.end && value.end <= end) own.end = std::min(value.end, seen.end);
+    }
+    return is_sure ? own : value;
+}
+
 // "Ông Văn An": the network tells the family name from the title.
 TextRange Passage::with_family_name_before(TextRange name) const {
-    constexpr double surely = 0.8;
+    constexpr double maybe = 0.2;
     for (const auto& [line, start] : lines)
         for (const JudgedWord& word : line->words) {
-            std::size_t at = word.place.start;
-            if (start + word.place.end + 1 == name.start && word.personal > surely &&
-                word.category == SensitiveCategory::FullName &&
-                is_uppercase(next_character(line->item.text, at)))
+            const std::string_view family =
+                std::string_view(line->item.text).substr(word.place.start, word.place.end - word.place.start);
+            std::size_t at = 0;
+            if (start + word.place.end + 1 == name.start && word.personal > maybe &&
+                word.category == SensitiveCategory::FullName && is_uppercase(next_character(family, at)) &&
+                without_marks(family).find_first_of("aeiouy") != std::string::npos)  // not "MS"
                 return {start + word.place.start, name.end};
         }
     return name;
@@ -242,10 +271,8 @@ TextRange Passage::with_family_name_before(TextRange name) const {
 
 void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange range) const {
     range = without_others(category, range);
-    if (category == SensitiveCategory::Address)
-        for (const std::string_view label : {"nhà số ", "nhà "})  // "ở nhà số 32/37", "tại nhà Số 5"
-            if (std::string_view(item.text).substr(range.start).starts_with(label))
-                range.start += label.size();
+    if (category == SensitiveCategory::FullName || category == SensitiveCategory::Address)
+        range = without_labels_around(category, range);
     if (category == SensitiveCategory::FullName)
         range = with_family_name_before(without_title(item.text, range));
     const std::size_t known = page.found.size();

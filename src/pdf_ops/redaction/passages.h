@@ -23,6 +23,7 @@ struct Passage {
     void take(SearchedPage& page, SensitiveCategory category, TextRange range) const;
 
   private:
+    [[nodiscard]] TextRange without_labels_around(SensitiveCategory category, TextRange value) const;
     [[nodiscard]] TextRange with_family_name_before(TextRange name) const;
     [[nodiscard]] TextRange without_others(SensitiveCategory category, TextRange range) const;
 };

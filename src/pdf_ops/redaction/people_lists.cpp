@@ -332,7 +332,8 @@ std::vector<Categories> tell_columns(std::span<const Column> columns) {
     if (std::ranges::none_of(categories, hold_names)) return categories;
     const auto is_number = [](const Cell& cell) { return patterns().person_number.matches(cell.text()); };
     const auto is_home = [](const Cell& cell) {
-        return looks_like_address(cell.text()) && !patterns().office.matches(cell.text());
+        return count_words(cell.text()) > 2 && looks_like_address(cell.text()) &&
+               !patterns().office.matches(cell.text());
     };
     const auto is_birth = [](const Cell& cell) { return is_date_of_birth(cell.text(), "2020"); };
     const auto is_year = [](const Cell& cell) { return is_year_of_birth(cell.text(), "2025"); };

@@ -53,7 +53,7 @@ constexpr std::string_view called =
 // Not alone: "Học sinh: Nam".
 constexpr std::string_view no_given_names = " nam nữ khá giỏi công trường ";
 constexpr std::string_view behind_names = " được và là có đã không bị cho đến về nhận để đang sẽ thì ";
-constexpr std::string_view foreign_addresses = " mr ms mrs miss ";
+constexpr std::string_view foreign_addresses = " mr ms mrs miss dr ";
 // What a name may follow, but never begins with.
 constexpr std::string_view titles =
     " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên "
@@ -444,9 +444,12 @@ class NameSearch {
         for (std::size_t i = 1; i < words_.size(); ++i) {
             const Word& before = words_[i - 1];
             const std::string_view gap = part(text_, {before.place.end, words_[i].place.start});
+            const bool may_be_foreign =
+                is_among(foreign_addresses, before.usual) || is_among(" ông bà ", before.usual);
             std::size_t end = i;
             while (end < words_.size() && end - i < usual_length && (end == i || goes_on(i, end)) &&
-                   words_[end].has_capital && !is_taken(words_[end]) && !is_among(titles, words_[end].usual))
+                   (words_[end].has_capital || (may_be_foreign && begins_with_capital(words_[end]))) &&
+                   !is_taken(words_[end]) && !is_among(titles, words_[end].usual))
                 ++end;
             if (has_small_middle_name(i, end)) end = words_.size();
             if (end == i || is_taken(before) || (end > i + 1 && begins_thing(i))) continue;
@@ -463,6 +466,12 @@ class NameSearch {
             if (is_addressed || signs || (gap.contains(':') && is_name_behind_label(i, end)))
                 found_.push_back({words_[i].place.start, words_[end - 1].place.end});
         }
+    }
+
+    // Also one that is too long for a syllable: "Ms. Sarah Lindqvist"
+    [[nodiscard]] bool begins_with_capital(const Word& word) const {
+        std::size_t at = word.place.start;
+        return is_uppercase(next_character(text_, at));
     }
 
     // "Anh Hồ viết Quyết", as pictures are read
@@ -644,9 +653,14 @@ TextRange read_persons_name(std::string_view text, std::size_t start, std::size_
 
 bool is_addressed(std::string_view text, TextRange name) {
     const std::vector<Word> before = read_words(text.substr(0, name.start));
-    return !before.empty() && is_among(called, before.back().usual) && before.back().usual != "tên" &&
-           (wording::is_given_name(part(text, name)) || wording::is_family_name(part(text, name))) &&
-           is_blank(text.substr(before.back().place.end, name.start - before.back().place.end));
+    if (before.empty() || before.back().usual == "tên") return false;
+    const std::string& address = before.back().usual;
+    const std::string_view gap = text.substr(before.back().place.end, name.start - before.back().place.end),
+                           own = part(text, name);
+    if (is_among(foreign_addresses, address) || (is_among(" ông bà ", address) && count_words(own) > 1))
+        return is_blank(gap) || trim(gap) == ".";  // "Ms. Sarah Lindqvist"
+    return (is_among(called, address) || address == "con") && is_blank(gap) &&
+           (wording::is_given_name(own) || wording::is_family_name(own));
 }
 
 TextRange without_title(std::string_view text, TextRange name) {
@@ -663,18 +677,15 @@ TextRange without_title(std::string_view text, TextRange name) {
                  ? (next.usual == "văn" && i + 3 == words.size()) || !wording::is_family_name(next.usual)
                  : wording::is_family_name(word.usual, word.in_capitals)) &&
             !is_full_name(rest) && (wording::is_given_name(next.usual) || is_among(" thị văn ", next.usual));
-        return is_among(" hộ gđ vợ chồng bs ths ts gs pgs ", word.usual) ||
-               (word.usual == "nay" && is_surely_family(next.usual)) ||
+        return is_among(" mr ms mrs vợ chồng bs ths ts gs pgs ", word.usual) ||
                (is_among(called, word.usual) && !may_be_family &&
                 (i + 2 < words.size() || !wording::is_given_name(word.usual)));
     };
     while (i + 1 < words.size() && is_title(words[i], words[i + 1]) &&
            (i == 0 || words[i].usual != words[i - 1].usual))  // "Ông Ông Văn An"
         ++i;
-    constexpr std::string_view rare_family = "Ông ";  // "Ông Minh Hiếu Thắng"
-    if (i == 0 && words.size() > 1 &&
-        (words[0].usual == "thị" || (words[0].usual == "văn" && words.size() == 2) ||
-         (!wording::is_family_name(words[0].usual) && wording::is_given_name(words[0].usual))) &&
+    constexpr std::string_view rare_family = "Ông ";  // "Ông Thị Lan"
+    if (i == 0 && words.size() > 1 && words[0].usual == "thị" &&
         text.substr(0, name.start).ends_with(rare_family))
         return {name.start - rare_family.size(), name.end};
     return {name.start + (i > 0 ? words[i].place.start : 0), name.end};

@@ -30,7 +30,7 @@ struct PersonalPatterns {
     // In pictures "an_le35@example.com" may lose its line: "an le35@example.com", "an_le 35@example.com", and
     // "@" may be another sign.
     Pattern email{
-        R"((?i)(?:(?:^|(?<=[•|:+]\s))(?![eg]?-?mail)[a-z]{2,}\s(?=\S+@\S+(?:$|\s[•|]))|(?<![\p{L}\d])[a-z][a-z0-9._%+\-]*\s(?=\d+@))?[\p{L}0-9._%+\-]+(?:[( ]?@[\s/]?|(?:\s[a©®]\s|[Qa©®]?)(?=(?:gmail|yahoo|hotmail|outlook|icloud)\.))[a-z0-9.\-]+\.[a-z]{2,})"};
+        R"((?i)(?:(?:^|(?<=[•|:+\[]\s))(?![eg]?-?mail)[a-z]{2,}\s(?=\S+@\S+(?:$|\s[•|\]]))|(?<![\p{L}\d])[a-z][a-z0-9._%+\-]*\s(?=\d+@))?[\p{L}0-9._%+\-]+(?:[( ]?@[\s/]?|(?:\s[a©®]\s|[Qa©®]?)(?=(?:gmail|yahoo|hotmail|outlook|icloud)\.))[a-z0-9.\-]+\.[a-z]{2,})"};
 
     Pattern rest_of_email{R"(^(?:[a-z0-9\-]*\.)*(?:[a-z]{1,3}|[a-z0-9\-]+\.[a-z]{2,})$)"};
 
@@ -111,8 +111,10 @@ struct PersonalPatterns {
     // "12", "12B", "251/29/3", "K110/34", "S1.05", no year and no date
     Pattern house_number{
         R"((?i)^(?!(?:19|20)\d\d$|(?:\d\d?/)?\d\d?/(?:19|20)\d\d$)[a-zđ]{0,3}\d{1,4}[a-z]{0,3}(?:[/.\-]\d{1,4}[a-z]?){0,4}$)"};
-    // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
+    Pattern flat{R"(^[A-Z]\d{1,2}[.\-]\d{2,4}$)"};  // "C24.04"
+    Pattern street_abroad{R"(^\d+\w*\s(?:\p{Lu}\w*\s){1,6}(?:Street|Road|Avenue|Boulevard|Lane|Alley)\b)"};
     Pattern child_before{R"((?i)(?:cháu|bé|con)\s+$)"};
+    // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
     Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở|^tại)\s+(\p{Lu}[^.;:()]*))"};
     Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/☐☑☒]|\s[–-]\s|\.(?=\s|$))\s*)"};
     Pattern kinds_of_places{
@@ -131,14 +133,14 @@ struct PersonalPatterns {
         R"((?<![\p{L}\d.,/\-])(?<!\d\s)(?!1[89]00\s)(?:\d{9,16}|[A-Z]{2}\d{13}|(?!(?:(?:19|20)\d\d\s?)+(?!\d))\d{3,4}(?:[\s.\-]\d{4}){1,3}(?:[\s.\-]\d{1,5})?|\d{3}(?:\s\d{3}){2,4}(?:\s?\d{1,4})?)(?!\p{L}|[.,/\-\s]?\d))"};
     Pattern other_number{
         R"((?i)\bMLT[:\s]*$|\b(?:mã|số)\s+(?:(?:vận\s*)?đơn|giao\s*dịch|hóa\s*đơn|phiếu|tham\s*chiếu)[^:\d]*[:\s]*$)"};
-    Pattern passport{R"(^(?=\d*[A-Z])(?=(?:\w*\d){6})[A-Z\d]{8,9}\W*$)"};
+    Pattern passport{R"(^(?:số)?(?=\d*[A-Z])(?=(?:\w*\d){6})[A-Z\d]{8,9}\W*$)"};
     Pattern long_number{R"(\d(?:[\s.\-/]?\d){7,})"};
 
     // Labels, for folded text.
     Pattern full_name{
         R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:toi|em|chau)\s*ten(?:\s*la)?|toi\s*la(?=\s*:)|(?:full|family|given|first|last|middle|sur|guest|passenger|patient|customer)\s*names?)\b)"};
     Pattern birth_date{
-        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:con\s*)?(?:luc|vao)\b[^;]{1,30}?(?:ngay\s*(?=\d)|(?=\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4}))|(?=\s*[:.]?\s*(?:ngay\s*)?\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh|sinh\s*nhat(?=\s*:)|chao\s*doi(?=\s*[:\d]|\s*ngay)|(?<![\-/])(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*(?:[/.\-]|thang)|ngay\s*\d|$))|date\s*of\s*birth|bo(?:rn|m|n(?=\s*on\b))(?:\s*on)?|d\.?o\.?b)\b)"};
+        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:con\s*)?(?:luc|vao)\b[^;]{1,30}?(?:ngay\s*(?=\d)|(?=\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4}))|(?=\s*[:.]?\s*(?:ngay\s*)?\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh(?:(?:\s+[a-z]+){1,5}\s+la(?=\s*:?\s*\d))?|sinh\s*nhat(?=\s*:)|chao\s*doi(?=\s*[:\d]|\s*ngay)|(?<![\-/])(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*(?:[/.\-]|thang)|ngay\s*\d|$))|date\s*of\s*birth|bo(?:rn|m|n(?=\s*on\b))(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern email_label{R"(\b(?:e-?mail|thu\s*dien\s*tu)\b)"};
     Pattern misread_email{R"((?i)^[^\s:]+(?:\s[^\s:]+){0,4}[.\s](?:com|vn|net|org)$)"};
     Pattern account_label{R"((?:tai\s*khoan|\bs?tk|\baccount\s*(?:number|no))\b)"};
@@ -146,7 +148,7 @@ struct PersonalPatterns {
     Pattern phone_label{R"((?:dien\s*thoai|\bs?dt|phone|di\s*dong)\b)"};
     Pattern id_label{R"((?:cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh|ho\s*chieu|passport)\b)"};
     Pattern address{
-        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|^(?:thuong|tam|cu)\s*tru$|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|^nha(?=\s*:)|noi\s*nghi\s*phep|que\s*(?:o|tai)|o\s*dau(?=\s*:)|(?:dang|hien)\s*o(?=[\s:])|que(?=\s*:)|^que$|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
+        R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|^(?:thuong|tam|cu)\s*tru$|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|can\s*ho(?=\s*:)|^nha(?=\s*:)|noi\s*nghi\s*phep|que\s*(?:o|tai)|o\s*dau(?=\s*:)|(?:dang|hien)\s*o(?=[\s:])|que(?=\s*:)|^que$|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // "Địa chỉ cư trú: [10.1] Số nhà: 12 [10.2] Phường/xã: Láng Hạ"
     Pattern part_of_address{
         R"(\b(?:so\s*nha|duong|to\s*dan\s*pho|to(?=\s*/)|thon|xom|ap|khu\s*pho|phuong|xa|thi\s*(?:tran|xa)|quan|huyen|tinh|thanh\s*pho)(?=(?:\s*[/,]\s*[a-z ]{2,40})*\s*:))"};

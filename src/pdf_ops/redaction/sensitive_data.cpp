@@ -50,8 +50,10 @@ class Search {
         find_nearby_data(page_, passages);  // before the names of their streets are taken for people
         find_full_names(passages, 0);
         find_nearby_data(page_, passages);
-        if (!page_.found.empty())  // where nobody is named, nobody lives
+        for (std::size_t found = 0; found != page_.found.size();) {  // where nobody is named, nobody lives
+            found = page_.found.size();
             for (SearchedLine& unit : page_.lines) take_judged_words(unit);
+        }
         if (known)
             for (const auto& [category, text] : page_.values) known->remember(category, text);
         return std::move(page_.found);
@@ -156,22 +158,41 @@ class Search {
                });
     }
 
-    // "Gia đình ông Ninh Quốc" above "Khánh"
+    // "Gia đình ông Ninh Quốc" above "Khánh", or beside it when a rule was seen between them
     [[nodiscard]] bool goes_on_with_name(const SearchedLine& line, TextRange place) const {
+        const Box& own = line.item.bounds;
         return line.cell && place.start == 0 &&
-               std::any_of(page_.lines.data(), &line, [&](const SearchedLine& above) {
-                   return above.cell && above.cell->table == line.cell->table &&
-                          above.cell->column == line.cell->column && above.cell->row == line.cell->row &&
-                          std::ranges::find(above.taken, above.item.text.size(), &TextRange::end) !=
-                              above.taken.end() &&
-                          above.words.back().category == Category::FullName;
+               std::any_of(page_.lines.data(), &line, [&](const SearchedLine& before) {
+                   const Box& box = before.item.bounds;
+                   const float gap = own.x0 - box.x1;
+                   const bool is_beside = on_one_row(box, own) && gap > 0 && gap < 0.6f * line_height(own);
+                   const bool is_above = before.cell && before.cell->table == line.cell->table &&
+                                         before.cell->column == line.cell->column &&
+                                         before.cell->row == line.cell->row;
+                   return (is_beside || is_above) && !before.words.empty() &&
+                          before.words.back().category == Category::FullName &&
+                          std::ranges::find(before.taken, before.item.text.size(), &TextRange::end) !=
+                              before.taken.end();
                });
+    }
+
+    static std::size_t find_end_of_letters(std::string_view text, TextRange place) {
+        std::size_t end = place.start;
+        for (std::size_t at = place.start; at < place.end;)
+            if (const char32_t c = next_character(text, at); is_alphabetic(c) || is_numeric(c)) end = at;
+        return end;
+    }
+
+    static bool is_name_word(std::string_view word) {
+        return wording::is_family_name(word) || wording::is_given_name(word) || word.starts_with("K'");
     }
 
     // Of an office or a school, or no such data at all.
     [[nodiscard]] bool is_of_other(Category category, const SearchedLine& line, TextRange place,
                                    double personal) const {
-        place.end = place.start + part(line.item.text, place).find_last_not_of(",.;") + 1;  // "Thưa Bà Thúy,"
+        constexpr double surely = 0.99;
+        constexpr std::size_t least_digits_abroad = 9;
+        place.end = find_end_of_letters(line.item.text, place);  // "Thưa Bà Thúy,", "“Đăng & Hằng”."
         const std::string_view text = line.item.text, found = part(text, place);
         if (category == Category::FullName) {
             if (goes_on_with_name(line, place)) return false;
@@ -181,16 +202,25 @@ class Search {
                 wording::WordUsage::shared().knows(  // "Gia đình", not "Hậu bán cá"
                     wording::usual_spelling(found), wording::usual_spelling(rest.substr(0, rest.find(' '))));
             constexpr double same_again = -6;  // below each other: "Sáng", "Chiều" and "Sáng"
-            const bool is_given_name = found != "Nữ" && !goes_on && line.column > same_again &&
-                                       (wording::is_given_name(found) || wording::is_family_name(found));
+            const bool is_child =
+                personal >= surely && patterns().child_before.matches(text.substr(0, place.start));
+            const bool is_given_name =
+                is_child || (found != "Nữ" && !goes_on && (line.column > same_again || personal >= surely) &&
+                             is_name_word(found));
             return (count_words(found) == 1 && !is_given_name) ||
-                   (line.head <= below_things && (personal < 0.99 || count_words(found) < 3)) ||
-                   names_place(text, place) || patterns().firm.matches(found);
+                   (line.head <= below_things &&
+                    (personal < surely || !(count_words(found) > 2 || is_full_name(found)))) ||
+                   (names_place(text, place) && (personal < surely || count_words(found) < 3)) ||
+                   patterns().firm.matches(found);
         }
-        if (category == Category::IdNumber) return !patterns().passport.matches(found);
+        if (category == Category::Email)
+            return personal < surely &&
+                   !(found.contains('.') && (found.contains('@') || found.contains("mail")));
+        if (category == Category::Phone && found.starts_with('+'))
+            return count_digits(found) < least_digits_abroad;
         if (category == Category::BirthDate)  // "1943 - 1976"
             return count_digits(found) == 0 || (count_letters(found) == 0 && count_words(found) > 2);
-        if (category != Category::Address) return true;
+        if (category != Category::Address) return !patterns().passport.matches(found);
         if (patterns().authority.matches(found)) return true;
         if (goes_on_with_home(line)) return false;
         if (part(text, place) == "Số") return true;  // of a label: "Số nhà, đường phố: ..."
@@ -201,10 +231,6 @@ class Search {
         return is_address_of_thing(text, place.start) || patterns().public_desk.matches(before) ||
                is_province(std::string(with_word_before) + ' ' +
                            std::string(part(text, place).substr(0, part(text, place).find(','))));
-    }
-
-    static bool is_name_word(std::string_view word) {
-        return wording::is_family_name(word) || wording::is_given_name(word);
     }
 
     // Words that follow each other and are likely of the same kind.
@@ -234,7 +260,7 @@ class Search {
             if (is_date_of_birth(text, "2020") && count_digits(text) > 6)  // not "quyển số 01/1988"
                 run.category = Category::BirthDate;
             if (const std::size_t colon = text.find_last_of(':');
-                colon != text.npos)  // "Số nhà: 43 Hoàng Diệu"
+                colon != text.npos && colon + 1 < text.size())  // "Số nhà: 43 Hoàng Diệu"
                 run.place.start += std::min(text.find_first_not_of(' ', colon + 1), text.size());
             else if (run.category == Category::BirthDate && without_marks(text).starts_with("sinh "))
                 run.place.start += text.find(' ') + 1;
@@ -244,24 +270,37 @@ class Search {
         return runs;
     }
 
+    // "Yến 12:31", of "Hoàng Mỹ Hoa Yến"
+    [[nodiscard]] bool is_known_given_name(std::string_view text) const {
+        return std::ranges::any_of(page_.values, [&](const auto& value) {
+            const auto& [category, known] = value;
+            return category == Category::FullName && known.ends_with(text) &&
+                   (known.size() == text.size() || known[known.size() - text.size() - 1] == ' ');
+        });
+    }
+
     // What no rule knows, but the network is sure of, and what it takes for likely and looks so. Numbers are
     // known by their form: it takes those of customers for personal ones.
     void take_judged_words(SearchedLine& unit) {
-        constexpr double sure = 0.9, enough = 0.6;
+        constexpr double sure = 0.9, enough = 0.6, enough_for_date = 0.5;
         for (const auto& [category, place, personal] : find_judged_runs(unit)) {
             const std::string_view text = part(unit.item.text, place);
             const bool looks_so =
                 category == Category::Address ? looks_like_address(text)
                 : category == Category::FullName
-                    ? is_persons_name(text, unit.column) ||
-                          (!unit.taken.empty() && std::ranges::all_of(split_words(text), is_name_word))
+                    ? is_persons_name(text, unit.column) || is_known_given_name(text) ||
+                          (!unit.taken.empty() && std::ranges::all_of(split_words(text), is_name_word)) ||
+                          (count_words(text) > 1 && is_name_word(text.substr(text.rfind(' ') + 1)))
                     : category == Category::BirthDate &&
                           (is_date_of_birth(text, "2100") || is_year_of_birth(text, "2100"));
             const bool is_sender = category == Category::Address && &unit == &page_.lines.front() &&
                                    to_upper(text) == text;  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY"
             const bool is_other_date = category == Category::BirthDate && unit.has_other_date;
-            if (personal >= (looks_so ? enough : sure) && place.start < place.end && !is_sender &&
-                !is_other_date && !is_of_other(category, unit, place, personal))
+            if (personal >= (!looks_so                         ? sure
+                             : category == Category::BirthDate ? enough_for_date
+                                                               : enough) &&
+                place.start < place.end && !is_sender && !is_other_date &&
+                !is_of_other(category, unit, place, personal))
                 Passage::of(unit).take(page_, category, place);
         }
     }
