@@ -151,9 +151,16 @@ void KnownData::find_given_names(SearchedPage& page, const Passage& passage) con
     const std::size_t shortest_sentence = passage.lines.front().line->cell ? 3 : 6;  // "Cơm bình dân Thúy"
     const std::string_view text = passage.item.text;
     const std::vector<KnownWord> words = read_words(text);
-    if (words.size() == 1 && given_names_.contains(std::string(trim(text))) &&
-        holds_given_names(page, *passage.lines.front().line))
-        passage.take(page, SensitiveCategory::FullName, words.front().place);
+    const auto is_given_name = [&](const KnownWord& word) {
+        return given_names_.contains(
+            std::string(text.substr(word.place.start, word.place.end - word.place.start)));
+    };
+    const bool is_list =
+        words.size() > 1 &&  // "Huy, Phát"
+        std::all_of(words.begin(), words.end() - 1, [](const KnownWord& word) { return word.ends_phrase; });
+    if (std::ranges::all_of(words, is_given_name) &&
+        (is_list || (words.size() == 1 && holds_given_names(page, *passage.lines.front().line))))
+        passage.take(page, SensitiveCategory::FullName, {words.front().place.start, words.back().place.end});
     if (words.size() > 1 && words.back().is_capital &&
         ends_in_name_of_row(page, passage, words.back().folded))
         passage.take(page, SensitiveCategory::FullName, words.back().place);

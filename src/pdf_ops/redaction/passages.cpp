@@ -22,17 +22,19 @@ float first_word_width(const DetectionItem& line) {
     return estimate_place(line.text, line.bounds, 0, end).width();
 }
 
-// How far a line could have reached: as far as others that begin at the same place.
+// How far a line could have reached: as far as others that begin at the same place, but not into what stands
+// beside it.
 float right_margin(const SearchedPage& page, const Box& upper, const Box& lower) {
     const float line = line_height(upper), left = std::min(upper.x0, lower.x0),
                 right = std::max(upper.x0, lower.x0);
-    float margin = std::max(upper.x1, lower.x1);
+    float margin = std::max(upper.x1, lower.x1), beside = 2;
     for (const SearchedLine& other : page.lines) {
         const Box& box = other.item.bounds;
         if (box.x0 > left - line && box.x0 < right + line && std::abs(box.y0 - upper.y0) < 15 * line)
             margin = std::max(margin, box.x1);
+        if (box.x0 > upper.x1 && on_one_row(box, upper)) beside = std::min(beside, box.x0);
     }
-    return margin;
+    return std::min(margin, beside - line);
 }
 
 // `alone`: nor does anything stand before it.

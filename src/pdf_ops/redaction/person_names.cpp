@@ -53,7 +53,7 @@ constexpr std::string_view called =
 // Not alone: "Học sinh: Nam".
 constexpr std::string_view no_given_names = " nam nữ khá giỏi công trường ";
 constexpr std::string_view behind_names = " được và là có đã không bị cho đến về nhận để đang sẽ thì ";
-constexpr std::string_view foreign_addresses = " mr ms mrs miss dr ";
+constexpr std::string_view foreign_addresses = " mr ms mrs miss dr prof ";
 // What a name may follow, but never begins with.
 constexpr std::string_view titles =
     " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên "
@@ -197,6 +197,7 @@ class NameSearch {
             i = std::max(i, begin + 1);
         }
         find_passengers();
+        find_initials();
         find_short_names();
         std::ranges::sort(found_, {}, &TextRange::start);
         return std::move(found_);
@@ -210,6 +211,14 @@ class NameSearch {
             at = start + name.size();
             std::erase_if(found_, [&](TextRange part) { return part.start < at && start < part.end; });
             found_.push_back({start, at});
+        }
+    }
+
+    void find_initials() {
+        for (std::size_t at = 0; const auto name = patterns().initials.find(text_, at);) {
+            const auto start = static_cast<std::size_t>(name->front().data() - text_.data());
+            at = start + trim(name->front()).size();
+            if (wording::is_family_name(name->back())) found_.push_back({start, at});
         }
     }
 

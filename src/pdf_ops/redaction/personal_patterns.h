@@ -113,6 +113,7 @@ struct PersonalPatterns {
         R"((?i)^(?!(?:19|20)\d\d$|(?:\d\d?/)?\d\d?/(?:19|20)\d\d$)[a-zđ]{0,3}\d{1,4}[a-z]{0,3}(?:[/.\-]\d{1,4}[a-z]?){0,4}$)"};
     Pattern flat{R"(^[A-Z]\d{1,2}[.\-]\d{2,4}$)"};  // "C24.04"
     Pattern street_abroad{R"(^\d+\w*\s(?:\p{Lu}\w*\s){1,6}(?:Street|Road|Avenue|Boulevard|Lane|Alley)\b)"};
+    Pattern initials{R"((\p{Lu}\p{L}+)\s?(?:\p{Lu}\.\s?){2,3})"};  // "Tống T.T."
     Pattern child_before{R"((?i)(?:cháu|bé|con)\s+$)"};
     // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
     Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở|^tại)\s+(\p{Lu}[^.;:()]*))"};
@@ -140,7 +141,7 @@ struct PersonalPatterns {
     Pattern full_name{
         R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:toi|em|chau)\s*ten(?:\s*la)?|toi\s*la(?=\s*:)|(?:full|family|given|first|last|middle|sur|guest|passenger|patient|customer)\s*names?)\b)"};
     Pattern birth_date{
-        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:con\s*)?(?:luc|vao)\b[^;]{1,30}?(?:ngay\s*(?=\d)|(?=\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4}))|(?=\s*[:.]?\s*(?:ngay\s*)?\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh(?:(?:\s+[a-z]+){1,5}\s+la(?=\s*:?\s*\d))?|sinh\s*nhat(?=\s*:)|chao\s*doi(?=\s*[:\d]|\s*ngay)|(?<![\-/])(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*(?:[/.\-]|thang)|ngay\s*\d|$))|date\s*of\s*birth|bo(?:rn|m|n(?=\s*on\b))(?:\s*on)?|d\.?o\.?b)\b)"};
+        R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:con\s*)?(?:luc|vao)\b[^;]{1,30}?(?:ngay\s*(?=\d)|(?=\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4}))|(?=\s*[:.]?\s*(?:ngay\s*)?\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh(?:(?:\s+[a-z]+){1,5}\s+la(?=\s*:?\s*\d))?|sinh\s*nhat(?=\s*:)|chao\s*doi(?=\s*[:\d]|\s*ngay)|(?<![\-/])(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*(?:[/.\-]|thang)|ngay\s*\d|$))|date\s*of\s*birth|bo(?:rn|r?m|n(?=\s*on\b))(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern email_label{R"(\b(?:e-?mail|thu\s*dien\s*tu)\b)"};
     Pattern misread_email{R"((?i)^[^\s:]+(?:\s[^\s:]+){0,4}[.\s](?:com|vn|net|org)$)"};
     Pattern account_label{R"((?:tai\s*khoan|\bs?tk|\baccount\s*(?:number|no))\b)"};

@@ -258,6 +258,12 @@ TEST(SensitiveData, FindsWhatBelongsToALabel) {
           line("Mr. Le Van An", 0.1f, 0.3f), line("260 Yersin Street", 0.1f, 0.33f)},
          {"Số điện thoại: 0912 345 678", "Họ và tên: Lê Văn An", "Họ và tên: Le Van An",
           "Quê quán / Nơi ở: A17.03", "Quê quán / Nơi ở: 260 Yersin Street"}},
+        {"people from abroad",
+         {line("Bên B: Ông/Bà Sarah Lindqvist"), line("Prof. Margaret Holloway", 0.1f, 0.2f)},
+         {"Họ và tên: Sarah Lindqvist", "Họ và tên: Margaret Holloway"}},
+        {"a day of birth in three columns",
+         {line("Tạ Hữu Bách"), line("06", 0.4f), line("03", 0.5f), line("2008", 0.6f), line("08", 0.7f)},
+         {"Họ và tên: Tạ Hữu Bách", "Ngày sinh: 06", "Ngày sinh: 03", "Ngày sinh: 2008"}},
         {"when a child was born",
          {line("Họ tên mẹ: Lê Thị Bình"),
           line("Đã sinh con vào lúc: 22 giờ 19 phút, ngày 21/07/2024", 0.1f, 0.2f)},
@@ -464,6 +470,11 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
                                    &signers);
     EXPECT_EQ(find_known_data(0, {{line("Tài")}, {}}, signers).size(), 1u) << "a signature";
     EXPECT_TRUE(find_known_data(0, {{line("Tài xế")}, {}}, signers).empty());
+    KnownData guests;
+    (void)detect_sensitive_regions(0, {{line("Khách: Ms. Sarah Lindqvist, Lê Văn Huy, Võ Thị Phát")}, {}},
+                                   nullptr, &guests);
+    EXPECT_EQ(find_known_data(0, {{line("Sarah Lindqvist")}, {}}, guests).size(), 1u) << "from abroad";
+    EXPECT_EQ(find_known_data(0, {{line("Huy, Phát")}, {}}, guests).size(), 1u) << "given names alone";
     EXPECT_EQ(known_in("LÊ VĂN AN"), Texts{"LÊ VĂN AN"});
     EXPECT_EQ(known_in("Khoảng 22 giờ, An cãi nhau với người bán bánh."), Texts{"An"});
     EXPECT_EQ(known_in("Ông (bà) Lê Văn An hiện thường trú tại địa phương."), Texts{"Lê Văn An"});
