@@ -148,7 +148,7 @@ bool KnownData::ends_in_name_of_row(const SearchedPage& page, const Passage& pas
 // In a sentence, who is known by the full name: "Khoảng 22 giờ, Tửng và Bửu cãi nhau". Alone on a line, as a
 // signature: "Tài".
 void KnownData::find_given_names(SearchedPage& page, const Passage& passage) const {
-    const std::size_t shortest_sentence = passage.lines.front().line->cell ? 3 : 6;  // "Cơm bình dân Thúy"
+    const std::size_t shortest_sentence = passage.lines.front().line->cell ? 2 : 6;  // "Cơm bình dân Thúy"
     const std::string_view text = passage.item.text;
     const std::vector<KnownWord> words = read_words(text);
     const auto is_given_name = [&](const KnownWord& word) {
@@ -181,7 +181,8 @@ void KnownData::find_given_names(SearchedPage& page, const Passage& passage) con
         constexpr int often = 3;  // "thứ Hai", "tháng Giêng"
         const bool ends_word = i > 0 && usage.count(wording::usual_spelling(word(i - 1)), own) > often;
         const bool speaks_of_himself = begins && own == "em";
-        const bool goes_on = !ends && usage.knows(own, wording::usual_spelling(word(i + 1)));
+        const bool goes_on =
+            !ends && word(i + 1) != "và" && usage.knows(own, wording::usual_spelling(word(i + 1)));
         if (is_called || (!speaks_of_himself && !ends_word && !goes_on))
             passage.take(page, SensitiveCategory::FullName, words[i].place);
     }

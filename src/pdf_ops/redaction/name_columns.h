@@ -7,6 +7,7 @@
 namespace lumora::pdf_ops {
 
 // What the heads of a table say about names, see SearchedLine::head.
+constexpr double column_of_names = 1.5;  // whatever stands above: "Bạn đại học"
 constexpr double below_remarks = -4, below_things = -5, below_goods = -8, beside_goods = -5, no_name = -20;
 
 // Tells each line how much its surroundings speak for a name: those above and below it, which begin, end or

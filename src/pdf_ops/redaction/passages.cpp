@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "pdf_ops/redaction/homes.h"
+#include "pdf_ops/redaction/name_columns.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "wording/family_names.h"
@@ -200,18 +201,29 @@ std::size_t find_end_at_province(const Passage& passage, TextRange address) {
     return address.end;
 }
 
+namespace {
+
+bool is_made_of_name_words(std::string_view text) {
+    const bool bare = without_marks(text) == to_lower(text);
+    return count_words(text) > 2 && std::ranges::all_of(split_words(text), [&](std::string_view word) {
+               return wording::is_family_name(word, bare) || wording::is_given_name(word, bare);
+           });
+}
+
+}  // namespace
+
 // Without the lines of which the network is sure that they hold no name and no home.
 TextRange Passage::without_others(SensitiveCategory category, TextRange range) const {
     const bool is_name = category == SensitiveCategory::FullName;
     const std::string_view before = trim(std::string_view(item.text).substr(0, range.start));
     const std::string_view value = std::string_view(item.text).substr(range.start, range.end - range.start);
-    const bool is_house =  // "Bà Tình (nhà số 32/37)", "C24.04"
+    const bool is_clear =  // "Bà Tình (nhà số 32/37)", "C24.04", "Tống T.T."
         before.ends_with("nhà số") || before.ends_with("số nhà") || patterns().flat.matches(value) ||
-        patterns().street_abroad.matches(value);
-    if ((!is_name && category != SensitiveCategory::Address) || is_house ||
+        patterns().street_abroad.matches(value) || patterns().initials.matches(value);
+    if ((!is_name && category != SensitiveCategory::Address) || is_clear ||
         (is_name && is_addressed(item.text, range)))
         return range;
-    constexpr double unlikely = 0.0003;
+    constexpr double unlikely = 0.001;
     for (const auto& [line, start] : lines) {
         const std::size_t end = start + line->item.text.size();
         std::size_t words = 0, others = 0;
@@ -223,7 +235,8 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
         const std::string_view own = std::string_view(item.text).substr(range.start, end - range.start);
         const bool is_part =  // "LE" - "VAN AN", "Số nhà" - "162 đường Lê Lợi"
             range.start < end && range.end > end && (is_name ? words == 1 : names_house(own));
-        if (words == 0 || others < words || is_part) continue;
+        const bool is_in_column = is_name && line->column > column_of_names && is_made_of_name_words(value);
+        if (words == 0 || others < words || is_part || is_in_column) continue;
         if (range.start >= start)
             range.start = std::min(end, range.end);
         else

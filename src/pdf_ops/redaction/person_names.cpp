@@ -82,7 +82,7 @@ constexpr std::string_view verbs =
 constexpr std::string_view labels_of_people =
     " người họ trẻ bé em tôi ông bà anh chị cô thầy khách chủ diện đốc toán quỹ trưởng viên sĩ sỹ huynh "
     "sinh cha mẹ bố con vợ chồng nam nữ ký thư đơn bên holder name passenger guest hộ trực tế lái xế nv ktv "
-    "cashier "
+    "cashier nđ bđ "
     "staff sales thu_ngân cố_vấn tư_vấn trang_điểm nhiếp_ảnh quay_phim phục_vụ chụp_ảnh ";
 
 struct Word {

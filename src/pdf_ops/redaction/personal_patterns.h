@@ -133,7 +133,7 @@ struct PersonalPatterns {
     Pattern number_of_person{
         R"((?<![\p{L}\d.,/\-])(?<!\d\s)(?!1[89]00\s)(?:\d{9,16}|[A-Z]{2}\d{13}|(?!(?:(?:19|20)\d\d\s?)+(?!\d))\d{3,4}(?:[\s.\-]\d{4}){1,3}(?:[\s.\-]\d{1,5})?|\d{3}(?:\s\d{3}){2,4}(?:\s?\d{1,4})?)(?!\p{L}|[.,/\-\s]?\d))"};
     Pattern other_number{
-        R"((?i)\bMLT[:\s]*$|\b(?:mã|số)\s+(?:(?:vận\s*)?đơn|giao\s*dịch|hóa\s*đơn|phiếu|tham\s*chiếu)[^:\d]*[:\s]*$)"};
+        R"((?i)\bMLT[:\s]*$|\b(?:mã|số)\s+(?:(?:vận\s*)?đơn|giao\s*dịch|hóa\s*đơn|phiếu|tham\s*chiếu|hồ\s*sơ)[^:\d]*[:\s]*$)"};
     Pattern passport{R"(^(?:số)?(?=\d*[A-Z])(?=(?:\w*\d){6})[A-Z\d]{8,9}\W*$)"};
     Pattern long_number{R"(\d(?:[\s.\-/]?\d){7,})"};
 

@@ -78,7 +78,6 @@ class Search {
                 });
             };
             const auto count_words_of = [&](TextRange name) { return count_words(part(passage, name)); };
-            constexpr double column_of_names = 1.5;  // whatever stands above: "Bạn đại học"
             // What stands at the beginning or the end of a line, the others tell: "28 Đại lộ" - "Lê Lợi,
             // ...", "Công ty Xây dựng" - "Tân Hoàng Long", "nhân viên Lễ" - "tân"
             for (const auto& [line, start] : passage.lines)
@@ -146,33 +145,34 @@ class Search {
         return found;
     }
 
-    // "P. An Nhơn" above "Quảng Ngãi", each in its own cell
-    [[nodiscard]] bool goes_on_with_home(const SearchedLine& line) const {
-        return line.cell && std::ranges::any_of(page_.lines, [&](const SearchedLine& above) {
-                   return above.cell && above.cell->table == line.cell->table &&
-                          above.cell->column == line.cell->column && above.cell->row_end == line.cell->row &&
-                          !above.taken.empty() &&
-                          std::ranges::any_of(above.words, [](const JudgedWord& word) {
-                              return word.category == Category::Address && word.personal > 0.9;
-                          });
-               });
-    }
-
-    // "Gia đình ông Ninh Quốc" above "Khánh", or beside it when a rule was seen between them
-    [[nodiscard]] bool goes_on_with_name(const SearchedLine& line, TextRange place) const {
+    // "Gia đình ông Ninh Quốc" above "Khánh", "P. An Nhơn" above "Quảng Ngãi", or beside it when a rule was
+    // seen between them
+    [[nodiscard]] bool goes_on(Category category, const SearchedLine& line, TextRange place) const {
         const Box& own = line.item.bounds;
-        return line.cell && place.start == 0 &&
-               std::any_of(page_.lines.data(), &line, [&](const SearchedLine& before) {
+        const float height = line_height(own);
+        const auto is_above = [&](const SearchedLine& before) {
+            if (!before.cell || !line.cell)
+                return !before.cell && !line.cell && own.y0 - before.item.bounds.y1 < height &&
+                       std::abs(own.x0 - before.item.bounds.x0) < height;
+            const bool is_next_row = category == Category::Address && before.cell->row_end == line.cell->row;
+            return before.cell->table == line.cell->table && before.cell->column == line.cell->column &&
+                   (before.cell->row == line.cell->row || is_next_row);
+        };
+        const auto ends_so = [&](const SearchedLine& before) {
+            if (category == Category::Address)  // dots may follow
+                return !before.taken.empty() && std::ranges::any_of(before.words, [](const JudgedWord& word) {
+                    return word.category == Category::Address && word.personal > 0.9;
+                });
+            return !before.words.empty() && before.words.back().category == category &&
+                   std::ranges::any_of(before.taken, [&](TextRange taken) {
+                       return taken.end + 1 >= before.item.text.size();
+                   });
+        };
+        return place.start == 0 && std::any_of(page_.lines.data(), &line, [&](const SearchedLine& before) {
                    const Box& box = before.item.bounds;
                    const float gap = own.x0 - box.x1;
-                   const bool is_beside = on_one_row(box, own) && gap > 0 && gap < 0.6f * line_height(own);
-                   const bool is_above = before.cell && before.cell->table == line.cell->table &&
-                                         before.cell->column == line.cell->column &&
-                                         before.cell->row == line.cell->row;
-                   return (is_beside || is_above) && !before.words.empty() &&
-                          before.words.back().category == Category::FullName &&
-                          std::ranges::find(before.taken, before.item.text.size(), &TextRange::end) !=
-                              before.taken.end();
+                   const bool is_beside = on_one_row(box, own) && gap > 0 && gap < 0.6f * height;
+                   return (is_beside || is_above(before)) && ends_so(before);
                });
     }
 
@@ -190,14 +190,13 @@ class Search {
     // Of an office or a school, or no such data at all.
     [[nodiscard]] bool is_of_other(Category category, const SearchedLine& line, TextRange place,
                                    double personal) const {
-        constexpr double surely = 0.99;
+        constexpr double surely = 0.95;
         constexpr std::size_t least_digits_abroad = 9;
-        place.end = find_end_of_letters(line.item.text, place);  // "Thưa Bà Thúy,", "“Đăng & Hằng”."
         const std::string_view text = line.item.text, found = part(text, place);
         if (category == Category::FullName) {
-            if (goes_on_with_name(line, place)) return false;
+            if (goes_on(category, line, place)) return false;
             const std::string_view rest = trim(text.substr(place.end));
-            const bool goes_on =
+            const bool is_word =
                 !is_addressed(text, place) &&
                 wording::WordUsage::shared().knows(  // "Gia đình", not "Hậu bán cá"
                     wording::usual_spelling(found), wording::usual_spelling(rest.substr(0, rest.find(' '))));
@@ -205,7 +204,7 @@ class Search {
             const bool is_child =
                 personal >= surely && patterns().child_before.matches(text.substr(0, place.start));
             const bool is_given_name =
-                is_child || (found != "Nữ" && !goes_on && (line.column > same_again || personal >= surely) &&
+                is_child || (found != "Nữ" && !is_word && (line.column > same_again || personal >= surely) &&
                              is_name_word(found));
             return (count_words(found) == 1 && !is_given_name) ||
                    (line.head <= below_things &&
@@ -222,7 +221,7 @@ class Search {
             return count_digits(found) == 0 || (count_letters(found) == 0 && count_words(found) > 2);
         if (category != Category::Address) return !patterns().passport.matches(found);
         if (patterns().authority.matches(found)) return true;
-        if (goes_on_with_home(line)) return false;
+        if (goes_on(category, line, place)) return false;
         if (part(text, place) == "Số") return true;  // of a label: "Số nhà, đường phố: ..."
         std::string before = without_marks(text.substr(0, place.start));
         std::ranges::replace(before, ':', ' ');  // "Trung tâm Phục vụ hành chính công (địa chỉ: ..."
@@ -241,21 +240,25 @@ class Search {
     };
 
     static std::vector<JudgedRun> find_judged_runs(const SearchedLine& line) {
-        constexpr double likely = 0.5;
+        constexpr double likely = 0.5, maybe = 0.2;  // beside it
         std::vector<JudgedRun> runs;
         const auto is_likely = [&](const JudgedWord& word) {  // not the "VC815" of "VC815 Lê Văn An"
             return word.personal >= likely && (word.category != Category::FullName ||
                                                count_digits(part(line.item.text, word.place)) < 2);
         };
         for (auto begin = std::ranges::find_if(line.words, is_likely); begin != line.words.end();) {
-            const auto end = std::find_if(begin, line.words.end(), [&](const JudgedWord& word) {
-                return !is_likely(word) || word.category != begin->category;
-            });
-            double sum = 0;
-            for (auto word = begin; word != end; ++word) sum += word->personal;
-            JudgedRun run{begin->category,
-                          {begin->place.start, std::prev(end)->place.end},
-                          sum / static_cast<double>(end - begin)};
+            const Category category = begin->category;
+            const double least =
+                category == Category::BirthDate ? likely : maybe;  // not "sinh năm" before it
+            const auto belongs = [&](const JudgedWord& word) {
+                return word.personal >= least && word.category == category;
+            };
+            const auto end = std::find_if_not(begin, line.words.end(), belongs);
+            while (begin != line.words.begin() && belongs(*std::prev(begin))) --begin;
+            double sum = 0, count = 0;
+            for (const JudgedWord& word : std::ranges::subrange(begin, end))
+                if (word.personal >= likely) sum += word.personal, ++count;
+            JudgedRun run{category, {begin->place.start, std::prev(end)->place.end}, sum / count};
             const std::string_view text = part(line.item.text, run.place);
             if (is_date_of_birth(text, "2020") && count_digits(text) > 6)  // not "quyển số 01/1988"
                 run.category = Category::BirthDate;
@@ -264,10 +267,20 @@ class Search {
                 run.place.start += std::min(text.find_first_not_of(' ', colon + 1), text.size());
             else if (run.category == Category::BirthDate && without_marks(text).starts_with("sinh "))
                 run.place.start += text.find(' ') + 1;
+            run.place.end =
+                find_end_of_letters(line.item.text, run.place);  // "Thưa Bà Thúy,", "“Đăng & Hằng”."
             runs.push_back(run);
             begin = std::find_if(end, line.words.end(), is_likely);
         }
         return runs;
+    }
+
+    // "Số 9 phố Phan Bội Châu, P." - "Bình Trị Đông, Nghệ An"
+    static TextRange with_rest_of_home(const SearchedLine& line, Category category, TextRange place) {
+        if (category == Category::Address)
+            place.end =
+                std::max(place.end, find_address_end(line.item.text, {place.start, line.item.text.size()}));
+        return place;
     }
 
     // "Yến 12:31", of "Hoàng Mỹ Hoa Yến"
@@ -301,7 +314,7 @@ class Search {
                                                                : enough) &&
                 place.start < place.end && !is_sender && !is_other_date &&
                 !is_of_other(category, unit, place, personal))
-                Passage::of(unit).take(page_, category, place);
+                Passage::of(unit).take(page_, category, with_rest_of_home(unit, category, place));
         }
     }
 
