@@ -284,8 +284,19 @@ TextRange Passage::with_family_name_before(TextRange name) const {
     return name;
 }
 
+// As a curriculum vitae begins: "THẠCH TƯỜNG" above "TUYẾT VÂN"
+bool Passage::heads_page(const SearchedPage& page, TextRange name) const {
+    const Box& own = lines.front().line->item.bounds;
+    return name.start == 0 && name.end == item.text.size() && is_made_of_name_words(item.text) &&
+           std::ranges::none_of(page.lines, [&](const SearchedLine& other) {
+               const Box& box = other.item.bounds;
+               return box.y1 <= own.y0 && shared_length(own.x0, own.x1, box.x0, box.x1) > 0;
+           });
+}
+
 void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange range) const {
-    range = without_others(category, range);
+    if (category != SensitiveCategory::FullName || !heads_page(page, range))
+        range = without_others(category, range);
     if (category == SensitiveCategory::FullName || category == SensitiveCategory::Address)
         range = without_labels_around(category, range);
     if (category == SensitiveCategory::FullName)

@@ -24,6 +24,7 @@ struct Passage {
 
   private:
     [[nodiscard]] TextRange without_labels_around(SensitiveCategory category, TextRange value) const;
+    [[nodiscard]] bool heads_page(const SearchedPage& page, TextRange name) const;
     [[nodiscard]] TextRange with_family_name_before(TextRange name) const;
     [[nodiscard]] TextRange without_others(SensitiveCategory category, TextRange range) const;
 };

@@ -693,6 +693,8 @@ TextRange without_title(std::string_view text, TextRange name) {
     while (i + 1 < words.size() && is_title(words[i], words[i + 1]) &&
            (i == 0 || words[i].usual != words[i - 1].usual))  // "Ông Ông Văn An"
         ++i;
+    if (i + 1 < words.size() && is_among(" mr ms mrs ", words.back().usual))  // "GIANG/ANH HUONG MS"
+        name.end = name.start + words[words.size() - 2].place.end;
     constexpr std::string_view rare_family = "Ông ";  // "Ông Thị Lan"
     if (i == 0 && words.size() > 1 && words[0].usual == "thị" &&
         text.substr(0, name.start).ends_with(rare_family))

@@ -304,8 +304,9 @@ class Search {
                     ? is_persons_name(text, unit.column) || is_known_given_name(text) ||
                           (!unit.taken.empty() && std::ranges::all_of(split_words(text), is_name_word)) ||
                           (count_words(text) > 1 && is_name_word(text.substr(text.rfind(' ') + 1)))
-                    : category == Category::BirthDate &&
-                          (is_date_of_birth(text, "2100") || is_year_of_birth(text, "2100"));
+                : category == Category::BirthDate
+                    ? is_date_of_birth(text, "2100") || is_year_of_birth(text, "2100")
+                    : patterns().passport.matches(text);
             const bool is_sender = category == Category::Address && &unit == &page_.lines.front() &&
                                    to_upper(text) == text;  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY"
             const bool is_other_date = category == Category::BirthDate && unit.has_other_date;
