@@ -203,6 +203,7 @@ class HomeReader {
 
     // "số 259/46 Lê Lợi", "nhà số 32/37", "260 Yersin Street"
     [[nodiscard]] bool begins_with_house_in_street(std::size_t begin, std::size_t end) const {
+        if (end == begin) return false;
         if (words_[begin].is_number) {
             const bool is_within =
                 text_.substr(words_[begin].place.end).starts_with('/');  // "Mẫu số: C1-02/NS"
