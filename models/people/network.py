@@ -39,7 +39,7 @@ class Network(nn.Module):
                 "beside": nn.ModuleList(Beside(far) for far in (1, 2, 4)),
                 "norms": nn.ModuleList(nn.LayerNorm(SIZE) for _ in range(4)),
                 "around": nn.Linear(SIZE * 8, SIZE),
-            }) for _ in range(2)
+            }) for _ in range(3)
         )
         self.answer = nn.Sequential(nn.Linear(SIZE, SIZE), nn.ReLU(), nn.Dropout(drop), nn.Linear(SIZE, CLASSES))
 

@@ -61,12 +61,12 @@ def loss_of(chances, marks):
 
 
 def draw_samples(pages, alphabet, chance):
-    """Half of them are invented; of the others, those of rare kinds come more often."""
+    """A third of them are invented; of the others, those of rare kinds come more often."""
     writer, invented = Writer(read_wording(), Values(pages), chance), []
     counts = Counter(kind for kind, _ in pages)
     weights = np.cumsum([counts[kind]**-0.5 for kind, _ in pages]).tolist()
     while True:
-        if chance.random() < 0.5:
+        if chance.random() < 0.35:
             invented = invented or invent(writer)
             lines = invented.pop() if invented else []
         else:

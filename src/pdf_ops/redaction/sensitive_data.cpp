@@ -209,7 +209,8 @@ class Search {
             return (count_words(found) == 1 && !is_given_name) ||
                    (line.head <= below_things &&
                     (personal < surely || !(count_words(found) > 2 || is_full_name(found)))) ||
-                   (names_place(text, place) && (personal < surely || count_words(found) < 3)) ||
+                   (names_place(text, place) &&
+                    (personal < surely || (count_words(found) < 3 && !is_addressed(text, place)))) ||
                    patterns().firm.matches(found);
         }
         if (category == Category::Email)
