@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "pdf_ops/redaction/homes.h"
 #include "pdf_ops/redaction/passages.h"
 #include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
@@ -180,10 +181,11 @@ void KnownData::find_given_names(SearchedPage& page, const Passage& passage) con
         const std::string own = wording::usual_spelling(word(i));
         constexpr int often = 3;  // "thứ Hai", "tháng Giêng"
         const bool ends_word = i > 0 && usage.count(wording::usual_spelling(word(i - 1)), own) > often;
-        const bool speaks_of_himself = begins && own == "em";
+        const bool is_of_kin =  // "Anh, chị, em ruột"
+            begins && (own == "em" || (own == "anh" && i + 1 < words.size() && word(i + 1) == "chị"));
         const bool goes_on =
             !ends && word(i + 1) != "và" && usage.knows(own, wording::usual_spelling(word(i + 1)));
-        if (is_called || (!speaks_of_himself && !ends_word && !goes_on))
+        if (is_called || (!is_of_kin && !ends_word && !goes_on))
             passage.take(page, SensitiveCategory::FullName, words[i].place);
     }
 }
@@ -223,7 +225,13 @@ void KnownData::find_again(SearchedPage& page, const Passage& passage) const {
                                       words[end].is_capital && to_upper(own) != own;
                 if (!has_capitals || is_street || is_other) continue;
             }
-            passage.take(page, category, {words[i].place.start, words[end - 1].place.end});
+            TextRange again{words[i].place.start, words[end - 1].place.end};
+            const auto until = [&](std::size_t at) { return text.substr(again.start, at - again.start); };
+            const std::size_t home_end = find_address_end(text, {again.start, text.size()});
+            if (category == SensitiveCategory::Address && home_end > again.end &&
+                ends_in_province(until(home_end)) && !ends_in_province(until(again.end)))
+                again.end = home_end;  // "..., Đồng" above "Nai"
+            passage.take(page, category, again);
         }
     }
 }

@@ -236,7 +236,13 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
         const bool is_part =  // "LE" - "VAN AN", "Số nhà" - "162 đường Lê Lợi"
             range.start < end && range.end > end && (is_name ? words == 1 : names_house(own));
         const bool is_in_column = is_name && line->column > column_of_names && is_made_of_name_words(value);
-        if (words == 0 || others < words || is_part || is_in_column) continue;
+        const auto home_until = [&](std::size_t at) {
+            return std::string_view(item.text).substr(range.start, std::min(at, range.end) - range.start);
+        };
+        const bool ends_province =  // "Số 268 Nguyễn Ái Quốc, Đồng" - "Nai"
+            !is_name && range.start < start && range.end > start && ends_in_province(home_until(end)) &&
+            !ends_in_province(home_until(start));
+        if (words == 0 || others < words || is_part || is_in_column || ends_province) continue;
         if (range.start >= start)
             range.start = std::min(end, range.end);
         else

@@ -57,7 +57,8 @@ constexpr std::string_view foreign_addresses = " mr ms mrs miss dr prof ";
 // What a name may follow, but never begins with.
 constexpr std::string_view titles =
     " ông bà anh chị em thầy cô chú bác dì cậu cụ cháu con vợ chồng mẹ cha bố bạn sĩ sỹ sư trưởng viên "
-    "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv mr ms mrs dr capt bscki bsckii ys đd nhs ktv kts "
+    "đốc tịch ký phán tá úy tướng ts ths bs gs pgs ks ls gv hv hs sv bn mr ms mrs dr capt bscki bsckii ys đd "
+    "nhs ktv kts "
     "ds nv chí giuse phêrô phaolô gioan antôn đaminh vinhsơn maria anna têrêsa thím mợ đ c nhân sinh cáo hại "
     "đơn dân tử xế thợ ";
 // Nor do names begin with these: "Phường Đông Phong", "Nếu Lê An ..."
@@ -218,7 +219,8 @@ class NameSearch {
         for (std::size_t at = 0; const auto name = patterns().initials.find(text_, at);) {
             const auto start = static_cast<std::size_t>(name->front().data() - text_.data());
             at = start + trim(name->front()).size();
-            if (wording::is_family_name(name->back())) found_.push_back({start, at});
+            if (wording::is_family_name(name->back(), lacks_marks(name->front())))
+                found_.push_back({start, at});
         }
     }
 
@@ -472,7 +474,12 @@ class NameSearch {
                                       is_called_so(i, end) && !names_place(text_, whole);
             const bool signs = end == i + 1 && end == words_.size() && trim(gap).starts_with(". ") &&
                                wording::is_given_name(words_[i].usual);  // "Cảm ơn anh chị. – Danh"
-            if (is_addressed || signs || (gap.contains(':') && is_name_behind_label(i, end)))
+            const bool introduces_himself = end == i + 1 && i > 1 && before.usual == "là" && is_blank(gap) &&
+                                            is_among(" tôi mình em cháu ", words_[i - 2].usual) &&
+                                            (end == words_.size() || !words_[end].is_joined) &&
+                                            wording::is_given_name(words_[i].usual);
+            if (is_addressed || signs || introduces_himself ||
+                (gap.contains(':') && is_name_behind_label(i, end)))
                 found_.push_back({words_[i].place.start, words_[end - 1].place.end});
         }
     }

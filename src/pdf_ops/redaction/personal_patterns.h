@@ -111,9 +111,12 @@ struct PersonalPatterns {
     // "12", "12B", "251/29/3", "K110/34", "S1.05", no year and no date
     Pattern house_number{
         R"((?i)^(?!(?:19|20)\d\d$|(?:\d\d?/)?\d\d?/(?:19|20)\d\d$)[a-zđ]{0,3}\d{1,4}[a-z]{0,3}(?:[/.\-]\d{1,4}[a-z]?){0,4}$)"};
-    Pattern flat{R"(^[A-Z]\d{1,2}[.\-]\d{2,4}$)"};  // "C24.04"
+    Pattern flat{R"(^(?:[A-Z]\d{1,2}[.\-]\d{2,4}|K\d+(?:/\d+)+)$)"};  // "C24.04", "K320/23" in an alley
     Pattern street_abroad{R"(^\d+\w*\s(?:\p{Lu}\w*\s){1,6}(?:Street|Road|Avenue|Boulevard|Lane|Alley)\b)"};
-    Pattern initials{R"((\p{Lu}\p{L}+)\s?(?:\p{Lu}\.\s?){2,3})"};  // "Tống T.T."
+    Pattern initials{// "Tống T.T.", "Duong, Q. (2021)"
+                     R"((\p{Lu}\p{L}+)(?:\s?(?:\p{Lu}\.\s?){2,3}|,\s(?:\p{Lu}\.\s?){1,3}(?=\(\d{4}\)|$)))"};
+    Pattern broken_date{R"(^\d\d?/\d\s\d/\d{4}$)"};  // "21/1 1/1976"
+    Pattern school_class{R"(^(?:[1-9]|1[0-2])[A-Z]\d{1,2}$)"};
     Pattern child_before{R"((?i)(?:cháu|bé|con)\s+$)"};
     // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
     Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở|^tại)\s+(\p{Lu}[^.;:()]*))"};
@@ -223,7 +226,7 @@ struct PersonalPatterns {
     Pattern work_within_head{                      // "Chức vụ/Địa chỉ"
                              R"(\b(?:chuc\s*(?:vu|danh)|don\s*vi|nghe\s*nghiep|co\s*quan|cong\s*tac)\b)"};
     Pattern address_head{
-        R"(^(?:dia\s*chi(?!\s*truc)|(?:thuong|tam|cu)\s*tru|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que(?:\s*quan|$)|nguyen\s*quan|ho\s*khau|so\s*nha|nha\s*so|ngo\W+ngach|(?:thon|ban|xom|ap|buon)(?=$|\s?[,/])|(?:home\s*)?address|village)\b[^:\d]*$)"};
+        R"(^(?:dia\s*chi(?!\s*truc)|(?:thuong|tam|cu)\s*tru|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que(?:\s*quan|$)|nguyen\s*quan|ho\s*khau|so\s*nha|nha\s*so|ngo\W+ngach|(?:home\s*)?address)\b[^:\d]*$)"};
     Pattern id_head{
         R"(^(?:so\s*)?(?:giay\s*to(?:\s*tuy\s*than)?|cccd|cmnd|cmt|can\s*cuoc|dinh\s*danh|ho\s*chieu|passport)\b[^:\d]*$)"};
     Pattern phone_head{R"(^(?:so\s*)?(?:dien\s*thoai|s?dt|di\s*dong|mobile|(?:tele)?phone)\b[^:\d]*$)"};

@@ -449,7 +449,8 @@ OcrDetectionLine mend_words(const OcrDetectionLine& line) {
         for (PdfTextSpan* part : {&first, &rest}) {
             if (part->text.empty()) continue;
             if (part == &first && !mended.words.empty() &&
-                is_rest_of_name(mended.words.back().text, part->text)) {
+                (is_rest_of_name(mended.words.back().text, part->text) ||
+                 patterns().broken_date.matches(mended.words.back().text + ' ' + part->text))) {
                 mended.text.resize(trim(mended.text).size());
                 mended.text += part->text;
                 mended.words.back().text += part->text;

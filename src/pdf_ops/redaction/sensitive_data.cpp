@@ -176,11 +176,14 @@ class Search {
                });
     }
 
-    static std::size_t find_end_of_letters(std::string_view text, TextRange place) {
-        std::size_t end = place.start;
-        for (std::size_t at = place.start; at < place.end;)
-            if (const char32_t c = next_character(text, at); is_alphabetic(c) || is_numeric(c)) end = at;
-        return end;
+    static TextRange without_signs_around(std::string_view text, TextRange place) {
+        TextRange own{place.end, place.start};
+        for (std::size_t at = place.start; at < place.end;) {
+            const std::size_t start = at;
+            if (const char32_t c = next_character(text, at); is_alphabetic(c) || is_numeric(c) || c == U'+')
+                own = {std::min(own.start, start), at};
+        }
+        return {std::min(own.start, own.end), own.end};
     }
 
     static bool is_name_word(std::string_view word) {
@@ -191,7 +194,7 @@ class Search {
     [[nodiscard]] bool is_of_other(Category category, const SearchedLine& line, TextRange place,
                                    double personal) const {
         constexpr double surely = 0.95;
-        constexpr std::size_t least_digits_abroad = 9;
+        constexpr std::size_t least_digits_abroad = 9, least_digits_of_account = 8;
         const std::string_view text = line.item.text, found = part(text, place);
         if (category == Category::FullName) {
             if (goes_on(category, line, place)) return false;
@@ -220,7 +223,10 @@ class Search {
             return count_digits(found) < least_digits_abroad;
         if (category == Category::BirthDate)  // "1943 - 1976"
             return count_digits(found) == 0 || (count_letters(found) == 0 && count_words(found) > 2);
+        if (category == Category::BankAccount && personal >= surely && count_letters(found) == 0)
+            return count_digits(found) < least_digits_of_account;
         if (category != Category::Address) return !patterns().passport.matches(found);
+        if (patterns().no_value.matches(found) || patterns().school_class.matches(found)) return true;
         if (patterns().authority.matches(found)) return true;
         if (goes_on(category, line, place)) return false;
         if (part(text, place) == "Số") return true;  // of a label: "Số nhà, đường phố: ..."
@@ -268,8 +274,7 @@ class Search {
                 run.place.start += std::min(text.find_first_not_of(' ', colon + 1), text.size());
             else if (run.category == Category::BirthDate && without_marks(text).starts_with("sinh "))
                 run.place.start += text.find(' ') + 1;
-            run.place.end =
-                find_end_of_letters(line.item.text, run.place);  // "Thưa Bà Thúy,", "“Đăng & Hằng”."
+            run.place = without_signs_around(line.item.text, run.place);  // "Thưa Bà Thúy,", "“Đăng & Hằng”."
             runs.push_back(run);
             begin = std::find_if(end, line.words.end(), is_likely);
         }
