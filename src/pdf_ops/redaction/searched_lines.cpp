@@ -377,9 +377,12 @@ std::vector<OcrDetectionLine> join_parts(std::vector<OcrDetectionLine> lines) {
 
 // Where a word ends and another one begins that was read with it: "bàNgô", "980Trần", "Nam036049295546"; not
 // "VietinBank", "H'Ban". At the end: nowhere.
-std::size_t find_second_word(std::string_view text) {
+std::size_t find_second_word(std::string_view text, bool follows_number) {
     constexpr std::size_t fewest_digits = 8;
-    if (text.contains('@')) return text.size();
+    if (text.contains('@'))  // "0768 397 826an@example.com"
+        return follows_number && is_ascii_digit(static_cast<unsigned char>(text[0]))
+                   ? text.find_first_not_of("0123456789")
+                   : text.size();
     const bool has_marks = without_marks(text) != to_lower(text);
     char32_t last = 0;
     for (std::size_t at = 0, next = 0; at < text.size(); at = next) {
@@ -437,7 +440,10 @@ OcrDetectionLine mend_words(const OcrDetectionLine& line) {
         mended.text += line.text.substr(end, at - end);
         end = at + word.text.size();
         PdfTextSpan first = word, rest = word;
-        if (const std::size_t second = find_second_word(word.text); second < word.text.size()) {
+        const bool follows_number = !mended.words.empty() && count_letters(mended.words.back().text) == 0 &&
+                                    count_digits(mended.words.back().text) > 1;
+        if (const std::size_t second = find_second_word(word.text, follows_number);
+            second < word.text.size()) {
             const auto& [x0, y0, x1, y1] = word.bounds_norm;
             first.text.resize(second);
             rest.text = word.text.substr(second);
