@@ -174,9 +174,13 @@ class HomeReader {
         const Places places = read_places(begin);
         const int low = places.count_of(Kind::House) + places.count_of(Kind::Village),
                   high = places.count_of(Kind::Ward) + places.count_of(Kind::District);
+        constexpr std::size_t longest_village = 6;
+        const bool is_village =  // "Ấp 1, Vĩnh Thuận", and nothing else
+            begin == 0 && places.end == words_.size() && places.end <= longest_village &&
+            places.count_of(Kind::Village) > 0 && places.count_of(Kind::Name) > 0;
         const bool is_home = places.count_of(Kind::Province) > 0
                                  ? low + high > 0 || places.count_of(Kind::Name) >= fewest_names
-                                 : (low > 0 && high > 0) || high > 1 || places.is_in_village ||
+                                 : (low > 0 && high > 0) || high > 1 || places.is_in_village || is_village ||
                                        begins_with_house_in_street(begin, places.end);
         return is_home && !names_firm(begin, places.end) ? skip_country(places.end) : begin;
     }

@@ -397,11 +397,12 @@ std::uint64_t read_row_number(const Cell& cell) {
     return parse_unsigned(text.ends_with('.') ? text.substr(0, text.size() - 1) : text).value_or(0);
 }
 
-// "0071001234567 Vietcombank"
-TextRange without_words(std::string_view text) {
+// "0071001234567 Vietcombank", "001093012345 26/02/2022", when it was issued
+TextRange without_words(std::string_view text, Category category) {
     const auto words = split_words(text);
-    const auto has_digits = [](std::string_view word) {  // "0912 345 678 XL 1tr"
-        return count_digits(word) > 0 && count_digits(word) >= count_letters(word);
+    const auto has_digits = [&](std::string_view word) {  // "0912 345 678 XL 1tr"
+        return count_digits(word) > 0 && count_digits(word) >= count_letters(word) &&
+               (category == Category::BirthDate || !is_date_of_birth(word, "2100"));
     };
     const auto first = std::ranges::find_if(words, has_digits);
     if (first == words.end()) return {0, text.size()};
@@ -422,7 +423,7 @@ void take(SearchedPage& page, const Cell& cell, Category category) {
         if (!homes.empty() && count_digits(text.substr(0, homes[0].start)) == 0)
             values = {{homes[0].start, text.size()}};
     } else if (category != Category::Email) {
-        values = {without_words(text)};
+        values = {without_words(text, category)};
     }
     for (const TextRange value : values) Passage::of(*cell.line).take(page, category, value);
 }

@@ -53,6 +53,7 @@ class Search {
         for (std::size_t found = 0; found != page_.found.size();) {  // where nobody is named, nobody lives
             found = page_.found.size();
             for (SearchedLine& unit : page_.lines) take_judged_words(unit);
+            for (SearchedLine& unit : page_.lines) take_home_again(unit);
         }
         if (known)
             for (const auto& [category, text] : page_.values) known->remember(category, text);
@@ -323,6 +324,20 @@ class Search {
                 !is_of_other(category, unit, place, personal))
                 Passage::of(unit).take(page_, category, with_rest_of_home(unit, category, place));
         }
+    }
+
+    // The village of one person in a list is that of another one, too.
+    void take_home_again(SearchedLine& unit) {
+        constexpr double sure = 0.9;
+        const auto is_same = [&](const SearchedLine& other) {
+            return other.cell && other.cell->table == unit.cell->table &&
+                   other.cell->column == unit.cell->column && other.item.text == unit.item.text &&
+                   !other.taken.empty() && std::ranges::all_of(other.words, [](const JudgedWord& word) {
+                       return word.category == Category::Address && word.personal > sure;
+                   });
+        };
+        if (unit.cell && unit.taken.empty() && std::ranges::any_of(page_.lines, is_same))
+            page_.take(unit, Category::Address, {0, unit.item.text.size()});
     }
 
     void find_values(SearchedLine& unit) {
