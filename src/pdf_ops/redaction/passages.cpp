@@ -219,7 +219,8 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
     const std::string_view value = std::string_view(item.text).substr(range.start, range.end - range.start);
     const bool is_clear =  // "Bà Tình (nhà số 32/37)", "C24.04", "Tống T.T."
         before.ends_with("nhà số") || before.ends_with("số nhà") || patterns().flat.matches(value) ||
-        patterns().street_abroad.matches(value) || patterns().initials.matches(value);
+        patterns().street_abroad.matches(value) || patterns().initials.matches(value) ||
+        (!is_name && patterns().house_number.matches(value));  // below "Số nhà"
     if ((!is_name && category != SensitiveCategory::Address) || is_clear ||
         (is_name && is_addressed(item.text, range)))
         return range;

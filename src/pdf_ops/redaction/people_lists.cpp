@@ -383,7 +383,8 @@ bool could_be(Category category, std::string_view text) {
                         return is_date_of_birth(word, "2100");
                     }));
         case Category::Address:
-            return count_letters(folded) > 0 && !is_total(text) && !patterns().no_value.matches(text);
+            return (count_letters(folded) > 0 || folded.contains('/')) && !is_total(text) &&
+                   !patterns().no_value.matches(text);
         case Category::Email:
             return text.contains('@') || patterns().misread_email.matches(text);  // "an96(cexample.com"
         default:

@@ -219,7 +219,9 @@ class NameSearch {
         for (std::size_t at = 0; const auto name = patterns().initials.find(text_, at);) {
             const auto start = static_cast<std::size_t>(name->front().data() - text_.data());
             at = start + trim(name->front()).size();
-            if (wording::is_family_name(name->back(), lacks_marks(name->front())))
+            const bool bare = lacks_marks(name->front());
+            if (wording::is_family_name(name->back(), bare) ||
+                (bare && wording::is_given_name(name->back(), bare)))
                 found_.push_back({start, at});
         }
     }

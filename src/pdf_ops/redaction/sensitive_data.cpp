@@ -195,7 +195,7 @@ class Search {
     [[nodiscard]] bool is_of_other(Category category, const SearchedLine& line, TextRange place,
                                    double personal) const {
         constexpr double surely = 0.95;
-        constexpr std::size_t least_digits_abroad = 9, least_digits_of_account = 8;
+        constexpr std::size_t least_digits_abroad = 9, least_digits = 8;
         const std::string_view text = line.item.text, found = part(text, place);
         if (category == Category::FullName) {
             if (goes_on(category, line, place)) return false;
@@ -224,8 +224,9 @@ class Search {
             return count_digits(found) < least_digits_abroad;
         if (category == Category::BirthDate)  // "1943 - 1976"
             return count_digits(found) == 0 || (count_letters(found) == 0 && count_words(found) > 2);
-        if (category == Category::BankAccount && personal >= surely && count_letters(found) == 0)
-            return count_digits(found) < least_digits_of_account;
+        if ((category == Category::BankAccount || category == Category::Phone) && personal >= surely &&
+            count_letters(found) == 0)
+            return count_digits(found) < least_digits;
         if (category != Category::Address) return !patterns().passport.matches(found);
         if (patterns().no_value.matches(found) || patterns().school_class.matches(found)) return true;
         if (patterns().authority.matches(found)) return true;
