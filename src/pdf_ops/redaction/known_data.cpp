@@ -226,11 +226,13 @@ void KnownData::find_again(SearchedPage& page, const Passage& passage) const {
                 if (!has_capitals || is_street || is_other) continue;
             }
             TextRange again{words[i].place.start, words[end - 1].place.end};
-            const auto until = [&](std::size_t at) { return text.substr(again.start, at - again.start); };
-            const std::size_t home_end = find_address_end(text, {again.start, text.size()});
-            if (category == SensitiveCategory::Address && home_end > again.end &&
-                ends_in_province(until(home_end)) && !ends_in_province(until(again.end)))
-                again.end = home_end;  // "..., Đồng" above "Nai"
+            if (category == SensitiveCategory::Address) {  // "..., Đồng" above "Nai"
+                const auto until = [&](std::size_t at) { return text.substr(again.start, at - again.start); };
+                const std::size_t home_end = find_address_end(text, {again.start, text.size()});
+                if (home_end > again.end && ends_in_province(until(home_end)) &&
+                    !ends_in_province(until(again.end)))
+                    again.end = home_end;
+            }
             passage.take(page, category, again);
         }
     }
