@@ -16,6 +16,7 @@ FIELDS = {
     "name": "<n>", "birth": "<b>", "home": "<h>", "origin": "[<hs>|<hp>|<h>]", "phone": "<p>", "id": "<i>",
     "mail": "<e>", "tax": "<t>", "account": "<a>"
 }
+SIGNS = ".,;:()[]|/…"
 BLOCKS = "letterhead", "paper", "ending"
 
 
@@ -48,7 +49,7 @@ class Values:
                     if mark in runs:
                         run.append(word)
                     last = mark
-        names = {tuple(word.strip(".,;:()[]|/…") for word in run) for run in runs["2"] if 2 <= len(run) <= 5}
+        names = {tuple(word.strip(SIGNS) for word in run) for run in runs["2"] if 2 <= len(run) <= 5}
         self.names = [
             tuple(word.capitalize() for word in name) for name in sorted(names)
             if all(word.isalpha() and word[0].isupper() for word in name) and not "".join(name).isascii()
@@ -401,6 +402,63 @@ def misread(lines, chance, share):
         if own:
             read.append((box, cell, words, own))
     return read
+
+
+MONTHS = set("january february march april may june july august september october november december "
+             "jan feb mar apr jun jul aug sep sept oct nov dec".split())
+
+
+class Renaming:
+    """Other names for people and places: what stands around a word tells what it is, too."""
+
+    def __init__(self, pages):
+        words, small = {"name": set(), "home": set()}, set()  # "phường", of "Phường Hòa An"
+        for _, lines in pages:
+            for _, _, text, marks in lines:
+                for kind, run in self.find_runs(text, marks):
+                    for word in run:
+                        core = text[word].strip(SIGNS)
+                        small.add(core) if core.islower() else words[kind].add(core.capitalize())
+        self.words = {kind: sorted(word for word in own if len(word) > 2 and word.isalpha() and word.lower() not in small | MONTHS)
+                      for kind, own in words.items()}
+        self.known = {kind: set(own) for kind, own in self.words.items()}
+
+    @staticmethod
+    def find_runs(text, marks):
+        """Personal words that follow each other, as their numbers in the text."""
+        marks, runs, last = iter(marks), [], "0"
+        for i, word in enumerate(text):
+            if word == "⏎":
+                continue
+            mark = next(marks)
+            if mark in "249":
+                if last != mark:
+                    runs.append([])
+                runs[-1].append(i)
+            last = mark
+        for run in runs:
+            words = [text[i] for i in run]
+            is_home = any(map(str.isdigit, "".join(words))) or any(word.endswith(",") for word in words[:-1])
+            yield "home" if is_home or len(run) > 5 else "name", run
+
+    def apply(self, lines, chance):
+        others, renamed = {}, []
+        for box, cell, text, marks in lines:
+            text = list(text)
+            for kind, run in self.find_runs(text, marks):
+                for i in run:
+                    core = text[i].strip(SIGNS)
+                    if core.islower() or core.capitalize() not in self.known[kind]:
+                        continue
+                    if core.lower() not in others:
+                        new, end = chance.choices(self.words[kind], k=2)
+                        if chance.random() < 0.3:  # one that nobody has
+                            new = new[:chance.randint(1, 4)] + end[-chance.randint(1, 4):].lower()
+                        others[core.lower()] = new
+                    new = others[core.lower()]
+                    text[i] = text[i].replace(core, new.upper() if core.isupper() else new)
+            renamed.append((box, cell, text, marks))
+        return renamed
 
 
 def vary(lines, chance):

@@ -14,7 +14,7 @@ import onnx
 import torch
 import torch.multiprocessing
 
-from people.invented import Values, Writer, invent, read_wording, vary
+from people.invented import Renaming, Values, Writer, invent, read_wording, vary
 from people.network import LETTERS, Network
 from people.papers import read_pages, see
 
@@ -62,7 +62,7 @@ def loss_of(chances, marks):
 
 def draw_samples(pages, alphabet, chance):
     """A third of them are invented; of the others, those of rare kinds come more often."""
-    writer, invented = Writer(read_wording(), Values(pages), chance), []
+    writer, invented, renaming = Writer(read_wording(), Values(pages), chance), [], Renaming(pages)
     counts = Counter(kind for kind, _ in pages)
     weights = np.cumsum([counts[kind]**-0.5 for kind, _ in pages]).tolist()
     while True:
@@ -71,6 +71,8 @@ def draw_samples(pages, alphabet, chance):
             lines = invented.pop() if invented else []
         else:
             lines = chance.choices(pages, cum_weights=weights)[0][1]
+            if chance.random() < 0.3:
+                lines = renaming.apply(lines, chance)
         if lines := vary(lines, chance):
             yield see(lines, alphabet)
 

@@ -389,7 +389,8 @@ bool could_be(Category category, std::string_view text) {
             return text.contains('@') || patterns().misread_email.matches(text);  // "an96(cexample.com"
         default:
             return (digits > 0 || (count_letters(folded) == 0 && count_letters_and_digits(folded) > 0)) &&
-                   !patterns().amount.matches(folded) && !folded.ends_with('%');
+                   !patterns().amount.matches(folded) && !folded.ends_with('%') &&
+                   !is_date_of_birth(text, "2100");  // "Ngày cấp" below "Căn cước công dân"
     }
 }
 

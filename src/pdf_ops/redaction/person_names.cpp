@@ -48,7 +48,8 @@ constexpr std::string_view addresses = " ông bà chị vợ chồng ";
 constexpr std::string_view of_kin = " anh cô chú bác thím mợ dì cậu cụ ";
 // Behind these a given name may stand alone.
 constexpr std::string_view called =
-    " ông bà chị vợ chồng vc anh cô chú bác thím mợ dì cậu cụ em cháu thầy bé bạn sếp tên gặp cùng chào mẹ "
+    " ông bà chị vợ chồng vc anh cô chú bác thím mợ dì cậu cụ em cháu thầy bé bạn sếp tên tức gặp cùng chào "
+    "mẹ "
     "bố má cha ";
 // Not alone: "Học sinh: Nam".
 constexpr std::string_view no_given_names = " nam nữ khá giỏi công trường ";

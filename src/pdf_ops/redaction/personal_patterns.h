@@ -142,7 +142,7 @@ struct PersonalPatterns {
 
     // Labels, for folded text.
     Pattern full_name{
-        R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:toi|em|chau)\s*ten(?:\s*la)?|toi\s*la(?=\s*:)|(?:full|family|given|first|last|middle|sur|guest|passenger|patient|customer)\s*names?)\b)"};
+        R"(\b(?:ho\s*(?:va\s*)?ten|ho,?\s*(?:va\s*)?chu\s*(?:dem|lot)(?:,?\s*(?:va\s*)?ten)?|bi\s*danh|ten\s*(?:thuong\s*goi|goi\s*khac|chu\s*(?:xe|ho|nha|so\s*huu|tai\s*khoan)|khach(?:\s*hang)?|kh|hoc\s*sinh|tre|be)|(?:toi|em|chau)\s*ten(?:\s*la)?|toi\s*la(?=\s*:)|(?:full|family|given|first|last|middle|sur|guest|passenger|patient|customer)\s*names?)\b)"};
     Pattern birth_date{
         R"(\b(?:s[ia]nh(?:\s*(?:ngay|(?:khoang\s*)?nam|khoang(?=\s*\d))|\s*(?:con\s*)?(?:luc|vao)\b[^;]{1,30}?(?:ngay\s*(?=\d)|(?=\d\d?\s*[/.\-]\s*\d\d?\s*[/.\-]\s*\d{4}))|(?=\s*[:.]?\s*(?:ngay\s*)?\d))|(?:ngay|nam)(?:,?\s*thang,?(?:\s*nam)?)?\s*sinh(?:(?:\s+[a-z]+){1,5}\s+la(?=\s*:?\s*\d))?|sinh\s*nhat(?=\s*:)|chao\s*doi(?=\s*[:\d]|\s*ngay)|(?<![\-/])(?:sn|ns)(?=\s*:?\s*(?:(?:19|20)\d\d|\d\d?\s*(?:[/.\-]|thang)|ngay\s*\d|$))|date\s*of\s*birth|bo(?:rn|r?m|n(?=\s*on\b))(?:\s*on)?|d\.?o\.?b)\b)"};
     Pattern email_label{R"(\b(?:e-?mail|thu\s*dien\s*tu)\b)"};
@@ -220,13 +220,13 @@ struct PersonalPatterns {
         R"(^(?:ho\b[^:\d]*\b(?:ten|dem)\b[^:\d]*|ho\s*va|ten\s*(?:tre|be|me|cha|bo|con|hoc\s*sinh|benh\s*nhan|nhan\s*vien|chu\s*ho|hoi\s*vien)|(?:[a-z]+\s)?name(?:\sof\s[a-z]+)?)$)"};
 
     Pattern birth_head{
-        R"(^[^\w]*(?:(?:ngay|thang|nam)\b[^:\d]*\bsi?nh|sinh(?:\s*(?:nhat|nam|ngay))?|d\.?o\.?b\.?|yob|(?:date|year)\s*of\s*birth)$)"};
+        R"(^[^\w]*(?:(?:ngay|thang|nam)\b[^:\d]*\bsi?nh|sinh(?:\s*(?:nhat|nam|ngay))?|n\.?s|s\.?n|d\.?o\.?b|yob|(?:date|year)\s*of\s*birth)\.?$)"};
     Pattern birth_within_head{
         R"(\b(?:ngay|nam)\s*sinh\b(?!\s*vien))"};  // of two columns: "Giới Ngày sinh tính"
     Pattern work_within_head{                      // "Chức vụ/Địa chỉ"
                              R"(\b(?:chuc\s*(?:vu|danh)|don\s*vi|nghe\s*nghiep|co\s*quan|cong\s*tac)\b)"};
     Pattern address_head{
-        R"(^(?:dia\s*chi(?!\s*truc)|(?:thuong|tam|cu)\s*tru|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que(?:\s*quan|$)|nguyen\s*quan|ho\s*khau|so\s*nha|nha\s*so|ngo\W+ngach|(?:home\s*)?address)\b[^:\d]*$)"};
+        R"(^(?:dia\s*chi(?!\s*truc)|(?:thuong|tam|cu)\s*tru|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que(?:\s*quan|$)|nguyen\s*quan|ho\s*khau|hk\s*tt|d\s*/\s*c|so\s*nha|nha\s*so|ngo\W+ngach|(?:home\s*)?address)\b[^:\d]*$)"};
     Pattern id_head{
         R"(^(?:so\s*)?(?:giay\s*to(?:\s*tuy\s*than)?|cccd|cmnd|cmt|can\s*cuoc|dinh\s*danh|ho\s*chieu|passport)\b[^:\d]*$)"};
     Pattern phone_head{R"(^(?:so\s*)?(?:dien\s*thoai|s?dt|di\s*dong|mobile|(?:tele)?phone)\b[^:\d]*$)"};

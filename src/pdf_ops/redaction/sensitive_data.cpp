@@ -192,10 +192,8 @@ class Search {
     }
 
     // Of an office or a school, or no such data at all.
-    [[nodiscard]] bool is_of_other(Category category, const SearchedLine& line, TextRange place,
-                                   double personal) const {
-        constexpr double surely = 0.95;
-        constexpr std::size_t least_digits_abroad = 9, least_digits = 8;
+    [[nodiscard]] bool is_of_other(Category category, const SearchedLine& line, TextRange place) const {
+        constexpr std::size_t least_digits_abroad = 9;
         const std::string_view text = line.item.text, found = part(text, place);
         if (category == Category::FullName) {
             if (goes_on(category, line, place)) return false;
@@ -205,28 +203,17 @@ class Search {
                 wording::WordUsage::shared().knows(  // "Gia đình", not "Hậu bán cá"
                     wording::usual_spelling(found), wording::usual_spelling(rest.substr(0, rest.find(' '))));
             constexpr double same_again = -6;  // below each other: "Sáng", "Chiều" and "Sáng"
-            const bool is_child =
-                personal >= surely && patterns().child_before.matches(text.substr(0, place.start));
             const bool is_given_name =
-                is_child || (found != "Nữ" && !is_word && (line.column > same_again || personal >= surely) &&
-                             is_name_word(found));
-            return (count_words(found) == 1 && !is_given_name) ||
-                   (line.head <= below_things &&
-                    (personal < surely || !(count_words(found) > 2 || is_full_name(found)))) ||
-                   (names_place(text, place) &&
-                    (personal < surely || (count_words(found) < 3 && !is_addressed(text, place)))) ||
-                   patterns().firm.matches(found);
+                found != "Nữ" && !is_word && line.column > same_again && is_name_word(found);
+            return (count_words(found) == 1 && !is_given_name) || line.head <= below_things ||
+                   names_place(text, place) || patterns().firm.matches(found);
         }
         if (category == Category::Email)
-            return personal < surely &&
-                   !(found.contains('.') && (found.contains('@') || found.contains("mail")));
+            return !(found.contains('.') && (found.contains('@') || found.contains("mail")));
         if (category == Category::Phone && found.starts_with('+'))
             return count_digits(found) < least_digits_abroad;
         if (category == Category::BirthDate)  // "1943 - 1976"
             return count_digits(found) == 0 || (count_letters(found) == 0 && count_words(found) > 2);
-        if ((category == Category::BankAccount || category == Category::Phone) && personal >= surely &&
-            count_letters(found) == 0)
-            return count_digits(found) < least_digits;
         if (category != Category::Address) return !patterns().passport.matches(found);
         if (patterns().no_value.matches(found) || patterns().school_class.matches(found)) return true;
         if (patterns().authority.matches(found)) return true;
@@ -300,31 +287,29 @@ class Search {
         });
     }
 
-    // What no rule knows, but the network is sure of, and what it takes for likely and looks so. Numbers are
-    // known by their form: it takes those of customers for personal ones.
+    // What the network is sure of, and what it takes for likely and looks so.
     void take_judged_words(SearchedLine& unit) {
         constexpr double sure = 0.9, enough = 0.6, enough_for_date = 0.5;
-        for (const auto& [category, place, personal] : find_judged_runs(unit)) {
-            const std::string_view text = part(unit.item.text, place);
-            const bool looks_so =
-                category == Category::Address ? looks_like_address(text)
-                : category == Category::FullName
-                    ? is_persons_name(text, unit.column) || is_known_given_name(text) ||
-                          (!unit.taken.empty() && std::ranges::all_of(split_words(text), is_name_word)) ||
-                          (count_words(text) > 1 && is_name_word(text.substr(text.rfind(' ') + 1)))
-                : category == Category::BirthDate
-                    ? is_date_of_birth(text, "2100") || is_year_of_birth(text, "2100")
-                    : patterns().passport.matches(text);
-            const bool is_sender = category == Category::Address && &unit == &page_.lines.front() &&
-                                   to_upper(text) == text;  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY"
-            const bool is_other_date = category == Category::BirthDate && unit.has_other_date;
-            if (personal >= (!looks_so                         ? sure
-                             : category == Category::BirthDate ? enough_for_date
-                                                               : enough) &&
-                place.start < place.end && !is_sender && !is_other_date &&
-                !is_of_other(category, unit, place, personal))
+        for (const auto& [category, place, personal] : find_judged_runs(unit))
+            if (personal >= sure ||
+                (personal >= (category == Category::BirthDate ? enough_for_date : enough) &&
+                 looks_personal(category, unit, place) && !is_of_other(category, unit, place)))
                 Passage::of(unit).take(page_, category, with_rest_of_home(unit, category, place));
-        }
+    }
+
+    [[nodiscard]] bool looks_personal(Category category, const SearchedLine& unit, TextRange place) const {
+        const std::string_view text = part(unit.item.text, place);
+        if (category == Category::Address)
+            return looks_like_address(text) &&
+                   (&unit != &page_.lines.front() ||
+                    to_upper(text) != text);  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY" sends it
+        if (category == Category::FullName)
+            return is_persons_name(text, unit.column) || is_known_given_name(text) ||
+                   (!unit.taken.empty() && std::ranges::all_of(split_words(text), is_name_word)) ||
+                   (count_words(text) > 1 && is_name_word(text.substr(text.rfind(' ') + 1)));
+        if (category == Category::BirthDate)
+            return !unit.has_other_date && (is_date_of_birth(text, "2100") || is_year_of_birth(text, "2100"));
+        return patterns().passport.matches(text);
     }
 
     // The village of one person in a list is that of another one, too.

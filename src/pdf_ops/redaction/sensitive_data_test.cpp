@@ -101,6 +101,8 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Attn: Mr. Sato Kenji / Ms. Trang", {"Họ và tên: Sato Kenji", "Họ và tên: Trang"}},
         {"Theo lời ông An, đ/c Siêu vắng mặt. Thu ngân: Kim Ngân",
          {"Họ và tên: An", "Họ và tên: Siêu", "Họ và tên: Kim Ngân"}},
+        {"Lê Văn An (tức Tý). Bí danh: Tư Hiền",
+         {"Họ và tên: Tư Hiền", "Họ và tên: Lê Văn An", "Họ và tên: Tý"}},
         {"Trưởng thôn Lê Văn Tám", {"Họ và tên: Lê Văn Tám"}},
         {"Trong thời gian này, bác sĩ Trình được hưởng nguyên lương", {"Họ và tên: Trình"}},
         {"Tên thương hiệu: Tạp Hóa Cô Ba Xóm Chài", {}},
