@@ -122,6 +122,11 @@ TextRange find_leading_name(const SearchedLine& line, double support) {
 }
 
 std::vector<TextRange> find_names(const SearchedLine& line, double support) {
+    constexpr std::size_t fewest_digits = 9;
+    if (line.column < 0 && std::ranges::any_of(line.taken, [&](TextRange taken) {
+            return count_digits(text_of(line, taken)) >= fewest_digits;
+        }))  // "Quyết toán thuế cho Lê An, MST 8213059405", beside a price
+        return find_persons(line.item.text, support);
     if (line.head <= below_things && line.item.text.contains(',')) return {};  // streets on a way
     std::vector<TextRange> names = find_persons(line.item.text, support);
     const TextRange cell = first_field(line.item.text);

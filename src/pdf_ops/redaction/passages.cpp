@@ -221,7 +221,10 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
         before.ends_with("nhà số") || before.ends_with("số nhà") || patterns().flat.matches(value) ||
         patterns().street_abroad.matches(value) || patterns().initials.matches(value) ||
         (!is_name && patterns().house_number.matches(value));  // below "Số nhà"
-    if ((!is_name && category != SensitiveCategory::Address) || is_clear ||
+    const std::string next = without_marks(item.text.substr(range.end)).substr(0, 12);
+    const bool has_number =  // "Quyết toán thuế cho Lê An, MST 8213059405"
+        is_name && (patterns().tax_label.matches(next) || patterns().id_label.matches(next));
+    if ((!is_name && category != SensitiveCategory::Address) || is_clear || has_number ||
         (is_name && is_addressed(item.text, range)))
         return range;
     constexpr double unlikely = 0.001;
