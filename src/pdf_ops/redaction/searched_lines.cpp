@@ -64,6 +64,12 @@ bool is_open_at(const DetectionItem& line, std::size_t i) {
             (is_last && has_capital(i - 1) && wording::is_given_name(word(i)) && word(i) != "Nam"));
 }
 
+// A line that fills the width although it has few words: all its spaces are wide, and alike.
+bool are_spread(std::span<const float> gaps) {
+    constexpr std::size_t fewest = 5;
+    return gaps.size() >= fewest && std::ranges::max(gaps) < 1.3f * std::ranges::min(gaps);
+}
+
 // What stands side by side with room for a column between it.
 std::vector<DetectionItem> split_into_cells(const std::vector<DetectionItem>& lines) {
     constexpr float longest_word = 6;  // by the height of its line
@@ -80,6 +86,9 @@ std::vector<DetectionItem> split_into_cells(const std::vector<DetectionItem>& li
             const auto narrow = gaps.begin() + static_cast<std::ptrdiff_t>(gaps.size() / most_per_narrow);
             std::ranges::nth_element(gaps, narrow);
             least = std::max(least, 1.5f * *narrow);
+            std::ranges::sort(gaps);  // "trước ngày" may stand close
+            const auto wide = std::ranges::upper_bound(gaps, least);
+            if (are_spread({wide, gaps.end()})) least = gaps.back();
         }
         const auto lost_word = [&](std::size_t i) {
             const auto next =
@@ -375,6 +384,43 @@ std::vector<OcrDetectionLine> join_parts(std::vector<OcrDetectionLine> lines) {
     return lines;
 }
 
+// "Đề", "nghị", "ông/bà", "Lê", "Văn", "An" over the width of a line, each read as a line of its own.
+std::vector<OcrDetectionLine> join_spread_words(std::vector<OcrDetectionLine> lines) {
+    constexpr std::size_t most_words = 2;
+    const auto follows = [](const OcrDetectionLine& line, const OcrDetectionLine& next) {
+        const Box &a = line.bounds, &b = next.bounds;
+        const float height = std::max(a.height(), b.height()), gap = b.x0 - a.x1;
+        return std::abs(a.center().y - b.center().y) < 0.3f * height && gap > 0 && gap < 4 * height &&
+               count_words(next.text) <= most_words && !line.words.empty() && !next.words.empty();
+    };
+    std::vector<OcrDetectionLine*> from_left;
+    for (OcrDetectionLine& line : lines) from_left.push_back(&line);
+    std::ranges::stable_sort(from_left, TotalOrder{},
+                             [](const OcrDetectionLine* line) { return line->bounds.x0; });
+    for (std::size_t first = 0; first < from_left.size(); ++first) {
+        std::vector<OcrDetectionLine*> row{from_left[first]};
+        std::vector<float> gaps;
+        for (OcrDetectionLine* next : std::span(from_left).subspan(first + 1))
+            if (follows(*row.back(), *next)) {
+                gaps.push_back(next->bounds.x0 - row.back()->bounds.x1);
+                row.push_back(next);
+            }
+        const auto with_letters = std::ranges::count_if(
+            row, [](const OcrDetectionLine* word) { return count_letters(word->text) > 0; });
+        if (!are_spread(gaps) || 4 * static_cast<std::size_t>(with_letters) < 3 * row.size())
+            continue;  // marks in a table
+        OcrDetectionLine& whole = *row.front();
+        for (OcrDetectionLine* word : std::span(row).subspan(1)) {
+            whole.text += ' ' + word->text;
+            whole.bounds = united(whole.bounds, word->bounds);
+            std::ranges::move(std::exchange(word->words, {}), std::back_inserter(whole.words));
+            word->text.clear();
+        }
+    }
+    std::erase_if(lines, [](const OcrDetectionLine& line) { return line.text.empty(); });
+    return lines;
+}
+
 // Where a word ends and another one begins that was read with it: "bàNgô", "980Trần", "Nam036049295546"; not
 // "VietinBank", "H'Ban". At the end: nowhere.
 std::size_t find_second_word(std::string_view text, bool follows_number) {
@@ -476,7 +522,7 @@ OcrDetectionLine mend_words(const OcrDetectionLine& line) {
 
 std::vector<SearchedLine> read_searched_lines(const DetectionText& text) {
     CellSorter sorter(text.tables);
-    for (const OcrDetectionLine& read : join_parts(text.lines)) {
+    for (const OcrDetectionLine& read : join_spread_words(join_parts(text.lines))) {
         const OcrDetectionLine line = mend_words(read);
         sorter.add(build_detection_item(line.text, line.bounds, line.words));
     }

@@ -498,6 +498,16 @@ TEST(SensitiveData, CoversNothingOfTheLinesAround) {
     EXPECT_LE(found[0].rect.y1, 0.142f);
 }
 
+TEST(SensitiveData, ReadsFewWordsOverAWholeLine) {
+    std::vector<OcrDetectionLine> words;
+    float x = 0.1f;
+    for (const char* word : {"Đề", "nghị", "ông/bà", "Kiều", "Thị", "Mỹ", "Duyên", "giữ", "bản này"}) {
+        words.push_back(line(word, x));
+        x = words.back().bounds.x1 + 0.04f;
+    }
+    EXPECT_EQ(findings({words, {}}), std::vector<std::string>{"Họ và tên: Kiều Thị Mỹ Duyên"});
+}
+
 TEST(SensitiveData, CoversNoSumBehindDots) {
     const std::vector<PdfTextSpan> words{{"Lê", {0.1f, 0.1f, 0.12f, 0.12f}},
                                          {"An........200.000", {0.13f, 0.1f, 0.39f, 0.12f}}};
