@@ -130,8 +130,15 @@ class Writer:
         if what in ("h1", "w", "hq"):  # house and street, ward, district
             parts = self.invent_home().split(", ")
             return parts[{"h1": 0, "w": min(1, len(parts) - 1), "hq": -2}[what] % len(parts)].strip() or "Thôn 3", "4"
-        if what in ("b", "by"):
-            return self.say_date(1940, 2020) if what == "b" else str(self.chance.randint(1935, 2012)), "3"
+        if what == "hf":  # a flat
+            block = self.chance.choice(["", "", "toà {code}, ", "chung cư {given_firm}, ", "khu căn hộ {given_firm}, "])
+            flat = "[Căn hộ|căn hộ|Căn|Căn hộ số|Apartment|Phòng|Lô] [{code}|{long}|A{num}|B-{num}|T{num}.{num}], "
+            return self.choose(flat + block) + self.invent_home(), "4"
+        if what == "th":  # a hamlet
+            return self.choose("[Thôn|thôn|Ấp|Xóm|Khóm|Tổ dân phố|Buôn|Khu phố|KP|TDP] [{place}|{place}|{num}]"), "4"
+        if what in ("b", "by", "bc"):  # a date, a year, a child's year
+            first, last = {"b": (1940, 2020), "by": (1935, 2012), "bc": (2004, 2024)}[what]
+            return self.say_date(first, last) if what == "b" else str(self.chance.randint(first, last)), "3"
         if what == "e":
             return self.other_digits(self.chance.choice(self.values.mails)), "6"
         mark = {"i": "1", "p": "5", "t": "7", "a": "8"}[what.lower()]

@@ -42,6 +42,10 @@ Box between_known_words(const DetectionItem& item, std::size_t start, std::size_
 
 }  // namespace
 
+std::size_t DetectionItem::find_folded(std::size_t at) const {
+    return static_cast<std::size_t>(std::ranges::lower_bound(offset_map, at) - offset_map.begin());
+}
+
 Box estimate_place(std::string_view text, const Box& bounds, std::size_t start, std::size_t end) {
     float before_start = 0, before_end = 0, total = 0;
     for (std::size_t at = 0; at < text.size();) {

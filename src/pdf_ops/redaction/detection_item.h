@@ -30,6 +30,9 @@ struct DetectionItem {
     std::vector<DetectionPart> parts;
     bool has_lost_words = false;  // `text` does not hold all words: somebody corrected it
     Box bounds;
+
+    // Where `folded` says what `text` says from there on.
+    [[nodiscard]] std::size_t find_folded(std::size_t at) const;
 };
 
 // Words in reading order; those that the text does not hold are left out.

@@ -443,6 +443,11 @@ bool ends_in_province(std::string_view text) {
     return is_province(text);
 }
 
+bool reaches_province(std::string_view text, TextRange home, std::size_t end) {
+    const auto until = [&](std::size_t at) { return text.substr(home.start, at - home.start); };
+    return ends_in_province(until(end)) && !ends_in_province(until(home.end));
+}
+
 bool looks_like_address(std::string_view text) {
     constexpr std::size_t fewest_letters = 4;  // else "15,25"
     if (text.contains(':') || patterns().firm.matches(text) || count_letters(text) < fewest_letters)

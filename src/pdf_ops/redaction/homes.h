@@ -26,6 +26,9 @@ namespace lumora::pdf_ops {
 // "12 Lý Thường Kiệt, Hà Nội": nothing of it follows.
 [[nodiscard]] bool ends_in_province(std::string_view text);
 
+// "12 Lý Thường Kiệt, Hà", which ends in a province only at `end`
+[[nodiscard]] bool reaches_province(std::string_view text, TextRange home, std::size_t end);
+
 [[nodiscard]] bool looks_like_address(std::string_view text);
 
 // Whether at least half of the words are names or numbers.

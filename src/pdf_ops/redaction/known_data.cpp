@@ -227,11 +227,8 @@ void KnownData::find_again(SearchedPage& page, const Passage& passage) const {
             }
             TextRange again{words[i].place.start, words[end - 1].place.end};
             if (category == SensitiveCategory::Address) {  // "..., Đồng" above "Nai"
-                const auto until = [&](std::size_t at) { return text.substr(again.start, at - again.start); };
                 const std::size_t home_end = find_address_end(text, {again.start, text.size()});
-                if (home_end > again.end && ends_in_province(until(home_end)) &&
-                    !ends_in_province(until(again.end)))
-                    again.end = home_end;
+                if (home_end > again.end && reaches_province(text, again, home_end)) again.end = home_end;
             }
             passage.take(page, category, again);
         }

@@ -153,9 +153,7 @@ class LabelSearch {
         const DetectionItem& item = passage_.item;
         for (std::size_t at = 0; const auto label = find_label(item, words, at);) {
             use(*label);
-            at = static_cast<std::size_t>(
-                std::ranges::lower_bound(item.offset_map, std::max(label->words.end, label->value)) -
-                item.offset_map.begin());
+            at = item.find_folded(std::max(label->words.end, label->value));
         }
     }
 

@@ -174,9 +174,7 @@ std::size_t find_field_end(const Passage& passage, std::size_t from) {
     const DetectionItem& item = passage.item;
     const std::string_view text = item.text;
     std::size_t end = text.size();
-    const auto folded =
-        static_cast<std::size_t>(std::ranges::lower_bound(item.offset_map, from) - item.offset_map.begin());
-    if (const auto next = patterns().next_field.find(item.folded, folded))
+    if (const auto next = patterns().next_field.find(item.folded, item.find_folded(from)))
         end = item.offset_map[static_cast<std::size_t>(next->front().data() - item.folded.data())];
     for (std::size_t colon = text.find(':', from); colon < end; colon = text.find(':', colon + 1)) {
         const bool is_time =
@@ -221,7 +219,7 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
         before.ends_with("nhà số") || before.ends_with("số nhà") || patterns().flat.matches(value) ||
         patterns().street_abroad.matches(value) || patterns().initials.matches(value) ||
         (!is_name && patterns().house_number.matches(value));  // below "Số nhà"
-    const std::string next = without_marks(item.text.substr(range.end)).substr(0, 12);
+    const std::string_view next = std::string_view(item.folded).substr(item.find_folded(range.end), 12);
     const bool has_number =  // "Quyết toán thuế cho Lê An, MST 8213059405"
         is_name && (patterns().tax_label.matches(next) || patterns().id_label.matches(next));
     if ((!is_name && category != SensitiveCategory::Address) || is_clear || has_number ||
@@ -240,12 +238,9 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
         const bool is_part =  // "LE" - "VAN AN", "Số nhà" - "162 đường Lê Lợi"
             range.start < end && range.end > end && (is_name ? words == 1 : names_house(own));
         const bool is_in_column = is_name && line->column > column_of_names && is_made_of_name_words(value);
-        const auto home_until = [&](std::size_t at) {
-            return std::string_view(item.text).substr(range.start, std::min(at, range.end) - range.start);
-        };
         const bool ends_province =  // "Số 268 Nguyễn Ái Quốc, Đồng" - "Nai"
-            !is_name && range.start < start && range.end > start && ends_in_province(home_until(end)) &&
-            !ends_in_province(home_until(start));
+            !is_name && range.start < start && range.end > start &&
+            reaches_province(item.text, {range.start, start}, std::min(end, range.end));
         if (words == 0 || others < words || is_part || is_in_column || ends_province) continue;
         if (range.start >= start)
             range.start = std::min(end, range.end);

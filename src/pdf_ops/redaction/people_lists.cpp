@@ -394,6 +394,19 @@ bool could_be(Category category, std::string_view text) {
     }
 }
 
+// "KT hân" beside "064120973283": somebody, whatever was read.
+bool names_holder_of_identity(const SearchedPage& page, const Cell& cell) {
+    constexpr std::size_t digits_of_identity = 12;
+    const std::string_view text = cell.text();
+    if (count_digits(text) > 0 || text.contains(':') || is_total(text) || patterns().firm.matches(text))
+        return false;
+    return std::ranges::any_of(page.lines, [&](const SearchedLine& other) {
+        const std::string_view number = other.item.text;
+        return other.cell && other.cell->table == cell.place().table && other.cell->row == cell.place().row &&
+               count_digits(number) == digits_of_identity && count_letters(number) == 0;
+    });
+}
+
 std::uint64_t read_row_number(const Cell& cell) {
     const std::string_view text = cell.folded;
     return parse_unsigned(text.ends_with('.') ? text.substr(0, text.size() - 1) : text).value_or(0);
@@ -403,7 +416,8 @@ std::uint64_t read_row_number(const Cell& cell) {
 TextRange without_words(std::string_view text, Category category) {
     const auto words = split_words(text);
     const auto has_digits = [&](std::string_view word) {  // "0912 345 678 XL 1tr"
-        return count_digits(word) > 0 && count_digits(word) >= count_letters(word) &&
+        const std::size_t letters = count_letters(word), digits = count_letters_and_digits(word) - letters;
+        return digits > 0 && digits >= letters &&  // some may be read as "⁵⁸"
                (category == Category::BirthDate || !is_date_of_birth(word, "2100"));
     };
     const auto first = std::ranges::find_if(words, has_digits);
@@ -450,7 +464,8 @@ void take_column(SearchedPage& page, OpenList::Head& head, std::uint64_t& last_n
             (cell == cells.front() && begins_with_its_number(cells)))
             continue;
         const auto own = std::ranges::find_if(head.categories, [&](Category category) {
-            return could_be(category, text) &&
+            return (could_be(category, text) ||
+                    (category == Category::FullName && names_holder_of_identity(page, *cell))) &&
                    (category != Category::FullName || !is_group(*cell->line) || is_persons_name(text)) &&
                    (category != Category::Address || !head.tells_work || count_digits(text) > 0 ||
                     is_province(text) || !find_homes(text, {0, text.size()}).empty());
