@@ -164,8 +164,12 @@ void part_columns_by_text(WiredGrid& grid, std::span<const Line> lines) {
 void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines) {
     const ColumnGrid columns = columns_of(grid);
     const std::vector<float> rules(grid.rows.begin(), grid.rows.end());
-    const Box area{columns.bounds.front(), rules.front(), columns.bounds.back(), rules.back()};
-    const std::vector<TokenRow> texts = collect_token_rows(lines_within_rows(grid, lines), area);
+    const std::vector<Line> within = lines_within_rows(grid, lines);
+    std::vector<TokenRow> texts;  // none goes on over a rule, however tall its box
+    for (std::size_t r = 0; r + 1 < rules.size(); ++r)
+        std::ranges::move(collect_token_rows(within, {columns.bounds.front(), rules[r], columns.bounds.back(),
+                                                      rules[r + 1]}),
+                          std::back_inserter(texts));
     if (texts.empty()) return;
     const std::vector<std::size_t> starts = find_row_starts(texts, columns, rules);
     std::vector<std::vector<Row>> bands;  // between two rules

@@ -721,6 +721,25 @@ TEST(WiredTables, TextsPartTwoRowsThatLostTheRuleBetweenThem) {
     }
 }
 
+// What is left of the rules around an amount made its box reach into the row above.
+TEST(WiredTables, ATallBoxPartsNoRow) {
+    PageDrawer page(1650, 2340);
+    for (const int y : {300, 350, 450}) page.horizontal(y, 150, 1500);
+    for (const int x : {150, 250, 700, 1200, 1500}) page.vertical(x, 300, 450);
+    page.text("11", {180, 308, 210, 342});
+    page.text("Lê Bình", {270, 308, 400, 342});
+    page.text("Thôn Trung, Hải Phòng", {720, 308, 1100, 342});
+    page.text("300.000", {1300, 308, 1430, 342});
+    page.text("12", {180, 360, 210, 396});
+    page.text("Võ Hà", {270, 360, 400, 396});
+    page.text("Số 43 Mê Linh, phường Lê", {720, 360, 1180, 396});
+    page.text("Chân, Hải Phòng", {720, 405, 1000, 441});
+    page.text("500.000", {1300, 334, 1430, 412});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().rows, 2u);
+}
+
 // "3. Cảng xếp" above "Rotterdam" in each cell, as on declarations.
 TEST(WiredTables, LabelsAboveWhatIsFilledInAreNoRows) {
     PageDrawer page(1650, 2340);
