@@ -139,8 +139,8 @@ SearchedLine* find_rest_of_cell(SearchedPage& page, std::size_t index) {
         rest->cell->row > own.row_end)
         return nullptr;
     const std::string &text = upper.item.text, &next = rest->item.text;
-    const bool is_open =
-        text.ends_with(',') || (text.ends_with('-') && next.contains('@')) || parts_home(text, next);
+    const bool is_open = text.ends_with(',') || (text.ends_with('-') && next.contains('@')) ||
+                         (text.contains('@') && is_broken_word(text, next)) || parts_home(text, next);
     return is_open ? &*rest : nullptr;
 }
 

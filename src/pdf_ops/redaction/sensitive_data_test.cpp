@@ -477,6 +477,10 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
                                    nullptr, &guests);
     EXPECT_EQ(find_known_data(0, {{line("Sarah Lindqvist")}, {}}, guests).size(), 1u) << "from abroad";
     EXPECT_EQ(find_known_data(0, {{line("Huy, Phát")}, {}}, guests).size(), 1u) << "given names alone";
+    KnownData heirs;
+    (void)detect_sensitive_regions(0, {{line("Họ và tên: Bạch Oanh")}, {}}, nullptr, &heirs);
+    EXPECT_EQ(find_known_data(0, {{line("Phòng Kinh tế và Bạch Oanh")}, {}}, heirs).size(), 1u)
+        << "no street";
     EXPECT_EQ(known_in("LÊ VĂN AN"), Texts{"LÊ VĂN AN"});
     EXPECT_EQ(known_in("Khoảng 22 giờ, An cãi nhau với người bán bánh."), Texts{"An"});
     EXPECT_EQ(known_in("Ông (bà) Lê Văn An hiện thường trú tại địa phương."), Texts{"Lê Văn An"});

@@ -126,6 +126,8 @@ bool names_thing(std::string_view text, std::size_t at, bool is_full) {
             const bool follows_post = i + count < words.size() && is_in(posts, words[i + count].usual);
             return !(is_full && i == 0 && follows_post);
         }
+        if (i == 0 && word.usual == "và" && words.size() > 1 && !words[1].has_capital)
+            return false;  // "Phòng Kinh tế và Bạch Oanh", not "phố Lê Lợi và Trần Phú"
         const bool is_kind =
             i + 1 < words.size() && !words[i + 1].sign &&
             (words[i + 1].has_capital
