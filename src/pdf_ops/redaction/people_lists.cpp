@@ -384,7 +384,7 @@ bool could_be(Category category, std::string_view text) {
                     }));
         case Category::Address:
             return (count_letters(folded) > 0 || folded.contains('/')) && !is_total(text) &&
-                   !patterns().no_value.matches(text);
+                   !patterns().no_value.matches(text) && !patterns().school_class.matches(text);
         case Category::Email:
             return text.contains('@') || patterns().misread_email.matches(text);  // "an96(cexample.com"
         default:

@@ -116,7 +116,7 @@ struct PersonalPatterns {
     Pattern initials{// "Tống T.T.", "Duong, Q. (2021)"
                      R"((\p{Lu}\p{L}+)(?:\s?(?:\p{Lu}\.\s?){2,3}|,\s(?:\p{Lu}\.\s?){1,3}(?=\(\d{4}\)|$)))"};
     Pattern broken_date{R"(^\d\d?/\d\s\d/\d{4}$)"};  // "21/1 1/1976"
-    Pattern school_class{R"(^(?:[1-9]|1[0-2])[A-Z]\d{1,2}$)"};
+    Pattern school_class{R"(^(?:.*\blớp\s+)?(?:[1-9]|1[0-2])[A-Z]\d{1,2}$)"};
     Pattern child_before{R"((?i)(?:cháu|bé|con)\s+$)"};
     // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
     Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở|^tại)\s+(\p{Lu}[^.;:()]*))"};

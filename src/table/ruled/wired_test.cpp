@@ -740,6 +740,20 @@ TEST(WiredTables, ATallBoxPartsNoRow) {
     EXPECT_EQ(tables.front().rows, 2u);
 }
 
+// The stems of letters above a table's rule make it longer.
+TEST(WiredTables, SentencesThatAColumnRuleRunsUpToAreNoRow) {
+    PageDrawer page(1650, 2340);
+    for (int y = 500; y <= 650; y += 50) page.horizontal(y, 150, 1500);
+    for (const int x : {150, 700, 1500}) page.vertical(x, 500, 650);
+    page.vertical(300, 380, 650);
+    for (const float y : {390.f, 425.f, 460.f}) page.text("Nhà trường thông báo", {150, y, 1400, y + 28});
+    for (float y = 510; y < 650; y += 50)
+        for (const float x : {200.f, 400.f, 900.f}) page.text("Học phí", {x, y, x + 80, y + 28});
+    const std::vector<Table> tables = find_tables(page);
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables.front().rows, 3u);
+}
+
 // "3. Cảng xếp" above "Rotterdam" in each cell, as on declarations.
 TEST(WiredTables, LabelsAboveWhatIsFilledInAreNoRows) {
     PageDrawer page(1650, 2340);
