@@ -38,14 +38,14 @@ class Network(nn.Module):
             nn.ModuleDict({
                 "beside": nn.ModuleList(Beside(far) for far in (1, 2, 4)),
                 "norms": nn.ModuleList(nn.LayerNorm(SIZE) for _ in range(4)),
-                "around": nn.Linear(SIZE * 8, SIZE),
-            }) for _ in range(3)
+                "around": nn.Linear(SIZE * 9, SIZE),
+            }) for _ in range(4)
         )
         self.answer = nn.Sequential(nn.Linear(SIZE, SIZE), nn.ReLU(), nn.Dropout(drop), nn.Linear(SIZE, CLASSES))
 
-    def forward(self, letters, words, places, neighbors, columns, spans, kept=None):
+    def forward(self, letters, words, places, neighbors, columns, spans, kept=None, pages=None):
         """The chances' logarithms. All are rows of numbers, as word_judge.cpp makes them. `kept`: 0 for the empty words
-        between pages that are learnt together."""
+        between pages that are learnt together, `pages`: of which of them each line is."""
         letters, line, spans = letters.long(), words[:, 0].long(), spans.long()
         padded = F.pad(letters, (1, 1))
         seen = self.letters[0](padded[:, :-2]) + self.letters[1](letters) + self.letters[2](padded[:, 2:])
@@ -61,8 +61,17 @@ class Network(nn.Module):
             sums = F.pad(step["norms"][3](x).cumsum(0), (0, 0, 1, 0))
             lines = (sums[spans[:, 1]] - sums[spans[:, 0]]) / lengths
             near = F.pad(lines, (0, 0, 0, 1))[neighbors.long()].flatten(1)
-            x = x + self.drop(F.relu(step["around"](torch.cat([lines, near, in_columns(lines)], 1))))[line]
+            around = torch.cat([lines, near, in_columns(lines), self.page_of(lines, pages)], 1)
+            x = x + self.drop(F.relu(step["around"](around)))[line]
         return self.answer(x).log_softmax(1)
+
+    def page_of(self, lines, pages):
+        """What the whole page of each line says on average."""
+        if pages is None:
+            return lines.mean(0, keepdim=True).expand(lines.shape)
+        count = int(pages[-1]) + 1
+        sums = torch.zeros(count, SIZE).index_add(0, pages, lines)
+        return (sums / torch.bincount(pages)[:, None])[pages]
 
     def columns_of(self, columns, count):
         """Tells what the cells in the column of each line say on average."""

@@ -29,10 +29,10 @@ def to_tensor(values):
 def join(samples):
     """Several pages as one, parted by empty words on lines of their own."""
     joined = {name: [] for name in INPUTS}
-    marks, kept = [], []
+    marks, kept, pages = [], [], []
     all_lines = sum(len(seen["places"]) + 1 for seen, _ in samples)
     first_word = first_line = 0
-    for seen, own in samples:
+    for number, (seen, own) in enumerate(samples):
         words, lines = len(own), len(seen["places"])
         within = lambda numbers: np.where(numbers == lines, all_lines, numbers + first_line)
         gap = np.zeros((GAP, 4))
@@ -49,9 +49,11 @@ def join(samples):
             joined[name] += parts[name]
         marks += [own, np.full(GAP, -1)]
         kept += [np.ones((words, 1)), np.zeros((GAP, 1))]
+        pages += [2 * number] * lines + [2 * number + 1]
         first_word, first_line = first_word + words + GAP, first_line + lines + 1
     inputs = [to_tensor(np.concatenate(joined[name])) for name in INPUTS]
-    return inputs, to_tensor(np.concatenate(kept)), torch.as_tensor(np.concatenate(marks))
+    inputs += [to_tensor(np.concatenate(kept)), torch.as_tensor(pages)]
+    return inputs, torch.as_tensor(np.concatenate(marks))
 
 
 def loss_of(chances, marks):
@@ -96,9 +98,9 @@ def learn(worker, network, alphabet, pages, minutes, rate, words_a_step=1600):
                 samples[i] = next(fresh)
             chosen.append(samples[i])
             words += len(samples[i][1])
-        inputs, kept, marks = join(chosen)
+        inputs, marks = join(chosen)
         optimizer.zero_grad()
-        loss = loss_of(network(*inputs, kept), marks)
+        loss = loss_of(network(*inputs), marks)
         loss.backward()
         torch.nn.utils.clip_grad_norm_(network.parameters(), 1)
         optimizer.step()

@@ -306,6 +306,10 @@ void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange ran
         range = without_labels_around(category, range);
     if (category == SensitiveCategory::FullName)
         range = with_family_name_before(without_title(item.text, range));
+    if (category == SensitiveCategory::Address)
+        if (const auto unit =
+                patterns().hamlet_before.find(std::string_view(item.text).substr(0, range.start)))
+            range.start -= unit->front().size();
     const std::size_t known = page.found.size();
     for (const auto& [line, start] : lines) {
         const std::size_t end = start + line->item.text.size();

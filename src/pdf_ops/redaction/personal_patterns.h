@@ -117,6 +117,7 @@ struct PersonalPatterns {
                      R"((\p{Lu}\p{L}+)(?:\s?(?:\p{Lu}\.\s?){2,3}|,\s(?:\p{Lu}\.\s?){1,3}(?=\(\d{4}\)|$)))"};
     Pattern broken_date{R"(^\d\d?/\d\s\d/\d{4}$)"};  // "21/1 1/1976"
     Pattern school_class{R"(^(?:.*\blớp\s+)?(?:[1-9]|1[0-2])[A-Z]\d{1,2}$)"};
+    Pattern hamlet_before{R"((?i)(?<!\p{L})(?:thôn|xóm|ấp|bản|buôn|làng|khóm|sóc|phum)\s+$)"};
     Pattern child_before{R"((?i)(?:cháu|bé|con)\s+$)"};
     // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
     Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở|^tại)\s+(\p{Lu}[^.;:()]*))"};

@@ -205,27 +205,16 @@ class Search {
             constexpr double same_again = -6;  // below each other: "Sáng", "Chiều" and "Sáng"
             const bool is_given_name =
                 found != "Nữ" && !is_word && line.column > same_again && is_name_word(found);
-            return (count_words(found) == 1 && !is_given_name) || line.head <= below_things ||
-                   names_place(text, place) || patterns().firm.matches(found);
+            return !is_given_name || line.head <= below_things || names_place(text, place);
         }
         if (category == Category::Email)
             return !(found.contains('.') && (found.contains('@') || found.contains("mail")));
         if (category == Category::Phone && found.starts_with('+'))
             return count_digits(found) < least_digits_abroad;
-        if (category == Category::BirthDate)  // "1943 - 1976"
-            return count_digits(found) == 0 || (count_letters(found) == 0 && count_words(found) > 2);
+        if (category == Category::BirthDate) return count_digits(found) == 0;
         if (category != Category::Address) return !patterns().passport.matches(found);
         if (patterns().no_value.matches(found) || patterns().school_class.matches(found)) return true;
-        if (patterns().authority.matches(found)) return true;
-        if (goes_on(category, line, place)) return false;
-        if (part(text, place) == "Số") return true;  // of a label: "Số nhà, đường phố: ..."
-        std::string before = without_marks(text.substr(0, place.start));
-        std::ranges::replace(before, ':', ' ');  // "Trung tâm Phục vụ hành chính công (địa chỉ: ..."
-        const std::size_t word = trim(before).rfind(' ') + 1;
-        const std::string_view with_word_before = trim(before).substr(word);
-        return is_address_of_thing(text, place.start) || patterns().public_desk.matches(before) ||
-               is_province(std::string(with_word_before) + ' ' +
-                           std::string(part(text, place).substr(0, part(text, place).find(','))));
+        return !goes_on(category, line, place) && found == "Số";  // of a label: "Số nhà, đường phố: ..."
     }
 
     // Words that follow each other and are likely of the same kind.
@@ -287,26 +276,30 @@ class Search {
         });
     }
 
-    // What the network is sure of, and what it takes for likely and looks so.
+    // What the network is sure of, and what it takes for likely: several words, or one that looks so.
     void take_judged_words(SearchedLine& unit) {
         constexpr double sure = 0.9, enough = 0.6, enough_for_date = 0.5;
-        for (const auto& [category, place, personal] : find_judged_runs(unit))
-            if (personal >= sure ||
-                (personal >= (category == Category::BirthDate ? enough_for_date : enough) &&
-                 looks_personal(category, unit, place) && !is_of_other(category, unit, place)))
+        for (const auto& [category, place, personal] : find_judged_runs(unit)) {
+            const bool is_likely = personal >= (category == Category::BirthDate ? enough_for_date : enough);
+            if (personal >= sure || (is_likely && (count_words(part(unit.item.text, place)) > 1 ||
+                                                   (looks_personal(category, unit, place) &&
+                                                    !is_of_other(category, unit, place)))))
                 Passage::of(unit).take(page_, category, with_rest_of_home(unit, category, place));
+        }
     }
 
     [[nodiscard]] bool looks_personal(Category category, const SearchedLine& unit, TextRange place) const {
         const std::string_view text = part(unit.item.text, place);
+        const bool stands_before_data = std::ranges::find(unit.taken, place.end + 1, &TextRange::start) !=
+                                        unit.taken.end();  // "(108 Phạm Hùng)", "Thôn Long Sơn"
+        if (stands_before_data) return true;
         if (category == Category::Address)
             return looks_like_address(text) &&
                    (&unit != &page_.lines.front() ||
                     to_upper(text) != text);  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY" sends it
         if (category == Category::FullName)
             return is_persons_name(text, unit.column) || is_known_given_name(text) ||
-                   (!unit.taken.empty() && std::ranges::all_of(split_words(text), is_name_word)) ||
-                   (count_words(text) > 1 && is_name_word(text.substr(text.rfind(' ') + 1)));
+                   (!unit.taken.empty() && is_name_word(text));
         if (category == Category::BirthDate)
             return !unit.has_other_date && (is_date_of_birth(text, "2100") || is_year_of_birth(text, "2100"));
         return patterns().passport.matches(text);
