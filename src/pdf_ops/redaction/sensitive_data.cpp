@@ -214,7 +214,31 @@ class Search {
         if (category == Category::BirthDate) return count_digits(found) == 0;
         if (category != Category::Address) return !patterns().passport.matches(found);
         if (patterns().no_value.matches(found) || patterns().school_class.matches(found)) return true;
-        return !goes_on(category, line, place) && found == "Số";  // of a label: "Số nhà, đường phố: ..."
+        if (patterns().authority.matches(found)) return true;
+        if (goes_on(category, line, place)) return false;
+        if (found == "Số") return true;  // of a label: "Số nhà, đường phố: ..."
+        const std::string before = without_marks(text.substr(0, place.start));
+        const std::string_view with_word_before = trim(before).substr(trim(before).rfind(' ') + 1);
+        return is_address_of_thing(text, place.start) ||
+               is_province(std::string(with_word_before) + ' ' +
+                           std::string(found.substr(0, found.find(','))));
+    }
+
+    // "... Trung tâm Phục vụ hành" - "chính công" - "+ Địa chỉ: ..." in a cell
+    [[nodiscard]] bool is_of_public_desk(const SearchedLine& line, TextRange place) const {
+        std::string before;
+        const auto names_desk = [&](std::string_view text) {
+            before += ' ' + without_marks(text);
+            std::ranges::replace(before, ':', ' ');
+            return patterns().public_desk.matches(before);
+        };
+        return std::any_of(page_.lines.data(), &line,
+                           [&](const SearchedLine& other) {
+                               return other.cell && line.cell && other.cell->table == line.cell->table &&
+                                      other.cell->row == line.cell->row &&
+                                      other.cell->column == line.cell->column && names_desk(other.item.text);
+                           }) ||
+               names_desk(std::string_view(line.item.text).substr(0, place.start));
     }
 
     // Words that follow each other and are likely of the same kind.
@@ -280,10 +304,12 @@ class Search {
     void take_judged_words(SearchedLine& unit) {
         constexpr double sure = 0.9, enough = 0.6, enough_for_date = 0.5;
         for (const auto& [category, place, personal] : find_judged_runs(unit)) {
-            const bool is_likely = personal >= (category == Category::BirthDate ? enough_for_date : enough);
-            if (personal >= sure || (is_likely && (count_words(part(unit.item.text, place)) > 1 ||
-                                                   (looks_personal(category, unit, place) &&
-                                                    !is_of_other(category, unit, place)))))
+            const bool is_likely = personal >= (category == Category::BirthDate ? enough_for_date : enough),
+                       is_home = category == Category::Address;
+            const bool is_name = !is_home && count_words(part(unit.item.text, place)) > 1;
+            if (is_home && is_of_public_desk(unit, place)) continue;
+            if (personal >= sure || (is_likely && (is_name || (looks_personal(category, unit, place) &&
+                                                               !is_of_other(category, unit, place)))))
                 Passage::of(unit).take(page_, category, with_rest_of_home(unit, category, place));
         }
     }
