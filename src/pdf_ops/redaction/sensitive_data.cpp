@@ -300,16 +300,17 @@ class Search {
         });
     }
 
-    // What the network is sure of, and what it takes for likely: several words, or one that looks so.
+    // What the network is sure of, and what it takes for likely: several words, or what looks so. Homes must
+    // look so, or they may be those of offices.
     void take_judged_words(SearchedLine& unit) {
         constexpr double sure = 0.9, enough = 0.6, enough_for_date = 0.5;
         for (const auto& [category, place, personal] : find_judged_runs(unit)) {
-            const bool is_likely = personal >= (category == Category::BirthDate ? enough_for_date : enough),
-                       is_home = category == Category::Address;
-            const bool is_name = !is_home && count_words(part(unit.item.text, place)) > 1;
-            if (is_home && is_of_public_desk(unit, place)) continue;
-            if (personal >= sure || (is_likely && (is_name || (looks_personal(category, unit, place) &&
-                                                               !is_of_other(category, unit, place)))))
+            const bool is_home = category == Category::Address;
+            const bool is_several = !is_home && count_words(part(unit.item.text, place)) > 1;
+            const bool is_likely = personal >= (category == Category::BirthDate ? enough_for_date : enough) &&
+                                   (is_several || (looks_personal(category, unit, place) &&
+                                                   !is_of_other(category, unit, place)));
+            if ((personal >= sure || is_likely) && !(is_home && is_of_public_desk(unit, place)))
                 Passage::of(unit).take(page_, category, with_rest_of_home(unit, category, place));
         }
     }
