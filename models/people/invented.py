@@ -4,6 +4,7 @@ wording.txt holds lists, each below its name behind "@". In its lines
     [one|two]    is one of both,
     {list}       is a line of that list, or what `Writer.say_neutral` tells,
     <n>          is personal, see `Writer.say_personal`,
+    ⏎            begins a new line,
     ~...~        is personal or not: a firm's telephone,
     :name        is a label with such a value, see FIELDS.
 Papers are blocks of lines between blank ones, set as `Sheet.draw` tells.
@@ -127,6 +128,8 @@ class Writer:
             return self.invent_home(), "4"
         if what == "o":  # where an office is
             return self.invent_home(), "0"
+        if what == "oe":  # its end, on another page
+            return self.invent_home().partition(", ")[2] or "Thành phố", "0"
         if what in ("h1", "w", "hq"):  # house and street, ward, district
             parts = self.invent_home().split(", ")
             return parts[{"h1": 0, "w": min(1, len(parts) - 1), "hq": -2}[what] % len(parts)].strip() or "Thôn 3", "4"
@@ -166,6 +169,7 @@ class Writer:
             "long": lambda: chance.choice([self.digits(chance.randint(5, 14)), self.digits(3) + "-" + self.digits(4)]),
             "code": lambda: "".join(chance.choices("ABCDGHKLMNPQSTVX", k=chance.randint(1, 4))) + chance.
             choice(["", "-"]) + self.digits(chance.randint(0, 8)),
+            "site": lambda: re.sub(r"\W", "", without_marks(chance.choice(self.lists["province"]))).lower(),
             "money": lambda: f"{chance.randint(1, 999) * 10**chance.randint(3, 6):,}".replace(",", ".") + chance.
             choice(["", "", " đ", "đ", " VNĐ", " đồng"]),
         }
@@ -234,9 +238,10 @@ class Sheet:
     def wrap(self, words, width):
         rows = [[]]
         for word in words:
-            if rows[-1] and self.width(rows[-1] + [word]) > width + self.letter:
+            if rows[-1] and (word[0] == "⏎" or self.width(rows[-1] + [word]) > width + self.letter):
                 rows.append([])
-            rows[-1].append(word)
+            if word[0] != "⏎":
+                rows[-1].append(word)
         return rows if words else []
 
     def put(self, rows, x, cell=(), scale=1.0, below=0):
