@@ -128,6 +128,11 @@ class NearbySearch {
             if (follows_data && is_province(part(field)) && !is_address_of_thing(text(), field.start))
                 take(Category::Address, field);
         }
+        for (const TextRange data : known)
+            if (const auto home = patterns().home_in_brackets.find(text().substr(data.end))) {
+                const auto start = static_cast<std::size_t>(home->back().data() - text().data());
+                take(Category::Address, {start, start + home->back().size()});
+            }
         for (const TextRange data : known) {  // "Lê An (1/2/1990)", "Lê An – 1990"
             if (count_digits(text().substr(data.end - 1, 1)) > 0) continue;  // of an identity card: its issue
             std::size_t start = data.end;

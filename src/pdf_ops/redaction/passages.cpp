@@ -75,6 +75,12 @@ bool parts_home(const std::string& upper, const std::string& lower) {
     });
 }
 
+// "Chị Lê An (34 Hàng" above "Gai): 500.000đ"
+bool ends_within_brackets(std::string_view upper, std::string_view lower) {
+    const std::size_t bracket = upper.find_last_of("()"), next = lower.find_first_of("()");
+    return bracket < upper.size() && upper[bracket] == '(' && next < lower.size() && lower[next] == ')';
+}
+
 bool goes_on(const SearchedPage& page, const SearchedLine& upper, const SearchedLine& lower) {
     const Box &a = upper.item.bounds, &b = lower.item.bounds;
     const float line = std::max(line_height(a), line_height(b));
@@ -87,7 +93,8 @@ bool goes_on(const SearchedPage& page, const SearchedLine& upper, const Searched
     if (!is_centered && is_indented && is_flush_right) return parts_home(upper.item.text, text);
     if (is_centered ? a.width() < least_centered : is_indented) return false;
     if (upper.item.text.starts_with("- ") && text.starts_with("- ")) return false;  // a list
-    if (patterns().address_at_end.matches(upper.item.text)) return true;
+    if (patterns().address_at_end.matches(upper.item.text) || ends_within_brackets(upper.item.text, text))
+        return true;
     if (parts_heading(upper.item.text, text)) return false;
     if (parts_home(upper.item.text, text)) return true;
     std::size_t at = 0;  // "vào tài khoản" above "số 5149856400": labels begin with a capital

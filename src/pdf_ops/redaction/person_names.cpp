@@ -696,7 +696,8 @@ TextRange without_title(std::string_view text, TextRange name) {
                  ? (next.usual == "văn" && i + 3 == words.size()) || !wording::is_family_name(next.usual)
                  : wording::is_family_name(word.usual, word.in_capitals)) &&
             !is_full_name(rest) && (wording::is_given_name(next.usual) || is_among(" thị văn ", next.usual));
-        return is_among(" mr ms mrs vợ chồng bs ths ts gs pgs ", word.usual) ||
+        const bool is_grandparent = i > 0 && is_among(" nội ngoại ", word.usual);  // "Ông ngoại Uyên"
+        return is_grandparent || is_among(" mr ms mrs vợ chồng bs ths ts gs pgs ", word.usual) ||
                (is_among(called, word.usual) && !may_be_family &&
                 (i + 2 < words.size() || !wording::is_given_name(word.usual)));
     };

@@ -93,7 +93,7 @@ struct PersonalPatterns {
     // Not "VNP 104995438", a parcel.
     NumberRule bare_id{
         SensitiveCategory::IdNumber,
-        Pattern{R"((?<![\p{L}\d])(?<!(?!CMT|MND|CCD)[B-DF-HJ-NP-TV-XZ]{3}\s)(\d{9}|\d{12})(?![\p{L}\d]))"},
+        Pattern{R"((?<![\p{L}\d])(?<!(?!CMT|MND|CCD)[B-DF-HJ-NP-TV-XZ]{3}\s)(\d{9}|0\d{11})(?![\p{L}\d]))"},
         {9, 12}};
 
     // In this order: what an earlier rule has taken stays with it. A phone number that was cut
@@ -121,6 +121,9 @@ struct PersonalPatterns {
     Pattern child_before{R"((?i)(?:cháu|bé|con)\s+$)"};
     // Behind the name of a person: "Lê An, người Huế", "..., ở Phú Cát, Thạch Thất, Hà Nội"
     Pattern town_of_person{R"((?:,\s*người|(?<!\p{L})ở|^tại)\s+(\p{Lu}[^.;:()]*))"};
+    // "Cụ Lê An (127 Lò Sũ)", "... (làng Đê Hle)", not "... (12 Toán)"
+    Pattern home_in_brackets{
+        R"(^\s*\(((?:\d{1,4}\p{L}?(?:/\d+)*(?:\s\p{Lu}\p{L}*){2,4}|(?i:thôn|xóm|ấp|bản|buôn|làng|khóm)\s[^():]{1,40}))\))"};
     Pattern separator{R"(\s*(?:[,;:()<>|•·●♦/☐☑☒]|\s[–-]\s|\.(?=\s|$))\s*)"};
     Pattern kinds_of_places{
         // "Tỉnh/thành phố"
@@ -151,7 +154,8 @@ struct PersonalPatterns {
     Pattern account_label{R"((?:tai\s*khoan|\bs?tk|\baccount\s*(?:number|no))\b)"};
     Pattern tax_label{R"((?:ma\s*so\s*thue|\bmst)\b)"};
     Pattern phone_label{R"((?:dien\s*thoai|\bs?dt|phone|di\s*dong)\b)"};
-    Pattern id_label{R"((?:cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh|ho\s*chieu|passport)\b)"};
+    Pattern id_label{
+        R"((?:thong\s*hanh|cccd|cmnd|can\s*cuoc|chung\s*minh|dinh\s*danh|ho\s*chieu|passport)\b)"};
     Pattern address{
         R"(\b(?:(?:nguyen|que|sinh|tru)\s*quan|noi\s*(?:dkhk\s*|dang\s*ky\s*(?:ho\s*khau\s*)?)?(?:thuong\s*tru|tam\s*tru|cu\s*tru)|noi\s*(?:dang\s*ky\s*khai\s*)?sinh|^tai(?=\s*:)|(?:ngu|sinh\s*song|dinh\s*cu)\s*(?:tai|o)|ho\s*khau(?:\s*thuong\s*tru)?|(?:noi\s*)?(?:dk\s*)?hk\s*tt|dk\s*tt|d\s*/\s*c(?=(?:\s*(?:giao|nhan)(?:\s*hang)?)?\s*:)|dc(?=\s*:)|(?:thuong|tam|cu)\s*tru(?=\s*:)|^(?:thuong|tam|cu)\s*tru$|(?:thuong\s*|tam\s*|cu\s*)?tru\s*(?:tai|o)|dia\s*chi(?!\s*(?:e-?mail|web|ip\b|mac\b|url|truy|truc))(?:\s*(?:thuong\s*tru|hien\s*nay))?|nha\s*rieng|(?:cho|noi)\s*(?:o|tro)(?:\s*hien\s*(?:nay|tai))?|nha\s*o(?=\s*:)|can\s*ho(?=\s*:)|^nha(?=\s*:)|noi\s*nghi\s*phep|que\s*(?:o|tai)|o\s*dau(?=\s*:)|(?:dang|hien)\s*o(?=[\s:])|que(?=\s*:)|^que$|giao\s*(?:hang\s*)?(?:den|toi)(?=\s*:)|home\s*town|place\s*of\s*(?:origin|residence|birth)|address|resid(?:ing|es)\s*(?:at|in))\b)"};
     // "Địa chỉ cư trú: [10.1] Số nhà: 12 [10.2] Phường/xã: Láng Hạ"
@@ -229,7 +233,7 @@ struct PersonalPatterns {
     Pattern address_head{
         R"(^(?:dia\s*chi(?!\s*truc)|(?:thuong|tam|cu)\s*tru|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que(?:\s*quan|$)|nguyen\s*quan|ho\s*khau|hk\s*tt|d\s*/\s*c|so\s*nha|nha\s*so|ngo\W+ngach|(?:home\s*)?address)\b[^:\d]*$)"};
     Pattern id_head{
-        R"(^(?:so\s*)?(?:giay\s*to(?:\s*tuy\s*than)?|cccd|cmnd|cmt|can\s*cuoc|dinh\s*danh|ho\s*chieu|passport)\b[^:\d]*$)"};
+        R"(^(?:so\s*)?(?:giay\s*(?:to(?:\s*tuy\s*than)?|thong\s*hanh)|cccd|cmnd|cmt|can\s*cuoc|dinh\s*danh|ho\s*chieu|passport)\b[^:\d]*$)"};
     Pattern phone_head{R"(^(?:so\s*)?(?:dien\s*thoai|s?dt|di\s*dong|mobile|(?:tele)?phone)\b[^:\d]*$)"};
     Pattern email_head{R"(^(?:e-?mail|thu\s*dien\s*tu)\b[^:\d]*$)"};
     Pattern account_head{

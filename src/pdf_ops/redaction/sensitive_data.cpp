@@ -224,23 +224,6 @@ class Search {
                            std::string(found.substr(0, found.find(','))));
     }
 
-    // "... Trung tâm Phục vụ hành" - "chính công" - "+ Địa chỉ: ..." in a cell
-    [[nodiscard]] bool is_of_public_desk(const SearchedLine& line, TextRange place) const {
-        std::string before;
-        const auto names_desk = [&](std::string_view text) {
-            before += ' ' + without_marks(text);
-            std::ranges::replace(before, ':', ' ');
-            return patterns().public_desk.matches(before);
-        };
-        return std::any_of(page_.lines.data(), &line,
-                           [&](const SearchedLine& other) {
-                               return other.cell && line.cell && other.cell->table == line.cell->table &&
-                                      other.cell->row == line.cell->row &&
-                                      other.cell->column == line.cell->column && names_desk(other.item.text);
-                           }) ||
-               names_desk(std::string_view(line.item.text).substr(0, place.start));
-    }
-
     // Words that follow each other and are likely of the same kind.
     struct JudgedRun {
         Category category;
@@ -310,7 +293,7 @@ class Search {
             const bool is_likely = personal >= (category == Category::BirthDate ? enough_for_date : enough) &&
                                    (is_several || (looks_personal(category, unit, place) &&
                                                    !is_of_other(category, unit, place)));
-            if ((personal >= sure || is_likely) && !(is_home && is_of_public_desk(unit, place)))
+            if (personal >= sure || is_likely)
                 Passage::of(unit).take(page_, category, with_rest_of_home(unit, category, place));
         }
     }
@@ -346,12 +329,24 @@ class Search {
             page_.take(unit, Category::Address, {0, unit.item.text.size()});
     }
 
+    // "03.0265.0747" below "Mã dịch vụ" has the digits of a phone number.
+    static bool is_code_in_table(const SearchedLine& cell, const NumberRule& rule, TextRange number) {
+        constexpr double hardly = 0.005;
+        const bool has_label = &rule != &patterns().phone && &rule != &patterns().phone_before_number;
+        return !has_label && cell.cell && !cell.words.empty() &&
+               std::ranges::none_of(cell.words, [&](const JudgedWord& word) {
+                   return word.place.start < number.end && number.start < word.place.end &&
+                          word.personal >= hardly;
+               });
+    }
+
     void find_values(SearchedLine& unit) {
         const std::string_view text = unit.item.text;
         for (const TextRange email : find_emails(text)) page_.take(unit, Category::Email, email);
         for (const NumberRule* rule : patterns().in_order)
             for (const TextRange range : find_numbers(text, *rule)) {
-                if (page_.take(unit, rule->category, range)) page_.remember(rule->category, text, range);
+                if (!is_code_in_table(unit, *rule, range) && page_.take(unit, rule->category, range))
+                    page_.remember(rule->category, text, range);
             }
     }
 

@@ -80,6 +80,9 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Ông Chu Quang Kiên", {"Họ và tên: Chu Quang Kiên"}},
         {"Ông Thạch Đức An", {"Họ và tên: Thạch Đức An"}},
         {"Hộ chiếu: P2078064", {"CCCD / CMND: P2078064"}},
+        {"Giấy thông hành: G7058782", {"CCCD / CMND: G7058782"}},
+        {"Thuốc số đăng ký lưu hành 893110981197", {}},
+        {"Cụ Lê Văn An (127 Lò Sũ): 2 ngày công", {"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: 127 Lò Sũ"}},
         {"Anh Hồ viết Quyết", {"Họ và tên: Hồ viết Quyết"}},  // a misread capital
         {"5A2 Mung cuoi Yen", {"Họ và tên: Yen"}},
         {"Cùng đi: lái xe Trí", {"Họ và tên: Trí"}},
