@@ -138,7 +138,7 @@ class Writer:
             flat = "[Căn hộ|căn hộ|Căn|Căn hộ số|Apartment|Phòng|Lô] [{code}|{long}|A{num}|B-{num}|T{num}.{num}], "
             return self.choose(flat + block) + self.invent_home(), "4"
         if what == "th":  # a hamlet
-            return self.choose("[Thôn|thôn|Ấp|Xóm|Khóm|Tổ dân phố|Buôn|Khu phố|KP|TDP] [{place}|{place}|{num}]"), "4"
+            return self.choose("[Thôn|thôn|Ấp|Xóm|Khóm|Khu|Đội|Tổ dân phố|Buôn|Khu phố|KP|TDP] [{place}|{place}|{num}]"), "4"
         if what in ("b", "by", "bc"):  # a date, a year, a child's year
             first, last = {"b": (1940, 2020), "by": (1935, 2012), "bc": (2004, 2024)}[what]
             return self.say_date(first, last) if what == "b" else str(self.chance.randint(first, last)), "3"
