@@ -141,7 +141,7 @@ def main():
     arguments.add_argument("--minutes", type=float, default=40)
     arguments.add_argument("--rate", type=float, default=2e-3)
     arguments.add_argument("--workers", type=int, default=3)
-    arguments.add_argument("--start")
+    arguments.add_argument("--start", nargs="+", help="trained before; of several the mean, which errs less than each")
     arguments.add_argument("--without", nargs="*", default=[], help="beginnings of kinds that it must not see")
     options = arguments.parse_args()
     pages = [page for page in read_pages() if not page[0].startswith(tuple(options.without))]
@@ -149,9 +149,10 @@ def main():
     alphabet = "".join(sorted(letter for letter, count in letters.items() if count >= 30 and letter != "⏎"))
     network = Network(alphabet)
     if options.start:
-        kept = torch.load(options.start)
-        alphabet, network = kept["alphabet"], Network(kept["alphabet"])
-        network.load_state_dict(kept["network"])
+        kept = [torch.load(path) for path in options.start]
+        alphabet, weights = kept[0]["alphabet"], [one["network"] for one in kept]
+        network = Network(alphabet)
+        network.load_state_dict({name: sum(own[name] for own in weights) / len(weights) for name in weights[0]})
     if options.minutes > 0:
         network.share_memory()
         work = network, alphabet, pages, options.minutes, options.rate

@@ -94,13 +94,15 @@ class NearbySearch {
 
     // "Lê An, 0912 345 678, thẻ 123456789"
     void find_numbers_of_person() const {
+        if (page_.names_person_beside(*passage_.lines.front().line) && !follows_other_number())
+            for (const TextRange phone : find_numbers(text(), patterns().phone)) take(Category::Phone, phone);
         for (TextRange open : split(taken()))
             while (const auto number =
                        patterns().number_of_person.find(text().substr(0, open.end), open.start)) {
                 const auto start = static_cast<std::size_t>(number->front().data() - text().data());
                 if (start >= open.end) break;
                 open.start = start + number->front().size();
-                if (!patterns().other_number.matches(text().substr(0, start)) &&
+                if (!patterns().other_number.matches(without_marks(text().substr(0, start))) &&
                     !(count_words(text().substr(0, start)) < 2 && follows_other_number()))
                     take(Category::BankAccount, {start, open.start});
             }
@@ -111,9 +113,9 @@ class NearbySearch {
         const auto& cell = passage_.lines.front().line->cell;
         return std::ranges::any_of(page_.lines, [&](const SearchedLine& label) {
             const bool is_before = label.item.bounds.x1 <= own_.x0 && on_one_row(label.item.bounds, own_);
-            const bool is_head = label.is_head && cell && label.cell && label.cell->table == cell->table &&
-                                 label.cell->column == cell->column;
-            return (is_before || is_head) && patterns().other_number.matches(label.item.text);
+            const bool is_head =
+                cell && label.cell && label.cell->table == cell->table && label.cell->column == cell->column;
+            return (is_before || is_head) && patterns().other_number.matches(label.item.folded);
         });
     }
 

@@ -344,10 +344,10 @@ std::vector<Categories> tell_columns(std::span<const Column> columns) {
     for (std::size_t i = 0; i < columns.size(); ++i) {
         const Column& column = columns[i];
         if (!categories[i].empty() || column.matches(patterns().number_head)) continue;
-        if (is_mostly(column, is_number))
-            categories[i] = {Category::BankAccount};
-        else if (!column.matches(patterns().other_date) &&
-                 (is_mostly(column, is_birth) || (is_of_sex(column) && is_mostly(column, is_year))))
+        if (is_mostly(column, is_number)) {
+            if (!column.matches(patterns().other_number)) categories[i] = {Category::BankAccount};
+        } else if (!column.matches(patterns().other_date) &&
+                   (is_mostly(column, is_birth) || (is_of_sex(column) && is_mostly(column, is_year))))
             categories[i] = {Category::BirthDate};
         else if (!column.matches(patterns().other_head) && !column.matches(patterns().no_person) &&
                  is_mostly(column, is_home))
@@ -389,7 +389,8 @@ bool could_be(Category category, std::string_view text) {
             return text.contains('@') || patterns().misread_email.matches(text);  // "an96(cexample.com"
         default:
             return (digits > 0 || (count_letters(folded) == 0 && count_letters_and_digits(folded) > 0)) &&
-                   !patterns().amount.matches(folded) && !folded.ends_with('%') &&
+                   !patterns().amount.matches(folded) && !patterns().decimal.matches(folded) &&
+                   !folded.ends_with('%') &&
                    !is_date_of_birth(text, "2100");  // "Ngày cấp" below "Căn cước công dân"
     }
 }

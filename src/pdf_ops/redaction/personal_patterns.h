@@ -139,8 +139,9 @@ struct PersonalPatterns {
     // Behind a name it is a number of that person, also in groups, which amounts and years don't have.
     Pattern number_of_person{
         R"((?<![\p{L}\d.,/\-])(?<!\d\s)(?!1[89]00\s)(?:\d{9,16}|[A-Z]{2}\d{13}|(?!(?:(?:19|20)\d\d\s?)+(?!\d))\d{3,4}(?:[\s.\-]\d{4}){1,3}(?:[\s.\-]\d{1,5})?|\d{3}(?:\s\d{3}){2,4}(?:\s?\d{1,4})?)(?!\p{L}|[.,/\-\s]?\d))"};
+    // For folded text, before a number or above its column: "Mã vạch"
     Pattern other_number{
-        R"((?i)\bMLT[:\s]*$|\b(?:mã|số)\s+(?:(?:vận\s*)?đơn|giao\s*dịch|hóa\s*đơn|phiếu|tham\s*chiếu|hồ\s*sơ)[^:\d]*[:\s]*$)"};
+        R"(\b(?:mlt|isbn|barcode)[:\s]*$|\b(?:ma|so)\s+(?:(?:van\s*)?don|giao\s*dich|hoa\s*don|phieu|tham\s*chieu|ho\s*so|vach|hang|vat\s*tu|san\s*pham)[^:\d]*[:\s]*$)"};
     Pattern passport{R"(^(?:số)?(?=\d*[A-Z])(?=(?:\w*\d){6})[A-Z\d]{8,9}\W*$)"};
     Pattern long_number{R"(\d(?:[\s.\-/]?\d){7,})"};
 
@@ -234,7 +235,9 @@ struct PersonalPatterns {
         R"(^(?:dia\s*chi(?!\s*truc)|(?:thuong|tam|cu)\s*tru|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que(?:\s*quan|$)|nguyen\s*quan|ho\s*khau|hk\s*tt|d\s*/\s*c|so\s*nha|nha\s*so|ngo\W+ngach|(?:home\s*)?address)\b[^:\d]*$)"};
     Pattern id_head{
         R"(^(?:so\s*)?(?:giay\s*(?:to(?:\s*tuy\s*than)?|thong\s*hanh)|cccd|cmnd|cmt|can\s*cuoc|dinh\s*danh|ho\s*chieu|passport)\b[^:\d]*$)"};
-    Pattern phone_head{R"(^(?:so\s*)?(?:dien\s*thoai|s?dt|di\s*dong|mobile|(?:tele)?phone)\b[^:\d]*$)"};
+    // Not "DT (m²)", an area
+    Pattern phone_head{
+        R"(^(?:so\s*)?(?:dien\s*thoai|s?dt(?!\s*\(?m)|di\s*dong|mobile|(?:tele)?phone)\b[^:\d]*$)"};
     Pattern email_head{R"(^(?:e-?mail|thu\s*dien\s*tu)\b[^:\d]*$)"};
     Pattern account_head{
         R"(^(?:stk|(?:so\s*)?tai\s*khoan\s*(?:nhan|thu\s*huong|ngan\s*hang|ca\s*nhan)|so\s*tai\s*khoan)\b[^:\d]*$)"};  // "Tài khoản" alone is bookkeeping
@@ -263,6 +266,7 @@ struct PersonalPatterns {
     Pattern person_number{
         R"(^(?:\d(?:[\s\-]?\d){8,15}|(?=(?:\D*\d){9})(?:\+84|0\d)[\s\d.\-]+)$)"};  // in a list of people
     Pattern amount{R"(^[1-9]\d{0,2}(?:[.,]\d{3})+$)"};
+    Pattern decimal{R"(^\d{1,5},\d{1,2}$)"};                    // "419,0" below "DT", which is an area
     Pattern numbering{R"((?i)^(?:câu\s*)?\(?\d{1,2}[.)]\s+)"};  // of heads, too
     Pattern number_head{R"(^(?:s?tt|so\s*(?:tt|thu\s*tu))$)"};
     Pattern other_head{

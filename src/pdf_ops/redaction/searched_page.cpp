@@ -6,8 +6,10 @@
 #include <utility>
 
 #include "base/text.h"
+#include "pdf_ops/redaction/person_names.h"
 #include "pdf_ops/redaction/personal_patterns.h"
 #include "pdf_ops/redaction/searched_lines.h"
+#include "wording/family_names.h"
 
 namespace lumora::pdf_ops {
 
@@ -66,9 +68,19 @@ Box reaching_for_lost_letters(Box rect, const Box& cell) {
     return rect;
 }
 
+// "Chuyển mục đích sang đất ở hộ bà La Xuân Luân", not "Nước mắm Ông Tư"
+bool is_surely_named(const SearchedLine& line, TextRange name) {
+    const std::string_view text = line.item.text, own = text.substr(name.start, name.end - name.start);
+    return is_addressed(text, name) && count_words(own) > 1 &&
+           wording::is_family_name(own.substr(0, own.find(' ')));
+}
+
 }  // namespace
 
 bool SearchedPage::take(SearchedLine& unit, SensitiveCategory category, TextRange range) {
+    if (unit.is_of_others && (category == SensitiveCategory::Address ||
+                              (category == SensitiveCategory::FullName && !is_surely_named(unit, range))))
+        return false;
     if (std::ranges::any_of(unit.taken,
                             [&](TextRange t) { return range.start < t.end && t.start < range.end; }))
         return false;
@@ -120,6 +132,20 @@ TextRange without_small_words(std::string_view text, TextRange range) {
 }
 
 }  // namespace
+
+bool SearchedPage::names_person_beside(const SearchedLine& cell) const {
+    constexpr double maybe = 0.02;
+    return cell.cell && std::ranges::any_of(lines, [&](const SearchedLine& other) {
+               return &other != &cell && other.cell && other.cell->table == cell.cell->table &&
+                      other.cell->row == cell.cell->row &&
+                      std::ranges::any_of(other.words, [&](const JudgedWord& word) {
+                          return word.category == SensitiveCategory::FullName && word.personal >= maybe &&
+                                 std::ranges::any_of(other.taken, [&](TextRange taken) {
+                                     return taken.start <= word.place.start && word.place.start < taken.end;
+                                 });
+                      });
+           });
+}
 
 void SearchedPage::take_open_parts(SearchedLine& unit, SensitiveCategory category, TextRange value) {
     auto taken = unit.taken;

@@ -37,6 +37,7 @@ struct SearchedLine {
     bool is_value = false;          // of a label
     bool is_head = false;           // holds heads of table columns
     bool is_below_head = false;     // of a table's column: no label of what stands around it
+    bool is_of_others = false;      // in a column of a table where nobody is named and nobody lives
     bool has_other_date = false;    // as its column's head says: "Ngày vào Đoàn"
     double head = 0;                // how much the heads of its table speak for names
     double column = 0;              // how much its column speaks for names, see name_columns.h
@@ -61,6 +62,9 @@ struct SearchedPage {
     // "Địa chỉ: 12 Lý Thường Kiệt, ĐT: 0912345678": the phone number is covered already, the
     // address is not.
     void take_open_parts(SearchedLine& line, SensitiveCategory category, TextRange value);
+
+    // Whether another cell in its row is taken for a name, which the network finds possible.
+    [[nodiscard]] bool names_person_beside(const SearchedLine& cell) const;
 
   private:
     void add(const DetectionItem& line, SensitiveCategory category, TextRange range);

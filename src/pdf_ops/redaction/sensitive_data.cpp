@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <string_view>
 #include <utility>
 
@@ -30,7 +31,11 @@ class Search {
   public:
     Search(std::uint64_t page, const DetectionText& text) : page_(page, text) {}
 
-    Result<> judge_words() { return TRY(WordJudge::shared())->judge(page_.lines); }
+    Result<> judge_words() {
+        TRY(TRY(WordJudge::shared())->judge(page_.lines));
+        tell_columns_of_others();
+        return {};
+    }
 
     // The ranges of a single line that are personal.
     std::vector<TextRange> run_on_title(const KnownData& known) {
@@ -50,7 +55,7 @@ class Search {
         find_nearby_data(page_, passages);  // before the names of their streets are taken for people
         find_full_names(passages, 0);
         find_nearby_data(page_, passages);
-        for (std::size_t found = 0; found != page_.found.size();) {  // where nobody is named, nobody lives
+        for (std::size_t found = page_.found.size() + 1; found != page_.found.size();) {
             found = page_.found.size();
             for (SearchedLine& unit : page_.lines) take_judged_words(unit);
             for (SearchedLine& unit : page_.lines) take_home_again(unit);
@@ -61,6 +66,23 @@ class Search {
     }
 
   private:
+    // Of a whole column the network is surer than of a single cell: streets, branches, building plots.
+    void tell_columns_of_others() {
+        constexpr double unlikely = 0.001;
+        constexpr std::size_t fewest_cells = 4;
+        std::map<std::pair<std::size_t, std::size_t>, std::vector<SearchedLine*>> columns;
+        for (SearchedLine& line : page_.lines)
+            if (line.cell && !line.words.empty())
+                columns[{line.cell->table, line.cell->column}].push_back(&line);
+        const auto is_of_other = [](const SearchedLine* cell) {
+            return std::ranges::all_of(cell->words,
+                                       [](const JudgedWord& word) { return word.personal <= unlikely; });
+        };
+        for (const auto& [place, cells] : columns)
+            if (cells.size() >= fewest_cells && std::ranges::all_of(cells, is_of_other))
+                for (SearchedLine* cell : cells) cell->is_of_others = true;
+    }
+
     void find_full_names(std::span<const Passage> passages, double support) {
         for (const Passage& passage : passages) {
             const std::vector<TextRange> homes = find_homes(passage.item.text, {0, passage.item.text.size()});
@@ -288,6 +310,8 @@ class Search {
     void take_judged_words(SearchedLine& unit) {
         constexpr double sure = 0.9, enough = 0.6, enough_for_date = 0.5;
         for (const auto& [category, place, personal] : find_judged_runs(unit)) {
+            // Where nobody is named, nobody lives.
+            if (category != Category::FullName && page_.found.empty()) continue;
             const bool is_home = category == Category::Address;
             const bool is_several = !is_home && count_words(part(unit.item.text, place)) > 1;
             const bool is_likely = personal >= (category == Category::BirthDate ? enough_for_date : enough) &&
@@ -296,6 +320,18 @@ class Search {
             if (personal >= sure || is_likely)
                 Passage::of(unit).take(page_, category, with_rest_of_home(unit, category, place));
         }
+    }
+
+    // "Xuyến" below "Vân", of whom the network is sure
+    [[nodiscard]] bool stands_among_names(const SearchedLine& unit) const {
+        constexpr double sure = 0.9;
+        return unit.cell && std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
+                   return &other != &unit && other.cell && other.cell->table == unit.cell->table &&
+                          other.cell->column == unit.cell->column && !other.taken.empty() &&
+                          std::ranges::any_of(other.words, [](const JudgedWord& word) {
+                              return word.category == Category::FullName && word.personal >= sure;
+                          });
+               });
     }
 
     [[nodiscard]] bool looks_personal(Category category, const SearchedLine& unit, TextRange place) const {
@@ -309,18 +345,22 @@ class Search {
                     to_upper(text) != text);  // "TỔ DÂN PHỐ SỐ 14 - PHƯỜNG VĨNH TUY" sends it
         if (category == Category::FullName)
             return is_persons_name(text, unit.column) || is_known_given_name(text) ||
-                   (!unit.taken.empty() && is_name_word(text));
+                   (is_name_word(text) && (!unit.taken.empty() || stands_among_names(unit)));
         if (category == Category::BirthDate)
             return !unit.has_other_date && (is_date_of_birth(text, "2100") || is_year_of_birth(text, "2100"));
         return patterns().passport.matches(text);
     }
 
-    // The village of one person in a list is that of another one, too.
+    // The village of one person in a list is that of another one, too, also in a bad copy: "áp vàm Rẫy" below
+    // "Ấp Vàm Rẫy, xã Tân Thuận".
     void take_home_again(SearchedLine& unit) {
         constexpr double sure = 0.9;
+        const bool is_several = count_words(unit.item.text) > 1;
         const auto is_same = [&](const SearchedLine& other) {
             return other.cell && other.cell->table == unit.cell->table &&
-                   other.cell->column == unit.cell->column && other.item.text == unit.item.text &&
+                   other.cell->column == unit.cell->column &&
+                   (other.item.text == unit.item.text ||
+                    (is_several && other.item.folded.starts_with(unit.item.folded))) &&
                    !other.taken.empty() && std::ranges::all_of(other.words, [](const JudgedWord& word) {
                        return word.category == Category::Address && word.personal > sure;
                    });
