@@ -49,7 +49,7 @@ struct PersonalPatterns {
     NumberRule account{
         SensitiveCategory::BankAccount,
         Pattern{
-            R"((?i)(?<!\p{L})(?:(?:STK|tài\s*khoản|TK|account|acc|a/c|(?:chuyển\s*khoản|ck|chuyển\s*vào)(?=\s*:?\s*\d{4}))\b(?:\([^()\d]*\)|[^\d:;,.()]){0,40}|)" +
+            R"((?i)(?<!\p{L})(?:(?:STK|tài\s*khoản|TK|account|acc|a/c|(?:chuyển\s*khoản|ck|chuyển\s*vào)(?=\s*:?\s*\d{4})|chuyển(?=\s+\d{9}))\b(?:\([^()\d]*\)|[^\d:;,.()]){0,40}|)" +
             std::string(bank) + R"([^\d:;,.()]{0,20})(?:no\.)?[:\s#\-]*)" + std::string(account_number)},
         {std::begin(account_digits), std::end(account_digits)},
         true};
@@ -234,7 +234,7 @@ struct PersonalPatterns {
     Pattern address_head{
         R"(^(?:dia\s*chi(?!\s*truc)|(?:thuong|tam|cu)\s*tru|cho\s*o|noi\s*(?:o|cu\s*tru|thuong\s*tru|tam\s*tru|sinh)|que(?:\s*quan|$)|nguyen\s*quan|ho\s*khau|hk\s*tt|d\s*/\s*c|so\s*nha|nha\s*so|ngo\W+ngach|(?:home\s*)?address)\b[^:\d]*$)"};
     Pattern id_head{
-        R"(^(?:so\s*)?(?:giay\s*(?:to(?:\s*tuy\s*than)?|thong\s*hanh)|cccd|cmnd|cmt|can\s*cuoc|dinh\s*danh|ho\s*chieu|passport)\b[^:\d]*$)"};
+        R"(^(?:so\s*)?(?:giay\s*(?:to(?:\s*tuy\s*than)?|thong\s*hanh)|cccd|cmnd|cmt|can\s*cuoc|dinh\s*danh|ho\s*chieu|passport|seaman\W?s?\s*book|so\s*thuyen\s*vien)\b[^:\d]*$)"};
     // Not "DT (m²)", an area
     Pattern phone_head{
         R"(^(?:so\s*)?(?:dien\s*thoai|s?dt(?!\s*\(?m)|di\s*dong|mobile|(?:tele)?phone)\b[^:\d]*$)"};

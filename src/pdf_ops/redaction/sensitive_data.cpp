@@ -55,11 +55,13 @@ class Search {
         find_nearby_data(page_, passages);  // before the names of their streets are taken for people
         find_full_names(passages, 0);
         find_nearby_data(page_, passages);
-        for (std::size_t found = page_.found.size() + 1; found != page_.found.size();) {
+        const bool is_about_people = !page_.found.empty() || names_several_people();
+        for (std::size_t found = page_.found.size() + 1; is_about_people && found != page_.found.size();) {
             found = page_.found.size();
             for (SearchedLine& unit : page_.lines) take_judged_words(unit);
             for (SearchedLine& unit : page_.lines) take_home_again(unit);
         }
+        find_nearby_data(page_, passages);
         if (known)
             for (const auto& [category, text] : page_.values) known->remember(category, text);
         return std::move(page_.found);
@@ -81,6 +83,16 @@ class Search {
         for (const auto& [place, cells] : columns)
             if (cells.size() >= fewest_cells && std::ranges::all_of(cells, is_of_other))
                 for (SearchedLine* cell : cells) cell->is_of_others = true;
+    }
+
+    // As the network is sure, also where no rule finds anybody: a list of given names.
+    [[nodiscard]] bool names_several_people() const {
+        constexpr double sure = 0.9;
+        return std::ranges::count_if(page_.lines, [](const SearchedLine& line) {
+                   return std::ranges::any_of(line.words, [](const JudgedWord& word) {
+                       return word.category == Category::FullName && word.personal >= sure;
+                   });
+               }) > 1;
     }
 
     void find_full_names(std::span<const Passage> passages, double support) {
@@ -310,8 +322,6 @@ class Search {
     void take_judged_words(SearchedLine& unit) {
         constexpr double sure = 0.9, enough = 0.6, enough_for_date = 0.5;
         for (const auto& [category, place, personal] : find_judged_runs(unit)) {
-            // Where nobody is named, nobody lives.
-            if (category != Category::FullName && page_.found.empty()) continue;
             const bool is_home = category == Category::Address;
             const bool is_several = !is_home && count_words(part(unit.item.text, place)) > 1;
             const bool is_likely = personal >= (category == Category::BirthDate ? enough_for_date : enough) &&

@@ -132,6 +132,7 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Kính gửi: Công ty Vận tải Hành khách Phương Trinh", {}},
         {"Chức vụ: THẨM PHÁN", {}},
         {"Chuyển khoản: 9229911663 – BIDV", {"Số tài khoản: 9229911663"}},
+        {"Đưa tiền mặt hoặc chuyển 4040449255", {"Số tài khoản: 4040449255"}},
         {"Nhận lương qua 4164304149265 (Agribank)", {"Số tài khoản: 4164304149265"}},
         {"Techcombank 012-1719573139", {"Số tài khoản: 012-1719573139"}},
         {"Gọi 0774 – 184 – 048 hoặc 0084 836914999",
