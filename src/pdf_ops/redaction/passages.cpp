@@ -280,16 +280,17 @@ TextRange Passage::without_labels_around(SensitiveCategory category, TextRange v
     return is_sure ? own : value;
 }
 
-// "Ông Văn An": the network tells the family name from the title.
+// "Ông Văn An": the network tells the family name from the title, also in "Ông ông Văn An" of a bad copy.
 TextRange Passage::with_family_name_before(TextRange name) const {
-    constexpr double maybe = 0.2;
+    constexpr double maybe = 0.2, sure = 0.9;
     for (const auto& [line, start] : lines)
         for (const JudgedWord& word : line->words) {
             const std::string_view family =
                 std::string_view(line->item.text).substr(word.place.start, word.place.end - word.place.start);
             std::size_t at = 0;
-            if (start + word.place.end + 1 == name.start && word.personal > maybe &&
-                word.category == SensitiveCategory::FullName && is_uppercase(next_character(family, at)) &&
+            const double least = is_uppercase(next_character(family, at)) ? maybe : sure;
+            if (start + word.place.end + 1 == name.start && word.personal > least &&
+                word.category == SensitiveCategory::FullName &&
                 without_marks(family).find_first_of("aeiouy") != std::string::npos)  // not "MS"
                 return {start + word.place.start, name.end};
         }
