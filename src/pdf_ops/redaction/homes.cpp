@@ -219,8 +219,10 @@ class HomeReader {
         const auto unit = read_unit(begin);
         if (unit && names_house(part(begin, unit->end)))
             return words_[begin].usual != "căn" || count_digits(part(begin, end)) >= shortest_flat;
-        return unit && unit->kind == Kind::House && unit->needs_number && words_[unit->end].is_number &&
-               end > unit->end + 2 && words_[unit->end + 1].is_name && words_[unit->end + 2].is_name;
+        const bool is_lived_in = begin > 0 && words_[begin - 1].usual == "ở";  // "ở kiệt 45 Nguyễn Công Trứ"
+        return unit && unit->kind == Kind::House && (unit->needs_number || is_lived_in) &&
+               end > unit->end + 2 && words_[unit->end].is_number && words_[unit->end + 1].is_name &&
+               words_[unit->end + 2].is_name;
     }
 
     // "Phòng 509 nhàN3, tập thể Kim Giang", "số 5, cạnh chợ, phường Láng Hạ"

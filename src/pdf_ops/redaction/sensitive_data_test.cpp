@@ -446,6 +446,9 @@ TEST(SensitiveData, FindsHomesWithoutALabel) {
                   (std::vector<std::string>{"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: " + home}));
     }
     EXPECT_EQ(findings({{line("Nơi dùng điện: 12 Trần Phú, phường 5, Huế")}, {}}).size(), 1u);
+    EXPECT_EQ(
+        findings({{line("Nhà chị Lê Thị Thu ở kiệt 45 Nguyễn Công Trứ, xe đón dọc đường")}, {}}),
+        (std::vector<std::string>{"Họ và tên: Lê Thị Thu", "Quê quán / Nơi ở: kiệt 45 Nguyễn Công Trứ"}));
     for (const std::string other :
          {"Tòa án nhân dân khu vực 3 - Lâm Đồng", "03 Máy Lạnh Daikin, 01 Tủ Bếp, 01 Bình Nóng Lạnh",
           "BHXH huyện Sóc Sơn BHXH huyện Mê Linh", "TT X X N X X P X X N 25",
