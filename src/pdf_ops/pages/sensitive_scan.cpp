@@ -178,9 +178,7 @@ Result<std::vector<std::vector<SensitiveRegion>>> find_in_pages(std::span<const 
             join(regions,
                  on_page(TRY(search(page.pictures[i].text, &lists_in_pictures[i])), page.pictures[i]));
     }
-    const auto search_again = [&](const DetectionText& text) -> Result<std::vector<SensitiveRegion>> {
-        return find_known_data(0, text, known);
-    };
+    const auto search_again = [&](const DetectionText& text) { return find_known_data(0, text, known); };
     for (std::size_t i = 0; i < pages.size(); ++i) {
         join(found[i], TRY(search_again(pages[i].text)));
         join(found[i], TRY(scan_notes(pages[i].notes, search_again)));

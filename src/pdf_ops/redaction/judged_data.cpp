@@ -150,7 +150,10 @@ class JudgedSearch {
             const double least =
                 category == Category::BirthDate ? likely : maybe;  // not "sinh năm" before it
             const auto belongs = [&](const JudgedWord& word) {
-                return word.personal >= least && word.category == category;
+                const bool may_be_name =  // not "sáng Lý, chiều Thảo"
+                    category != Category::FullName || word.personal >= likely ||
+                    !begins_small(part(line.item.text, word.place));
+                return word.personal >= least && word.category == category && may_be_name;
             };
             const auto end = std::find_if_not(begin, line.words.end(), belongs);
             while (begin != line.words.begin() && belongs(*std::prev(begin))) --begin;
@@ -258,14 +261,12 @@ class JudgedSearch {
 }  // namespace
 
 void tell_columns_of_others(SearchedPage& page) {
-    constexpr double unlikely = 0.001;
     constexpr std::size_t fewest_cells = 4;
     std::map<std::pair<std::size_t, std::size_t>, std::vector<SearchedLine*>> columns;
     for (SearchedLine& line : page.lines)
         if (line.cell && !line.words.empty()) columns[{line.cell->table, line.cell->column}].push_back(&line);
     const auto is_of_other = [](const SearchedLine* cell) {
-        return std::ranges::all_of(cell->words,
-                                   [](const JudgedWord& word) { return word.personal <= unlikely; });
+        return std::ranges::all_of(cell->words, &JudgedWord::is_surely_nobodys);
     };
     for (const auto& [place, cells] : columns)
         if (cells.size() >= fewest_cells && std::ranges::all_of(cells, is_of_other))

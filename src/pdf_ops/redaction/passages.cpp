@@ -217,6 +217,16 @@ bool is_made_of_name_words(std::string_view text) {
 
 }  // namespace
 
+bool Passage::Part::is_surely_nobodys(TextRange range) const {
+    bool has_words = false;
+    for (const JudgedWord& word : line->words)
+        if (start + word.place.start < range.end && range.start < start + word.place.end) {
+            if (!word.is_surely_nobodys()) return false;
+            has_words = true;
+        }
+    return has_words;
+}
+
 // Without the lines of which the network is sure that they hold no name and no home.
 TextRange Passage::without_others(SensitiveCategory category, TextRange range) const {
     const bool is_name = category == SensitiveCategory::FullName;
@@ -232,23 +242,20 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
     if ((!is_name && category != SensitiveCategory::Address) || is_clear || has_number ||
         (is_name && is_addressed(item.text, range)))
         return range;
-    constexpr double unlikely = 0.001;
-    for (const auto& [line, start] : lines) {
+    if (is_name && (patterns().named_bank.matches(value) ||
+                    patterns().lived_long_ago.matches(std::string_view(item.text).substr(range.end))))
+        return {range.end, range.end};
+    for (const Part& part : lines) {
+        const auto& [line, start] = part;
         const std::size_t end = start + line->item.text.size();
-        std::size_t words = 0, others = 0;
-        for (const JudgedWord& word : line->words)
-            if (start + word.place.start < range.end && range.start < start + word.place.end) {
-                ++words;
-                others += word.personal <= unlikely;
-            }
         const std::string_view own = std::string_view(item.text).substr(range.start, end - range.start);
         const bool is_part =  // "LE" - "VAN AN", "Số nhà" - "162 đường Lê Lợi"
-            range.start < end && range.end > end && (is_name ? words == 1 : names_house(own));
+            range.start < end && range.end > end && (is_name ? count_words(own) == 1 : names_house(own));
         const bool is_in_column = is_name && line->column > column_of_names && is_made_of_name_words(value);
         const bool ends_province =  // "Số 268 Nguyễn Ái Quốc, Đồng" - "Nai"
             !is_name && range.start < start && range.end > start &&
             reaches_province(item.text, {range.start, start}, std::min(end, range.end));
-        if (words == 0 || others < words || is_part || is_in_column || ends_province) continue;
+        if (!part.is_surely_nobodys(range) || is_part || is_in_column || ends_province) continue;
         if (range.start >= start)
             range.start = std::min(end, range.end);
         else
@@ -318,6 +325,14 @@ void Passage::take(SearchedPage& page, SensitiveCategory category, TextRange ran
         if (const auto unit =
                 patterns().hamlet_before.find(std::string_view(item.text).substr(0, range.start)))
             range.start -= unit->front().size();
+    cover(page, category, range);
+}
+
+void Passage::take_again(SearchedPage& page, SensitiveCategory category, TextRange range) const {
+    cover(page, category, without_others(category, range));
+}
+
+void Passage::cover(SearchedPage& page, SensitiveCategory category, TextRange range) const {
     const std::size_t known = page.found.size();
     for (const auto& [line, start] : lines) {
         const std::size_t end = start + line->item.text.size();

@@ -12,6 +12,9 @@ struct Passage {
     struct Part {
         SearchedLine* line;
         std::size_t start;  // of its text
+
+        // What the network says of all its words in a part of the whole text.
+        [[nodiscard]] bool is_surely_nobodys(TextRange range) const;
     };
     DetectionItem item;  // without parts and bounds
     std::vector<Part> lines;
@@ -22,7 +25,11 @@ struct Passage {
     // What a part of the text covers of each line, unless that is covered already or surely nobody's.
     void take(SearchedPage& page, SensitiveCategory category, TextRange range) const;
 
+    // The same for what was found elsewhere, of which no word is a label.
+    void take_again(SearchedPage& page, SensitiveCategory category, TextRange range) const;
+
   private:
+    void cover(SearchedPage& page, SensitiveCategory category, TextRange range) const;
     [[nodiscard]] TextRange without_labels_around(SensitiveCategory category, TextRange value) const;
     [[nodiscard]] bool heads_page(const SearchedPage& page, TextRange name) const;
     [[nodiscard]] TextRange with_family_name_before(TextRange name) const;

@@ -311,13 +311,18 @@ std::vector<Categories> tell_columns(std::span<const Column> columns) {
     std::vector<Categories> categories;
     for (const Column& column : columns) {
         Categories& own = categories.emplace_back();
+        const bool is_of_pupils = column.matches(patterns().other_birth);  // "Học" above "sinh"
+        const auto read_head = [&](std::string_view head) {
+            const auto category = personal_head(head);
+            return category == Category::BirthDate && is_of_pupils ? std::nullopt : category;
+        };
         for (const std::string_view head : column.heads) {
-            const auto whole = personal_head(head);
+            const auto whole = read_head(head);
             if (whole) own.push_back(*whole);
             for (std::size_t at = 0;
                  !whole && at < head.size();) {  // "(họ tên, năm sinh)", "Chức vụ/Địa chỉ"
                 const std::size_t end = std::min(head.find_first_of("(),/", at), head.size());
-                if (const auto category = personal_head(trim(head.substr(at, end - at))))
+                if (const auto category = read_head(trim(head.substr(at, end - at))))
                     own.push_back(*category);
                 at = end + 1;
             }

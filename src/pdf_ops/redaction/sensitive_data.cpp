@@ -201,9 +201,10 @@ Result<std::vector<SensitiveRegion>> detect_sensitive_regions(std::uint64_t page
     return search.run(list, known);
 }
 
-std::vector<SensitiveRegion> find_known_data(std::uint64_t number, const DetectionText& text,
-                                             const KnownData& known) {
+Result<std::vector<SensitiveRegion>> find_known_data(std::uint64_t number, const DetectionText& text,
+                                                     const KnownData& known) {
     SearchedPage page(number, text);
+    TRY(TRY(WordJudge::shared())->judge(page.lines));
     for (const Passage& passage : join_wrapped_lines(page)) known.find_again(page, passage);
     return std::move(page.found);
 }

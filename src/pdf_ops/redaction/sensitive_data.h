@@ -66,8 +66,9 @@ struct OpenList {
                                                                             KnownData* known = nullptr);
 
 // What is known from anywhere in the document and stands here again.
-[[nodiscard]] std::vector<SensitiveRegion> find_known_data(std::uint64_t page, const DetectionText& text,
-                                                           const KnownData& known);
+[[nodiscard]] Result<std::vector<SensitiveRegion>> find_known_data(std::uint64_t page,
+                                                                   const DetectionText& text,
+                                                                   const KnownData& known);
 
 // The title of a bookmark with "…" for personal data.
 [[nodiscard]] std::string cover_title(std::string_view title, const KnownData& known);

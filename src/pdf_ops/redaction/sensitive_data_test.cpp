@@ -82,6 +82,9 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Hộ chiếu: P2078064", {"CCCD / CMND: P2078064"}},
         {"Giấy thông hành: G7058782", {"CCCD / CMND: G7058782"}},
         {"Thuốc số đăng ký lưu hành 893110981197", {}},
+        {"Đào Tấn (1845 - 1907): nhà soạn tuồng", {}},
+        {"Bà con chuyển khoản 0493997441476 (Agribank Kim Sơn)", {"Số tài khoản: 0493997441476"}},
+        {"Mã HS dùng khi xuất khẩu: 0902.30, 0901.21, 2103.90, 1905.90.", {}},
         {"Cụ Lê Văn An (127 Lò Sũ): 2 ngày công", {"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: 127 Lò Sũ"}},
         {"Anh Hồ viết Quyết", {"Họ và tên: Hồ viết Quyết"}},  // a misread capital
         {"5A2 Mung cuoi Yen", {"Họ và tên: Yen"}},
@@ -465,28 +468,28 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
         &known);
     const auto known_in = [&](const std::string& text) {
         std::vector<std::string> texts;
-        for (const auto& region : find_known_data(0, {{line(text)}, {}}, known))
-            texts.push_back(region.label);
+        const auto found = find_known_data(0, {{line(text)}, {}}, known).value();
+        for (const auto& region : found) texts.push_back(region.label);
         return texts;
     };
     using Texts = std::vector<std::string>;
     KnownData phones;
     (void)detect_sensitive_regions(0, {{line("(+84) 913019900")}, {}}, nullptr, &phones);
-    EXPECT_TRUE(find_known_data(0, {{line("913019900")}, {}}, phones).empty())
+    EXPECT_TRUE(find_known_data(0, {{line("913019900")}, {}}, phones)->empty())
         << "no other number of its own";
     KnownData signers;
     (void)detect_sensitive_regions(0, {{line("Tôi có nhận của anh Tài số tiền cọc xe.")}, {}}, nullptr,
                                    &signers);
-    EXPECT_EQ(find_known_data(0, {{line("Tài")}, {}}, signers).size(), 1u) << "a signature";
-    EXPECT_TRUE(find_known_data(0, {{line("Tài xế")}, {}}, signers).empty());
+    EXPECT_EQ(find_known_data(0, {{line("Tài")}, {}}, signers)->size(), 1u) << "a signature";
+    EXPECT_TRUE(find_known_data(0, {{line("Tài xế")}, {}}, signers)->empty());
     KnownData guests;
     (void)detect_sensitive_regions(0, {{line("Khách: Ms. Sarah Lindqvist, Lê Văn Huy, Võ Thị Phát")}, {}},
                                    nullptr, &guests);
-    EXPECT_EQ(find_known_data(0, {{line("Sarah Lindqvist")}, {}}, guests).size(), 1u) << "from abroad";
-    EXPECT_EQ(find_known_data(0, {{line("Huy, Phát")}, {}}, guests).size(), 1u) << "given names alone";
+    EXPECT_EQ(find_known_data(0, {{line("Sarah Lindqvist")}, {}}, guests)->size(), 1u) << "from abroad";
+    EXPECT_EQ(find_known_data(0, {{line("Huy, Phát")}, {}}, guests)->size(), 1u) << "given names alone";
     KnownData heirs;
     (void)detect_sensitive_regions(0, {{line("Họ và tên: Bạch Oanh")}, {}}, nullptr, &heirs);
-    EXPECT_EQ(find_known_data(0, {{line("Phòng Kinh tế và Bạch Oanh")}, {}}, heirs).size(), 1u)
+    EXPECT_EQ(find_known_data(0, {{line("Phòng Kinh tế và Bạch Oanh")}, {}}, heirs)->size(), 1u)
         << "no street";
     EXPECT_EQ(known_in("LÊ VĂN AN"), Texts{"LÊ VĂN AN"});
     EXPECT_EQ(known_in("Khoảng 22 giờ, An cãi nhau với người bán bánh."), Texts{"An"});

@@ -19,6 +19,8 @@ struct JudgedWord {
     TextRange place;      // in the text of its line
     double personal = 0;  // how surely it is, 0 to 1
     SensitiveCategory category = SensitiveCategory::FullName;
+
+    [[nodiscard]] bool is_surely_nobodys() const { return personal <= 0.001; }
 };
 
 // A small network that judges each word of a page by its letters and by what stands around it, also in its
