@@ -62,8 +62,7 @@ class JudgedSearch {
                 return !before.cell && !line.cell && own.y0 - before.item.bounds.y1 < height &&
                        std::abs(own.x0 - before.item.bounds.x0) < height;
             const bool is_next_row = category == Category::Address && before.cell->row_end == line.cell->row;
-            return before.cell->table == line.cell->table && before.cell->column == line.cell->column &&
-                   (before.cell->row == line.cell->row || is_next_row);
+            return before.shares_column(line) && (before.cell->row == line.cell->row || is_next_row);
         };
         const auto ends_so = [&](const SearchedLine& before) {
             if (category == Category::Address)  // dots may follow
@@ -211,13 +210,12 @@ class JudgedSearch {
     // "Xuyến" below "Vân", of whom the network is sure
     [[nodiscard]] bool stands_among_names(const SearchedLine& unit) const {
         constexpr double sure = 0.9;
-        return unit.cell && std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
-                   return &other != &unit && other.cell && other.cell->table == unit.cell->table &&
-                          other.cell->column == unit.cell->column && !other.taken.empty() &&
-                          std::ranges::any_of(other.words, [](const JudgedWord& word) {
-                              return word.category == Category::FullName && word.personal >= sure;
-                          });
-               });
+        return std::ranges::any_of(page_.lines, [&](const SearchedLine& other) {
+            return &other != &unit && other.shares_column(unit) && !other.taken.empty() &&
+                   std::ranges::any_of(other.words, [](const JudgedWord& word) {
+                       return word.category == Category::FullName && word.personal >= sure;
+                   });
+        });
     }
 
     [[nodiscard]] bool looks_personal(Category category, const SearchedLine& unit, TextRange place) const {
@@ -243,8 +241,7 @@ class JudgedSearch {
         constexpr double sure = 0.9;
         const bool is_several = count_words(unit.item.text) > 1;
         const auto is_same = [&](const SearchedLine& other) {
-            return other.cell && other.cell->table == unit.cell->table &&
-                   other.cell->column == unit.cell->column &&
+            return other.shares_column(unit) &&
                    (other.item.text == unit.item.text ||
                     (is_several && other.item.folded.starts_with(unit.item.folded))) &&
                    !other.taken.empty() && std::ranges::all_of(other.words, [](const JudgedWord& word) {

@@ -123,9 +123,7 @@ bool KnownData::holds_given_names(const SearchedPage& page, const SearchedLine& 
     if (!column.cell) return true;
     std::set<std::string_view> names;
     for (const SearchedLine& other : page.lines) {
-        if (!other.cell || other.cell->table != column.cell->table ||
-            other.cell->column != column.cell->column)
-            continue;
+        if (!other.shares_column(column)) continue;
         if (patterns().signature_head.matches(other.item.folded)) return true;
         if (other.cell->row > 1) names.insert(trim(other.item.text));
     }
@@ -138,12 +136,10 @@ bool KnownData::holds_given_names(const SearchedPage& page, const SearchedLine& 
 bool KnownData::ends_in_name_of_row(const SearchedPage& page, const Passage& passage,
                                     std::string_view given_name) const {
     const SearchedLine* own = passage.lines.front().line;
-    return own->cell && std::ranges::any_of(page.lines, [&](const SearchedLine& other) {
-               return &other != own && other.cell && other.cell->table == own->cell->table &&
-                      other.cell->row == own->cell->row &&
-                      other.item.folded.ends_with(' ' + std::string(given_name)) &&
-                      knows_person(other.item.text);
-           });
+    return std::ranges::any_of(page.lines, [&](const SearchedLine& other) {
+        return &other != own && other.shares_row(*own) &&
+               other.item.folded.ends_with(' ' + std::string(given_name)) && knows_person(other.item.text);
+    });
 }
 
 // In a sentence, who is known by the full name: "Khoảng 22 giờ, Tửng và Bửu cãi nhau". Alone on a line, as a

@@ -110,12 +110,11 @@ class NearbySearch {
 
     // "Mã tham chiếu | 1102026004852600", or below the head of its column
     [[nodiscard]] bool follows_other_number() const {
-        const auto& cell = passage_.lines.front().line->cell;
+        const SearchedLine& own = *passage_.lines.front().line;
         return std::ranges::any_of(page_.lines, [&](const SearchedLine& label) {
             const bool is_before = label.item.bounds.x1 <= own_.x0 && on_one_row(label.item.bounds, own_);
-            const bool is_head =
-                cell && label.cell && label.cell->table == cell->table && label.cell->column == cell->column;
-            return (is_before || is_head) && patterns().other_number.matches(label.item.folded);
+            return (is_before || label.shares_column(own)) &&
+                   patterns().other_number.matches(label.item.folded);
         });
     }
 

@@ -136,14 +136,11 @@ SearchedLine* find_line_below(SearchedPage& page, std::size_t index) {
 // it from the next one: "chien-" above "dau4@example.com".
 SearchedLine* find_rest_of_cell(SearchedPage& page, std::size_t index) {
     const SearchedLine& upper = page.lines[index];
-    const CellPlace& own = *upper.cell;
     const auto rest =
         std::find_if(page.lines.begin() + static_cast<std::ptrdiff_t>(index) + 1, page.lines.end(),
-                     [&](const SearchedLine& line) {
-                         return line.cell && line.cell->table == own.table && line.cell->column == own.column;
-                     });
+                     [&](const SearchedLine& line) { return line.shares_column(upper); });
     if (upper.is_head || rest == page.lines.end() || begins_other_field(rest->item) ||
-        rest->cell->row > own.row_end)
+        rest->cell->row > upper.cell->row_end)
         return nullptr;
     const std::string &text = upper.item.text, &next = rest->item.text;
     const bool is_open = text.ends_with(',') || (text.ends_with('-') && next.contains('@')) ||

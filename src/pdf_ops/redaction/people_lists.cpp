@@ -408,8 +408,8 @@ bool names_holder_of_identity(const SearchedPage& page, const Cell& cell) {
         return false;
     return std::ranges::any_of(page.lines, [&](const SearchedLine& other) {
         const std::string_view number = other.item.text;
-        return other.cell && other.cell->table == cell.place().table && other.cell->row == cell.place().row &&
-               count_digits(number) == digits_of_identity && count_letters(number) == 0;
+        return other.shares_row(*cell.line) && count_digits(number) == digits_of_identity &&
+               count_letters(number) == 0;
     });
 }
 

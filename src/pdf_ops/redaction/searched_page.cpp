@@ -135,16 +135,15 @@ TextRange without_small_words(std::string_view text, TextRange range) {
 
 bool SearchedPage::names_person_beside(const SearchedLine& cell) const {
     constexpr double maybe = 0.02;
-    return cell.cell && std::ranges::any_of(lines, [&](const SearchedLine& other) {
-               return &other != &cell && other.cell && other.cell->table == cell.cell->table &&
-                      other.cell->row == cell.cell->row &&
-                      std::ranges::any_of(other.words, [&](const JudgedWord& word) {
-                          return word.category == SensitiveCategory::FullName && word.personal >= maybe &&
-                                 std::ranges::any_of(other.taken, [&](TextRange taken) {
-                                     return taken.start <= word.place.start && word.place.start < taken.end;
-                                 });
-                      });
-           });
+    return std::ranges::any_of(lines, [&](const SearchedLine& other) {
+        return &other != &cell && other.shares_row(cell) &&
+               std::ranges::any_of(other.words, [&](const JudgedWord& word) {
+                   return word.category == SensitiveCategory::FullName && word.personal >= maybe &&
+                          std::ranges::any_of(other.taken, [&](TextRange taken) {
+                              return taken.start <= word.place.start && word.place.start < taken.end;
+                          });
+               });
+    });
 }
 
 void SearchedPage::take_open_parts(SearchedLine& unit, SensitiveCategory category, TextRange value) {

@@ -41,6 +41,14 @@ struct SearchedLine {
     bool has_other_date = false;    // as its column's head says: "Ngày vào Đoàn"
     double head = 0;                // how much the heads of its table speak for names
     double column = 0;              // how much its column speaks for names, see name_columns.h
+
+    // In the same table.
+    [[nodiscard]] bool shares_row(const SearchedLine& other) const {
+        return cell && other.cell && cell->table == other.cell->table && cell->row == other.cell->row;
+    }
+    [[nodiscard]] bool shares_column(const SearchedLine& other) const {
+        return cell && other.cell && cell->table == other.cell->table && cell->column == other.cell->column;
+    }
 };
 
 struct SearchedPage {
