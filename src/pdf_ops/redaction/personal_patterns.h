@@ -90,10 +90,11 @@ struct PersonalPatterns {
         Pattern{
             R"((?<![\p{L}\d]|\d[.,])(0(?:\s\d){11}|0\d{2}[\s.\-]\d{3}[\s.\-]\d{3}[\s.\-]?\d{3}|0\d\d[\s.\-]\d{9}|0\d{5}[\s.\-]\d{6}|0\d{3}[\s.\-]\d{4}[\s.\-]\d{4})(?![\p{L}\d]|\s\d\d?(?!\S)))"},
         {12}};
-    // Not "VNP 104995438", a parcel.
+    // Not "VNP 104995438", a parcel, nor "2933-LAV-202306553", a contract.
     NumberRule bare_id{
         SensitiveCategory::IdNumber,
-        Pattern{R"((?<![\p{L}\d])(?<!(?!CMT|MND|CCD)[B-DF-HJ-NP-TV-XZ]{3}\s)(\d{9}|0\d{11})(?![\p{L}\d]))"},
+        Pattern{
+            R"((?<![\p{L}\d])(?<!(?!CMT|MND|CCD)[B-DF-HJ-NP-TV-XZ]{3}\s)(?<!\d-[A-Z]{2}-)(?<!\d-[A-Z]{3}-)(\d{9}|0\d{11})(?![\p{L}\d]))"},
         {9, 12}};
 
     // In this order: what an earlier rule has taken stays with it. A phone number that was cut
@@ -142,7 +143,7 @@ struct PersonalPatterns {
         R"((?<![\p{L}\d.,/\-])(?<!\d\s)(?!1[89]00\s)(?:\d{9,16}|[A-Z]{2}\d{13}|(?!(?:(?:19|20)\d\d\s?)+(?!\d))\d{3,4}(?:[\s.\-]\d{4}){1,3}(?:[\s.\-]\d{1,5})?|\d{3}(?:\s\d{3}){2,4}(?:\s?\d{1,4})?)(?!\p{L}|[.,/\-\s]?\d))"};
     // For folded text, before a number or above its column: "Mã vạch"
     Pattern other_number{
-        R"(\b(?:mlt|isbn|barcode|ean\W?(?:8|13)|gtin)[:\s]*$|\b(?:ma|so)\s+(?:(?:van\s*)?don|giao\s*dich|hoa\s*don|phieu|tham\s*chieu|ho\s*so|vach|hang|vat\s*tu|san\s*pham)[^:\d]*[:\s]*$)"};
+        R"(\b(?:mlt|isbn|barcode|ean\W?(?:8|13)|gtin)[:\s]*$|\b(?:ma|so)\s+(?:(?:van\s*)?don|giao\s*dich|hoa\s*don|phieu|tham\s*chieu|ho\s*so|se-?\s?ri|vach|hang|vat\s*tu|san\s*pham)[^:\d]*[:\s]*$)"};
     Pattern passport{R"(^(?:số)?(?=\d*[A-Z])(?=(?:\w*\d){6})[A-Z\d]{8,9}\W*$)"};
     Pattern long_number{R"(\d(?:[\s.\-/]?\d){7,})"};
 

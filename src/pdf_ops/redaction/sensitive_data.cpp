@@ -1,6 +1,7 @@
 #include "pdf_ops/redaction/sensitive_data.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <string_view>
 #include <utility>
@@ -159,12 +160,21 @@ class Search {
                });
     }
 
+    // "Mã vận đơn: 0859811428", "Số sê-ri: 085981142880"
+    static bool is_labelled_as_other(std::string_view text, const NumberRule& rule, TextRange number) {
+        const PersonalPatterns& all = patterns();
+        const std::array without_label{&all.phone, &all.phone_before_number, &all.grouped_id, &all.bare_id};
+        return std::ranges::find(without_label, &rule) != without_label.end() &&
+               all.other_number.matches(without_marks(text.substr(0, number.start)));
+    }
+
     void find_values(SearchedLine& unit) {
         const std::string_view text = unit.item.text;
         for (const TextRange email : find_emails(text)) page_.take(unit, Category::Email, email);
         for (const NumberRule* rule : patterns().in_order)
             for (const TextRange range : find_numbers(text, *rule)) {
-                if (!is_code_in_table(unit, *rule, range) && page_.take(unit, rule->category, range))
+                if (!is_code_in_table(unit, *rule, range) && !is_labelled_as_other(text, *rule, range) &&
+                    page_.take(unit, rule->category, range))
                     page_.remember(rule->category, text, range);
             }
     }

@@ -83,6 +83,7 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Giấy thông hành: G7058782", {"CCCD / CMND: G7058782"}},
         {"Thuốc số đăng ký lưu hành 893110981197", {}},
         {"Đào Tấn (1845 - 1907): nhà soạn tuồng", {}},
+        {"Số: 2933-LAV-202306553. Số sê-ri: 085981142880", {}},
         {"Bà con chuyển khoản 0493997441476 (Agribank Kim Sơn)", {"Số tài khoản: 0493997441476"}},
         {"Mã HS dùng khi xuất khẩu: 0902.30, 0901.21, 2103.90, 1905.90.", {}},
         {"Cụ Lê Văn An (127 Lò Sũ): 2 ngày công", {"Họ và tên: Lê Văn An", "Quê quán / Nơi ở: 127 Lò Sũ"}},
