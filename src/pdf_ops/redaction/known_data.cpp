@@ -78,6 +78,13 @@ void KnownData::remember(SensitiveCategory category, std::string_view text) {
     for (KnownWord& word : read_words(text)) phrase.words.push_back(std::move(word.folded));
     if (phrase.words.size() < (is_name ? 2 : 4)) return;
     if (is_name) given_names_.emplace(text.substr(text.rfind(' ') + 1));
+    constexpr std::size_t fewest_words = 4;  // of a name that ends in a given name of two words
+    if (is_name && phrase.words.size() >= fewest_words)
+        remember({category, {phrase.words.end() - 2, phrase.words.end()}, true});
+    remember(std::move(phrase));
+}
+
+void KnownData::remember(Phrase phrase) {
     std::string begin = key(phrase.words[0], phrase.words[1]);
     const auto [from, to] = phrases_.equal_range(begin);
     if (std::any_of(from, to, [&](const auto& known) { return known.second.words == phrase.words; })) return;
@@ -204,7 +211,7 @@ void KnownData::find_again(SearchedPage& page, const Passage& passage) const {
     for (std::size_t i = 0; i + 1 < words.size(); ++i) {
         const auto [from, to] = phrases_.equal_range(key(words[i].folded, words[i + 1].folded));
         for (auto known = from; known != to; ++known) {
-            const auto& [category, phrase] = known->second;
+            const auto& [category, phrase, is_given_name] = known->second;
             if (phrase.size() > words.size() - i ||
                 !std::ranges::equal(phrase, std::span(words).subspan(i, phrase.size()), {}, {},
                                     &KnownWord::folded))
@@ -224,7 +231,9 @@ void KnownData::find_again(SearchedPage& page, const Passage& passage) const {
                     text.substr(words[i].place.start, words[end - 1].place.end - words[i].place.start);
                 const bool is_other = end < words.size() && longer.end > words[end - 1].place.end &&
                                       words[end].is_capital && to_upper(own) != own;
-                if (!has_capitals || is_street || is_other) continue;
+                const bool ends_other =  // "đường Nguyễn Bảy Em"
+                    is_given_name && i > 0 && words[i - 1].is_capital && !words[i - 1].ends_phrase;
+                if (!has_capitals || is_street || is_other || ends_other) continue;
             }
             TextRange again{words[i].place.start, words[end - 1].place.end};
             if (category == SensitiveCategory::Address) {  // "..., Đồng" above "Nai"

@@ -32,7 +32,9 @@ class KnownData {
     struct Phrase {
         SensitiveCategory category;
         std::vector<std::string> words;  // in small letters without marks
+        bool is_given_name = false;      // "Bảy Em" of "Lâm Văn Bảy Em"
     };
+    void remember(Phrase phrase);
     [[nodiscard]] bool knows_person(std::string_view text) const;
     [[nodiscard]] bool holds_given_names(const SearchedPage& page, const SearchedLine& column) const;
     [[nodiscard]] bool ends_in_name_of_row(const SearchedPage& page, const Passage& passage,
