@@ -382,6 +382,9 @@ std::vector<TextRange> find_homes(std::string_view text, TextRange range, int fe
     const HomeReader reader(text, words);
     std::vector<TextRange> homes;
     for (std::size_t i = 0; i < words.size(); ++i) {
+        if ((words[i].is_number || words[i].usual == "số") &&
+            patterns().plot_before.matches(text.substr(0, words[i].place.start)))
+            continue;
         const std::size_t end = reader.read(i, fewest_names);
         if (end > i) homes.push_back({words[i].place.start, words[end - 1].place.end});
         i = std::max(end, reader.skip_place(i)) - 1;

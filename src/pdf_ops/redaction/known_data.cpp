@@ -26,9 +26,21 @@ struct KnownWord {
     bool ends_phrase = false;  // a sign follows
 };
 
+// "Uyên/Liên" are two words, "12/5" is one.
+std::vector<std::string_view> split_pairs(std::string_view text) {
+    std::vector<std::string_view> parts;
+    for (std::string_view word : split_words(text)) {
+        if (count_digits(word) == 0)
+            for (std::size_t slash; (slash = word.find('/')) != word.npos; word.remove_prefix(slash + 1))
+                parts.push_back(word.substr(0, slash + 1));
+        parts.push_back(word);
+    }
+    return parts;
+}
+
 std::vector<KnownWord> read_words(std::string_view text) {
     std::vector<KnownWord> words;
-    for (const std::string_view word : split_words(text)) {
+    for (const std::string_view word : split_pairs(text)) {
         std::size_t start = 0, end = 0;
         bool begun = false;
         for (std::size_t at = 0; at < word.size();) {

@@ -232,6 +232,7 @@ TextRange Passage::without_others(SensitiveCategory category, TextRange range) c
     const bool is_clear =  // "Bà Tình (nhà số 32/37)", "C24.04", "Tống T.T."
         before.ends_with("nhà số") || before.ends_with("số nhà") || patterns().flat.matches(value) ||
         patterns().street_abroad.matches(value) || patterns().initials.matches(value) ||
+        patterns().monk.matches(value) ||
         (!is_name && patterns().house_number.matches(value));  // below "Số nhà"
     const std::string_view next = std::string_view(item.folded).substr(item.find_folded(range.end), 12);
     const bool has_number =  // "Quyết toán thuế cho Lê An, MST 8213059405"

@@ -198,7 +198,8 @@ class NameSearch {
             }
             i = std::max(i, begin + 1);
         }
-        find_passengers();
+        find_whole(patterns().passenger);
+        find_whole(patterns().monk);
         find_initials();
         find_short_names();
         std::ranges::sort(found_, {}, &TextRange::start);
@@ -206,11 +207,12 @@ class NameSearch {
     }
 
   private:
-    void find_passengers() {
-        for (std::size_t at = 0; const auto passenger = patterns().passenger.find(text_, at);) {
-            const std::string_view name = passenger->back();
+    void find_whole(const Pattern& pattern) {
+        for (std::size_t at = 0; const auto match = pattern.find(text_, at);) {
+            const std::string_view name = match->back();
             const auto start = static_cast<std::size_t>(name.data() - text_.data());
             at = start + name.size();
+            if (names_place(text_, {start, at})) continue;
             std::erase_if(found_, [&](TextRange part) { return part.start < at && start < part.end; });
             found_.push_back({start, at});
         }

@@ -85,6 +85,10 @@ struct PersonalPatterns {
             R"((?i)\b(?:(?<!bằng )(?<!tiền )số|so|no\.?|(?:cccd|cmnd|căn\s*cước|chứng\s*minh|định\s*danh|hộ\s*chiếu)(?:[\s/]*\p{L}+){0,4})[:.\s#]*(\d(?:[\s.\-]?\d){8,11})(?![\p{L}\d]))"},
         {9, 12},
         true};
+    NumberRule soldier{
+        SensitiveCategory::IdNumber,
+        Pattern{R"((?i)số\s*hiệu\s*(?:quân\s*nhân|sĩ\s*quan|QNCN)[:\s]*(\d(?:[\s.\-]?\d){7})(?![\p{L}\d]))"},
+        {8}};
     NumberRule grouped_id{
         SensitiveCategory::IdNumber,
         Pattern{
@@ -99,9 +103,9 @@ struct PersonalPatterns {
 
     // In this order: what an earlier rule has taken stays with it. A phone number that was cut
     // comes last, or it would take a part of an identity number.
-    const NumberRule* in_order[10] = {
-        &tax_code,       &account,     &account_at_bank, &phone_abroad, &phone,
-        &labelled_phone, &labelled_id, &grouped_id,      &bare_id,      &phone_before_number};
+    const NumberRule* in_order[11] = {
+        &soldier,        &tax_code,    &account,    &account_at_bank, &phone_abroad,       &phone,
+        &labelled_phone, &labelled_id, &grouped_id, &bare_id,         &phone_before_number};
     const NumberRule* with_label[4] = {&tax_code, &account, &labelled_phone, &labelled_id};
 
     // Behind the digits that "96/2023/NĐ-CP" was misread as: "961202311{D-CP".
@@ -137,6 +141,8 @@ struct PersonalPatterns {
         R"(^(?:\d{1,2}/\d{1,2}(?:/\d{4})?\s*[-–:]\s*|\d{1,3}[.)/]?\s+|[-–+*•]\s*)?(.*?)(?:\s*[,;:()<>|–☐☑☒+]|\s-\s|\svà\s|$))"};
     Pattern passenger{
         R"((?<![\p{L}\d/])(\p{Lu}{2,}/\p{Lu}{2,}(?:\s\p{Lu}+){0,3})\s+(?:MRS?|MS|MISS|MSTR)(?!\p{L}))"};  // "LE/VAN AN MR"
+    Pattern monk{
+        R"((?<!\p{L})((?:Thích|THÍCH)(?:\s(?:[Nn]ữ|NỮ))?(?:\s\p{Lu}\p{L}*){2}))"};  // "Thích Nữ Diệu Liên"
     Pattern address_at_end{R"((?<!\p{L})(?:[Ôô]ng|[Bb]à|[Aa]nh|[Cc]hị|[Cc]ô|[Cc]hú|[Bb]ác|[Tt]hầy|[Cc]ụ)$)"};
     // Behind a name it is a number of that person, also in groups, which amounts and years don't have.
     Pattern number_of_person{
@@ -187,6 +193,7 @@ struct PersonalPatterns {
         R"((?i)^(?:(?:thái|hà|ba|phần)\s+lan|đài\s+loan|triều\s+tiên|hàn\s+quốc|hồng\s+kông|kim\s+tiền\s+thảo|diệp\s+hạ\s+châu|cẩm\s+tú\s+cầu|mai\s+chiếu\s+thủy|kim\s+ngân\s+hoa|hà\s+thủ\s+ô|đinh\s+lăng|lan\s+hồ\s+điệp|cao\s+(?:sao\s+vàng|lầu)|lò\s+cao|sao\s+thái\s+dương|mã\s+pí\s+lèng|đồng\s+thuận|kim\s+cương|bạch\s+kim|vàng\s+kem|trà\s+(?:thái\s+nguyên|đào|sữa)|đông\s+trùng\s+hạ\s+thảo|trần\s+hưng\s+đạo|lê\s+thánh\s+tôn|nguyễn\s+thị\s+minh\s+khai|tôn\s+đức\s+thắng|lý\s+thường\s+kiệt|đinh\s+tiên\s+hoàng|phan\s+(?:bội\s+châu|chu\s+trinh|đình\s+phùng)|hoàng\s+(?:hoa\s+thám|văn\s+thụ|quốc\s+việt)|nguyễn\s+(?:văn\s+cừ|tri\s+phương|công\s+trứ|đình\s+chiểu|thái\s+học)|võ\s+(?:thị\s+sáu|nguyên\s+giáp|văn\s+kiệt)|châu\s+văn\s+liêm|phạm\s+ngũ\s+lão|trần\s+(?:quang\s+khải|nhật\s+duật|quốc\s+toản|nhân\s+tông)|lê\s+(?:quý\s+đôn|hồng\s+phong|đại\s+hành)|chu\s+văn\s+an|cao\s+bá\s+quát|lý\s+thái\s+tổ|lương\s+thế\s+vinh|ngô\s+gia\s+tự|hồ\s+tùng\s+mậu|h[ồo]\s+ch[íi]\s+minh|thái\s+bình\s+dương|kinh\s+dương\s+vương|h[àa]\s+(?:[đd][ôo]ng|ti[êe]n)|phan\s+(?:thi[ếe]t|rang))(?!\s(?-i:\p{Lu}))\b)"};
     // And then what follows a street. No date is one.
     Pattern house_before{R"((\S\s+)?(?<![\d/])(?!\d\d?/\d\d?/\d{4})\d{1,4}(?:/\d+)*\p{L}?\s+$)"};
+    Pattern plot_before{R"((?i)(?:bản\s*đồ|thửa(?:\s*đất)?)\s+(?:số\s+)?$)"};  // "tờ bản đồ số 18, xã Hòa An"
     Pattern town_after{R"(^\s*(?:,?\s*$|,\s*(?:\p{Lu}|phường|xã|quận|thị|thành|khu|tổ|ấp|thôn)))"};
     // Of a letter and where it was written, "Le Hong Phong High School".
     Pattern place_after{

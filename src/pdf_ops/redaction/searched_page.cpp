@@ -71,8 +71,8 @@ Box reaching_for_lost_letters(Box rect, const Box& cell) {
 // "Chuyển mục đích sang đất ở hộ bà La Xuân Luân", not "Nước mắm Ông Tư"
 bool is_surely_named(const SearchedLine& line, TextRange name) {
     const std::string_view text = line.item.text, own = text.substr(name.start, name.end - name.start);
-    return is_addressed(text, name) && count_words(own) > 1 &&
-           wording::is_family_name(own.substr(0, own.find(' ')));
+    return patterns().monk.matches(own) || (is_addressed(text, name) && count_words(own) > 1 &&
+                                            wording::is_family_name(own.substr(0, own.find(' '))));
 }
 
 }  // namespace

@@ -69,6 +69,9 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Đón học sinh vào lớp 6 từ ngày 5/9/2024", {}},
         {"Bàn Mùi Phẩy", {"Họ và tên: Bàn Mùi Phẩy"}},
         {"RƠ CHÂM H'LỐP", {"Họ và tên: RƠ CHÂM H'LỐP"}},
+        {"Đại đức Thích Minh Nhật trụ trì", {"Họ và tên: Thích Minh Nhật"}},
+        {"Ngã tư đường Thích Quảng Đức", {}},
+        {"Cấp bậc Thiếu tá, số hiệu quân nhân 84071702", {"CCCD / CMND: 84071702"}},
         {"THẨM PHÁN LÊ VĂN AN", {"Họ và tên: LÊ VĂN AN"}},
         {"Ông Tải Trọng Quang", {"Họ và tên: Tải Trọng Quang"}},        // else a load
         {"Tài xế: Bùi Huy Động, xe tải", {"Họ và tên: Bùi Huy Động"}},  // else to mobilise
@@ -79,6 +82,8 @@ TEST(SensitiveData, FindsValuesInALine) {
         {"Quý khách Ông Thị Lan đã thanh toán", {"Họ và tên: Ông Thị Lan"}},  // a family name
         {"Ông Chu Quang Kiên", {"Họ và tên: Chu Quang Kiên"}},
         {"Ông Thạch Đức An", {"Họ và tên: Thạch Đức An"}},
+        {"Người nộp thuế: Bạch Thị Ly, thửa đất số 662, tờ bản đồ số 18, Khu phố 12, xã Hòa An, tỉnh Cần Thơ",
+         {"Họ và tên: Bạch Thị Ly", "Quê quán / Nơi ở: Khu phố 12, xã Hòa An, tỉnh Cần Thơ"}},
         {"Hộ chiếu: P2078064", {"CCCD / CMND: P2078064"}},
         {"Giấy thông hành: G7058782", {"CCCD / CMND: G7058782"}},
         {"Thuốc số đăng ký lưu hành 893110981197", {}},
@@ -488,6 +493,7 @@ TEST(SensitiveData, CoversWhatIsKnownWhereverItStands) {
                                    nullptr, &guests);
     EXPECT_EQ(find_known_data(0, {{line("Sarah Lindqvist")}, {}}, guests)->size(), 1u) << "from abroad";
     EXPECT_EQ(find_known_data(0, {{line("Huy, Phát")}, {}}, guests)->size(), 1u) << "given names alone";
+    EXPECT_EQ(find_known_data(0, {{line("Huy/Phát")}, {}}, guests)->size(), 1u) << "as a pair";
     KnownData heirs;
     (void)detect_sensitive_regions(0, {{line("Họ và tên: Bạch Oanh")}, {}}, nullptr, &heirs);
     EXPECT_EQ(find_known_data(0, {{line("Phòng Kinh tế và Bạch Oanh")}, {}}, heirs)->size(), 1u)

@@ -15,8 +15,8 @@ namespace {
 // Firms, shops, offices and buildings, which have addresses of their own.
 constexpr std::string_view houses =
     " công_ty cơ_sở cty tập_đoàn doanh_nghiệp xí_nghiệp nhà_máy xưởng chi_nhánh giao_dịch ngân_hàng nh "
-    "kho_bạc bưu_điện bưu_cục nội_thất csgt tttm bỏ_phiếu circle_k kcn cụm_công gói mẫu công_chứng bản_đồ "
-    "thửa mỹ_phẩm "
+    "kho_bạc bưu_điện bưu_cục nội_thất csgt tttm bỏ_phiếu circle_k kcn cụm_công gói mẫu công_chứng "
+    "mỹ_phẩm "
     "thời_trang sân "
     "cửa_hàng "
     "shop tiệm quán siêu_thị "
