@@ -272,7 +272,7 @@ struct PersonalPatterns {
     Pattern signers_post{
         R"(^(?:nguoi|nhan\s*vien|dai\s*dien|ke\s*toan|thu\s*(?:ky|quy|kho|truong)|(?:(?:pho|tong)\s*)*(?:giam\s*doc|chu\s*(?:tich|toa|nhiem|ho)|truong|hieu\s*truong)|y\s*kien|xac\s*nhan|ben\s(?!tre|cat|luc|cau|thanh|quan)|tm\.|kt\.|tuq\.|to\s*truong|hoi\s*dong|\(ky\b)\b)"};
     Pattern other_date{
-        R"(\bngay\b(?!,?\s*thang$)(?!.*\bsinh)|\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra|tu|den|han|khoa|tot\s*nghiep)\b)"};
+        R"(\bngay\b(?!,?\s*thang$)(?!.*\bsinh)|\b(?:cap|vao|nhap|ky|nhan|bat\s*dau|het|cong\s*tac|ve|lam|ra|tu|den|han|khoa|tot\s*nghiep|arrival|departure|check\W?(?:in|out)|issued?|expiry|valid|joined|hired|due)\b)"};
     Pattern person_number{
         R"(^(?:\d(?:[\s\-]?\d){8,15}|(?=(?:\D*\d){9})(?:\+84|0\d)[\s\d.\-]+)$)"};  // in a list of people
     Pattern amount{R"(^[1-9]\d{0,2}(?:[.,]\d{3})+$)"};
