@@ -19,6 +19,7 @@ PagePicture screen_on_paper(RgbImage screen) {
     GrayImage gray = to_gray(screen);
     if (is_light_on_dark(gray)) gray = print_on_paper(gray);
     whiten_grounds(gray);
+    whiten_shaded_grounds(gray);
     mat_view(gray).setTo(0, mat_view(rules) == 0);
     return PagePicture(std::move(gray));  // without colours: red amounts could pass for a seal
 }
