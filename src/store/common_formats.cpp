@@ -36,23 +36,6 @@ std::uint32_t read_orientation(std::string_view segment) {
     return 1;
 }
 
-Result<RgbImage> turn_upright(RgbImage image, std::uint32_t orientation) {
-    if (orientation < 2 || orientation > 8) return image;
-    const bool on_its_side = orientation >= 5;
-    RgbImage upright = TRY(RgbImage::create(on_its_side ? image.height() : image.width(),
-                                            on_its_side ? image.width() : image.height()));
-    cv::Mat to = view(upright);
-    if (on_its_side)
-        cv::transpose(view(image), to);
-    else
-        view(image).copyTo(to);
-    const bool mirror_rows = orientation == 2 || orientation == 3 || orientation == 6 || orientation == 7;
-    const bool mirror_columns = orientation == 3 || orientation == 4 || orientation == 7 || orientation == 8;
-    if (mirror_rows) cv::flip(to, to, 1);
-    if (mirror_columns) cv::flip(to, to, 0);
-    return upright;
-}
-
 // The fourth plane is black; Adobe's programs, the only ones to write such files, store all
 // four inverted.
 void put_cmyk(const cv::Mat& cmyk, RgbImage& image) {
@@ -77,6 +60,23 @@ Result<Image> read_png(std::string_view bytes, png_uint_32 format) {
 }
 
 }  // namespace
+
+Result<RgbImage> turn_upright(RgbImage image, std::uint32_t orientation) {
+    if (orientation < 2 || orientation > 8) return image;
+    const bool on_its_side = orientation >= 5;
+    RgbImage upright = TRY(RgbImage::create(on_its_side ? image.height() : image.width(),
+                                            on_its_side ? image.width() : image.height()));
+    cv::Mat to = view(upright);
+    if (on_its_side)
+        cv::transpose(view(image), to);
+    else
+        view(image).copyTo(to);
+    const bool mirror_rows = orientation == 2 || orientation == 3 || orientation == 6 || orientation == 7;
+    const bool mirror_columns = orientation == 3 || orientation == 4 || orientation == 7 || orientation == 8;
+    if (mirror_rows) cv::flip(to, to, 1);
+    if (mirror_columns) cv::flip(to, to, 0);
+    return upright;
+}
 
 std::optional<JpegHeader> read_jpeg_header(std::string_view bytes) {
     constexpr std::string_view profile_part("ICC_PROFILE\0", 12);  // and its number, and how many there are
