@@ -37,9 +37,6 @@ struct DocumentTab {
     bool show_processed_image = true;  // once there is one: what was recognised lies on it
     bool show_page_grid = false;
 
-    // Quarter turns by the user that the processed picture already has, by slot: it was recognised
-    // as the page stood then.
-    std::map<std::uint64_t, std::uint8_t> recognized_turns;
     History history;
 
     [[nodiscard]] const PageList& pages() const { return *content.pages; }

@@ -19,7 +19,6 @@ namespace lumora::gui {
 struct UnsavedPages {
     std::string project_id;  // of the file that the document was opened from
     Arrangement content;
-    std::map<std::uint64_t, std::uint8_t> recognized_turns;  // as the open document has them
 };
 
 // One file of what outlives a crash; none removes it.
