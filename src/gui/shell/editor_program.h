@@ -84,7 +84,6 @@ class EditorProgram {
     std::function<bool()> is_in_use_ = [] { return false; };
     bool keeps_hidden_ = false;
     Leaving leaving_ = Leaving::No;     // else closing the window ends the program
-    bool gives_up_work_ = false;        // what still runs may be broken off
     std::set<std::uint64_t> given_up_;  // tabs whose changes the user does not want
     std::unique_ptr<Updates> updates_;
     QTimer updates_poll_;
