@@ -71,7 +71,7 @@ std::optional<Figure> read_figure(std::string_view text, const Notation& notatio
 std::string format_of(const Figure& figure, const Notation& notation) {
     std::string format = figure.groups > 1 ? std::string("#") + notation.group + "##0" : "0";
     if (!figure.decimals.empty()) format += notation.decimal + std::string(figure.decimals.size(), '0');
-    return figure.in_brackets ? format + ";(" + format + ")" : format;
+    return format;
 }
 
 }  // namespace
