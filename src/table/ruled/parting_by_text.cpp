@@ -157,6 +157,7 @@ void part_columns_by_text(WiredGrid& grid, std::span<const Line> lines) {
                 columns.bounds[i + 1] - columns.bounds[i] > narrowest)
                 added.push_back(static_cast<int>(columns.bounds[i]));
     }
+    std::ranges::copy(added, std::back_inserter(grid.sure_columns));
     std::ranges::copy(added, std::back_inserter(grid.columns));
     std::ranges::sort(grid.columns);
 }
