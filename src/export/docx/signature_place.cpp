@@ -59,29 +59,27 @@ std::vector<float> column_edges(const layout::TwoColumnBlock& block, const Page&
 
 // The widest room between two paragraphs in type. None where there is hardly any.
 std::optional<SignaturePlace> widest_room(const BlockColumn& column, const Page& page) {
-    constexpr float least_room = 30;  // pixels
+    float widest = 30;  // pixels
     const auto& paragraphs = column.paragraphs;
-    SignaturePlace place{.room = least_room};
+    SignaturePlace place;
     for (std::size_t i = 1, above = 0; i < paragraphs.size(); ++i) {
         if (i + 1 < paragraphs.size() && !is_print(paragraphs[i], page)) continue;
-        if (const float room = paragraphs[i].box.y0 - paragraphs[above].box.y1; room > place.room) {
+        if (const float room = paragraphs[i].box.y0 - paragraphs[above].box.y1; room > widest) {
             place.office = above;
             place.name = i;
-            place.room = room;
+            widest = room;
         }
         above = i;
     }
     return place.name == 0 ? std::nullopt : std::optional(place);
 }
 
-// "Sincerely yours," and well below it a name.
-bool closes_letter(const ParagraphBlock& words, const ParagraphBlock& name) {
-    constexpr std::size_t most_words = 4, most_words_of_name = 8;
-    constexpr float least_room = 1.8f;  // in lines
-    const float room = (name.box.y0 - words.box.y1) / std::max(words.box.height(), 1.0f);
-    return words.line_count == 1 && trim(words.text).ends_with(',') &&
-           count_words(words.text) <= most_words && count_words(name.text) <= most_words_of_name &&
-           room >= least_room && room <= layout::signature_room;
+// "Sincerely yours,", "(Ký, ghi rõ họ tên)"
+bool closes_letter(const ParagraphBlock& words) {
+    constexpr std::size_t most_words = 4;
+    return words.line_count == 1 &&
+           ((trim(words.text).ends_with(',') && count_words(words.text) <= most_words) ||
+            wording::asks_to_sign(wording::make_text_facts(words.text)));
 }
 
 }  // namespace
@@ -146,24 +144,37 @@ std::vector<SignaturePlace> place_signatures(const layout::TwoColumnBlock& block
             found = place->parts.empty() ? part->bbox : united(found, part->bbox);
             place->parts.push_back(part);
         }
-        if (!named && place->parts.empty()) continue;
-        if (!named) place->room = found.height();
+        if (!named)  // down to what stands below
+            for (const layout::PageBlock& other : blocks)
+                if (const float top = layout::block_top(other);
+                    top > bottom && !std::holds_alternative<ImageBlock>(other))
+                    band.y1 = std::min(band.y1, top);
         const bool squeezed = band.width() <= 0;
         if (squeezed && place->parts.empty()) continue;
-        place->region = !named || squeezed ? found : place->parts.empty() ? band : united(band, found);
+        place->region = place->parts.empty() ? band : !named || squeezed ? found : united(band, found);
         places.push_back(std::move(*place));
     }
     return places;
 }
 
 std::optional<Box> room_below_closing(std::span<const layout::PageBlock> blocks, std::size_t closing) {
-    if (closing + 1 >= blocks.size()) return std::nullopt;
+    constexpr std::size_t most_words_of_name = 8;
+    constexpr float least_room = 1.8f;  // in lines
     const auto* above = std::get_if<layout::ParagraphEntry>(&blocks[closing]);
-    const auto* below = std::get_if<layout::ParagraphEntry>(&blocks[closing + 1]);
-    if (!above || !below || !closes_letter(above->paragraph, below->paragraph)) return std::nullopt;
-    const Box &words = above->paragraph.box, &name = below->paragraph.box;
-    const Box both = united(words, name);
-    const Box room{both.x0 - words.height(), words.y1, both.x1 + 4 * words.height(), name.y0};
+    if (!above || !closes_letter(above->paragraph)) return std::nullopt;
+    const Box& words = above->paragraph.box;
+    const float height = std::max(words.height(), 1.0f);
+    float end = words.y1 + layout::signature_room * height;
+    Box both = words;
+    if (closing + 1 < blocks.size()) {
+        const auto* below = std::get_if<layout::ParagraphEntry>(&blocks[closing + 1]);
+        if (!below || count_words(below->paragraph.text) > most_words_of_name) return std::nullopt;
+        const Box& name = below->paragraph.box;
+        if (name.y0 < words.y1 + least_room * height || name.y0 > end) return std::nullopt;
+        end = name.y0;
+        both = united(words, name);
+    }
+    const Box room{both.x0 - height, words.y1, both.x1 + 4 * height, end};
     const bool has_picture = std::ranges::any_of(blocks, [&](const layout::PageBlock& other) {
         const auto* picture = std::get_if<ImageBlock>(&other);
         return picture && shared_area(picture->bbox, room) > 0;

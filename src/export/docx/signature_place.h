@@ -19,7 +19,6 @@ struct SignaturePlace {
     std::size_t column = 0;
     std::size_t office = 0;
     std::size_t name = 0;
-    float room = 0;                                // between the two, in page pixels
     Box region;                                    // of the ink, in page pixels
     std::vector<const layout::ImageBlock*> parts;  // seals and signatures that were found there
 };
@@ -29,9 +28,9 @@ struct SignaturePlace {
                                                            std::span<const layout::PageBlock> blocks,
                                                            const Page& page);
 
-// The room between the closing of a letter, "Sincerely yours,", and the name in the next block. `closing` is
-// the place of the first in `blocks`. None where it is no closing, or where a picture stands in the room
-// already.
+// The room between the closing of a letter, "Sincerely yours,", and the name in the next block, or below a
+// closing that ends the page. `closing` is its place in `blocks`. None where it is no closing, or where a
+// picture stands in the room already.
 [[nodiscard]] std::optional<Box> room_below_closing(std::span<const layout::PageBlock> blocks,
                                                     std::size_t closing);
 

@@ -92,6 +92,11 @@ TEST(SignaturePlace, LetterIsSignedBelowItsClosing) {
     EXPECT_FALSE(room_below_closing(blocks, 3));
     blocks.emplace_back(layout::ImageBlock{0, {350, 760, 700, 930}, 760, false});
     EXPECT_FALSE(room_below_closing(blocks, 2));  // the signature was found
+
+    const std::vector<layout::PageBlock> unnamed{paragraph("NGƯỜI CAM KẾT", {900, 700, 1300, 750}),
+                                                 paragraph("(Ký và ghi rõ họ tên)", {880, 760, 1320, 810})};
+    EXPECT_FALSE(room_below_closing(unnamed, 0));
+    EXPECT_TRUE(room_below_closing(unnamed, 1));
 }
 
 TEST(SignaturePlace, PrintIsKnownByTheWordsBesideASeal) {
