@@ -191,13 +191,23 @@ bool continues_label(const PageRows& page, std::size_t row, bool group_has_value
     return !(prose && group_has_value);
 }
 
+// "Từ ngày 01/01/2026 đến ngày 30/06/2026" in the middle of the table and of the title above it.
+bool is_subtitle(const PageRows& page, std::size_t row) {
+    const auto is_below = [&](std::size_t other, float reach) {
+        return std::abs(page.rows[row].box.center().x - page.rows[other].box.center().x) < reach;
+    };
+    return row > 0 && page.rows[row].tokens == 1 && page.rows[row - 1].tokens == 1 &&
+           is_below(row - 1, page.text_height) && is_below(row + 1, 0.03f * page.page_width);
+}
+
 // Takes up the header lines above a block.
 std::size_t climb_header(const PageRows& page, std::size_t first, std::size_t lowest) {
     while (first > lowest) {
         const RowTraits& row = page.rows[first - 1];
         const std::string_view text = row.text;
         if (page.rows[first].box.y0 - row.box.y1 > std::max(2.8f * page.text_height, 140.0f) ||
-            row.signature || is_caption(row) || is_title(row) || begins_head(page, first - 1, first))
+            row.signature || is_caption(row) || is_title(row) || is_subtitle(page, first - 1) ||
+            begins_head(page, first - 1, first))
             break;
         // A heading over several columns stands half a line above those of single ones.
         const bool is_beside = row.box.y1 > page.rows[first].box.y0;
