@@ -15,6 +15,8 @@ std::vector<Box> lines(int count, float top, float step) {
 }
 
 TEST(Rows, TellColumnsOfTheirOwn) {
+    std::vector<Box> amounts = lines(36, 0, 60);
+    for (std::size_t i = 12; i < amounts.size(); ++i) amounts[i] = amounts[i % 12];
     struct Case {
         const char* name;
         std::vector<std::vector<Box>> columns;
@@ -22,6 +24,7 @@ TEST(Rows, TellColumnsOfTheirOwn) {
     };
     const Case cases[] = {
         {"a table", {lines(12, 0, 30), lines(12, 2, 30)}, false},
+        {"names on two lines beside three amounts each", {lines(24, 0, 30), amounts}, false},
         {"a list beside a text", {lines(12, 0, 41), lines(18, 5, 27)}, true},
         {"a form on a bad copy, whose lines are a quarter of their height off",
          {lines(7, 0, 50),
