@@ -89,21 +89,6 @@ void part_words(std::vector<Letter>& letters) {
     }
 }
 
-// Many fonts draw "1" and "l" alike: "buộc 1òng", and typewriters give both a foot: "⊥ãng quên".
-void read_ones(std::vector<Letter>& letters) {
-    for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
-        const bool foot = letters[i].character == U'⊥';
-        if ((!foot && letters[i].character != U'1') || (i > 0 && letters[i - 1].character != U' ')) continue;
-        std::string word = "l";
-        std::size_t end = i + 1;
-        while (end < letters.size() && is_lowercase(letters[end].character))
-            append_utf8(word, letters[end++].character);
-        const bool ends = end == letters.size() || !is_alphabetic(letters[end].character);
-        const bool is_word = end > i + 2 || (end == i + 2 && (foot || letters[i + 1].character > 127));
-        if (ends && is_word && usage().knows(word)) letters[i].character = U'l';
-    }
-}
-
 // "ĐỊN H", "truy ền": takes the blank out of a word when one of its parts is none.
 void join_words(std::vector<Letter>& letters) {
     std::size_t begin = 0;
@@ -269,7 +254,6 @@ void settle_by_sense(std::vector<Letter>& letters) {
     if (takes_step("formula-blanks")) balance_blanks(letters);
     if (takes_step("products")) read_products(letters);
     if (takes_step("lone-figures")) lift_lone_figures(letters);
-    if (takes_step("ones")) read_ones(letters);
     if (takes_step("parted-words")) part_words(letters);
     if (takes_step("joined-words")) join_words(letters);
     if (takes_step("date-digits")) read_dates(letters);
