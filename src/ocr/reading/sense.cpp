@@ -67,28 +67,6 @@ void read_dates(std::vector<Letter>& letters) {
     }
 }
 
-// "ngày20", "QĐ-UBNDngày": numbers that were filled in and codes in italics leave next to no blank.
-void part_words(std::vector<Letter>& letters) {
-    const auto is_word = [&](auto begin, auto end) {
-        return end - begin > 2 &&
-               std::any_of(begin, end, [](const Letter& l) { return l.character > 127; }) &&
-               usage().knows(wording::usual_spelling(text_of({begin, end})));
-    };
-    const auto is_small = [](const Letter& l) { return is_lowercase(l.character); };
-    for (std::size_t i = 1; i < letters.size(); ++i) {
-        const auto at = letters.begin() + static_cast<std::ptrdiff_t>(i);
-        const char32_t before = at[-1].character, next = at->character;
-        const auto end = std::find_if_not(at, letters.end(), is_small);
-        const auto begin = std::find_if_not(std::reverse_iterator(at), letters.rend(), is_small).base();
-        const bool ends = end == letters.end() || !is_alphabetic(end->character);
-        const bool begins = begin == letters.begin() || !is_alphabetic(begin[-1].character);
-        const bool after_code = i > 1 && is_uppercase(before) && is_uppercase(at[-2].character);
-        if ((is_ascii_digit(next) && begins && is_word(begin, at)) ||
-            ((is_ascii_digit(before) || after_code) && ends && is_word(at, end)))
-            letters.insert(at, Letter{U' ', (at[-1].x + at->x) / 2, 1, {}});
-    }
-}
-
 // "ĐỊN H", "truy ền": takes the blank out of a word when one of its parts is none.
 void join_words(std::vector<Letter>& letters) {
     std::size_t begin = 0;
@@ -254,7 +232,6 @@ void settle_by_sense(std::vector<Letter>& letters) {
     if (takes_step("formula-blanks")) balance_blanks(letters);
     if (takes_step("products")) read_products(letters);
     if (takes_step("lone-figures")) lift_lone_figures(letters);
-    if (takes_step("parted-words")) part_words(letters);
     if (takes_step("joined-words")) join_words(letters);
     if (takes_step("date-digits")) read_dates(letters);
     const std::vector<WordPlace> words = find_words(letters);

@@ -40,7 +40,6 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"Vu/ụ Pháp Chế", 0.6f, "Vụ Pháp Chế"},
         {"ngày 2O tháng C2 năm 2O25", 0, "ngày 20 tháng 02 năm 2025"},
         {"phòng 2C", 0, "phòng 2C"},
-        {"UBNDngày20tháng 2", 0, "UBND ngày 20 tháng 2"},
         {"QUYẾT ĐỊN H:", 0, "QUYẾT ĐỊNH:"},
         {"truy ền hình, in form, chị Ý, lớp 1A", 0, "truyền hình, in form, chị Ý, lớp 1A"},
         {"last one no/ốt later than 30 June", 0.2f, "last one not later than 30 June"},
@@ -56,7 +55,6 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"(21– 22), từ –5 đến 3", 0, "(21 – 22), từ –5 đến 3"},
         {"số ₃₃9, khí CO₂, Ca(OH)₂, C₁₂", 0, "số 339, khí CO₂, Ca(OH)₂, C₁₂"},
         {"lắp 120 m ống và 5m ống, m ưa to", 0, "lắp 120 m ống và 5m ống, mưa to"},
-        {"từ 7h30 đến 9h, 5đ, 12kg, vitaminB6", 0, "từ 7h30 đến 9h, 5đ, 12kg, vitaminB6"},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.expected);
