@@ -1,7 +1,6 @@
 #include "ocr/reading/dirt.h"
 
 #include <algorithm>
-#include <iterator>
 #include <optional>
 
 #include "base/reading_steps.h"
@@ -51,20 +50,6 @@ void drop_dotted_rules(std::vector<RawOcrLine>& lines, const Page& page) {
     }
 }
 
-// A title that a seal had cut in two is read whole from one of its parts or both: the other is in it already.
-void drop_repeated_parts(std::vector<RawOcrLine>& lines) {
-    std::vector<RawOcrLine> kept;
-    std::ranges::remove_copy_if(lines, std::back_inserter(kept), [&](const RawOcrLine& part) {
-        const Point middle = polygon_box(part.polygon).center();
-        return has_letter(part.text) && std::ranges::any_of(lines, [&](const RawOcrLine& whole) {
-                   const bool is_first = whole.text.size() > part.text.size() || &whole < &part;
-                   return is_first && polygon_contains(whole.polygon, middle) &&
-                          whole.text.contains(part.text);
-               });
-    });
-    lines = std::move(kept);
-}
-
 }  // namespace
 
 bool has_letter(const std::string& text) {
@@ -85,7 +70,6 @@ void drop_dirt(std::vector<RawOcrLine>& lines, const Page& page, bool among_mark
     drop_dotted_rules(lines, page);
     if (takes_step("noise"))
         std::erase_if(lines, [&](const RawOcrLine& line) { return reads_as_dirt(line, among_marks); });
-    if (takes_step("repeated-parts")) drop_repeated_parts(lines);
 }
 
 }  // namespace lumora::ocr
