@@ -603,19 +603,6 @@ TEST(OneOcrEngine, ReadsNumbersFilledInByHand) {
     EXPECT_EQ(read(page.image), (Texts{"So: 417/QDND", "Ha Lam, ngay 17 thang 02 nam 2025"}));
 }
 
-TEST(OneOcrEngine, CountsTheStrokesOfRomanNumbers) {
-    Drawing page(1200, 800);
-    for (int i = 0; i < 6; ++i) page.write("The parties have agreed", 60, 80 + 60 * i);
-    const auto bars = [&](int x, int count) {  // sans serif
-        for (int i = 0; i < count; ++i)
-            cv::rectangle(preprocess::mat_view(page.image), {x + 13 * i, 558, 4, 22}, {}, cv::FILLED);
-    };
-    bars(60, 2);
-    bars(400, 3);
-    const Texts texts = read(page.image);
-    EXPECT_EQ(Texts(texts.begin() + 6, texts.end()), (Texts{"II", "III"}));
-}
-
 TEST(OneOcrEngine, KeepsAllDashesAroundTheEndOfAText) {
     Drawing page(1200, 800);
     for (int i = 0; i < 6; ++i) page.write("The parties have agreed", 60, 80 + 60 * i);
