@@ -95,16 +95,6 @@ TEST(OneOcrEngine, GivesTableCellsAndColumnsAsLinesOfTheirOwn) {
               (Texts{"Contract number 25", "Hanoi", "Paper", "1250", "+9,0%", "Pencil", "–", "+", "(+)"}));
 }
 
-// The "g" of the first answer touches the "R" below it.
-TEST(OneOcrEngine, ReadsLinesWhoseLettersTouch) {
-    Drawing page(1200, 800);
-    page.write("Which road is longer than the others?", 60, 120);
-    page.write("A. Long Road", 100, 240);
-    page.write("B. Hill Road", 100, 268);
-    EXPECT_EQ(read(page.image),
-              (Texts{"Which road is longer than the others?", "A. Long Road", "B. Hill Road"}));
-}
-
 // The "j" touches the "k" below it, and the brackets are higher than the letters of the short words.
 // They fill little of their frame, like the rest of a rule.
 TEST(OneOcrEngine, ReadsThinCapitalsThatTouch) {
@@ -117,26 +107,6 @@ TEST(OneOcrEngine, ReadsThinCapitalsThatTouch) {
     }
     page.write("Circular", 130, 160);
     EXPECT_EQ(read(page.image), (Texts{"The parties have agreed", "TT Circular"}));
-}
-
-TEST(OneOcrEngine, PartsTheCloseRowsOfATable) {
-    const auto read_column = [](const Texts& words, int pitch) {
-        Drawing page(1200, 800);
-        page.write("Goods sold in the last month", 60, 80);
-        int y = 200;
-        for (const std::string& word : words) {
-            page.write("Paper", 60, y);
-            page.write(word.c_str(), 400, y);
-            page.write("52", 600, y);
-            y += pitch;
-        }
-        Texts column = read(page.image);
-        std::erase_if(column, [](const std::string& text) { return text.size() != 3; });
-        return column;
-    };
-    for (const auto& [words, pitch] : {std::pair{Texts{"kit", "bag", "kit", "jug", "kit"}, 32},
-                                       {Texts{"kit", "(b)", "ton", "(d)", "kit"}, 36}})
-        EXPECT_EQ(read_column(words, pitch), words);
 }
 
 // A table head with narrow columns, and figures below each other, which aren't turned.

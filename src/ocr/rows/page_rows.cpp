@@ -17,7 +17,6 @@
 #include "ocr/rows/sign_runs.h"
 #include "ocr/rows/strokes.h"
 #include "ocr/rows/text_rows.h"
-#include "ocr/rows/touching_lines.h"
 #include "ocr/rows/turned_text.h"
 #include "ocr/rows/writing_lines.h"
 #include "preprocess/rules/broken_grid.h"
@@ -134,7 +133,6 @@ class RowFinder {
         add_grid(rules);
         upright_ = std::move(rules.upright);
         page_.blobs = find_blobs(page_.ink);
-        if (takes_step("touching-lines") && part_touching_lines(page_)) page_.blobs = find_blobs(page_.ink);
         chains_ = take_chains(page_.blobs, upright_, page_.letter);
         erase_all(chains_.erased);
         for (const PixelRect& area : dark_areas_) lengthen_rules_below(area);
