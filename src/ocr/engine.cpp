@@ -9,6 +9,7 @@
 #include <optional>
 #include <span>
 
+#include "base/reading_steps.h"
 #include "base/text.h"
 #include "line_style/typeface.h"
 #include "line_style/typography.h"
@@ -226,7 +227,9 @@ Result<ReadRows> read_picture(const ocr::LineReader& reader, const PagePicture& 
         TRY(task.go_on());
         ReadRows read = TRY(read_all_rows(reader, rows, task));
         if (is_page(picture)) add_rules_below(read.lines, rows.page);
-        ocr::drop_dirt(read.lines, rows.page, among_marks);
+        if (takes_step("noise"))
+            std::erase_if(read.lines,
+                          [&](const RawOcrLine& line) { return ocr::reads_as_dirt(line, among_marks); });
         TRY(add_text_apart(read.lines, reader, rows.page));
         if (read.lines.size() > most_lines) read.lines.resize(most_lines), read.complete = false;
         settle_confidence(read.lines);

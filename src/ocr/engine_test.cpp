@@ -230,15 +230,12 @@ TEST(OneOcrEngine, DoubtsWordsBesideSignsThatItCannotRead) {
     EXPECT_LT(words.back().confidence, 0.4f) << lines->front().text;
 }
 
-TEST(OneOcrEngine, KeepsDotsThatAwaitWritingAndDropsDottedRules) {
+TEST(OneOcrEngine, KeepsDotsThatAwaitWriting) {
     Drawing page(1200, 1100);
     page.dots(400, 12, 20);  // the edge of the paper
     page.write("Full name:", 60, 80);
     page.dots(260, 78, 60);
     page.dots(60, 140, 40);  // goes on below
-    page.write("Total of all", 60, 400);
-    page.dots(60, 440, 60);  // nothing begins it
-    page.write("Signature", 60, 500);
     page.write("Remarks:", 60, 600);
     page.dots(60, 660, 60);
     page.write("Reason: illness", 60, 760);
@@ -247,10 +244,9 @@ TEST(OneOcrEngine, KeepsDotsThatAwaitWritingAndDropsDottedRules) {
     page.dots(60, 985, 65);  // two belong together, also with dust between
     cv::circle(preprocess::mat_view(page.image), {700, 1005}, 3, {}, cv::FILLED);
     page.dots(60, 1030, 65);
-    EXPECT_EQ(read(page.image),
-              (Texts{"Full name: " + std::string(60, '.'), std::string(40, '.'), "Total of all", "Signature",
-                     "Remarks:", std::string(60, '.'), "Reason: illness", std::string(74, '.'),
-                     "Other wishes", std::string(65, '.'), std::string(65, '.')}));
+    EXPECT_EQ(read(page.image), (Texts{"Full name: " + std::string(60, '.'), std::string(40, '.'), "Remarks:",
+                                       std::string(60, '.'), "Reason: illness", std::string(74, '.'),
+                                       "Other wishes", std::string(65, '.'), std::string(65, '.')}));
 }
 
 TEST(OneOcrEngine, KeepsBulletsBeforeATabAndLinesBesideTheHolesOfABinder) {

@@ -1,13 +1,11 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 #include "ocr/reading/raw_line.h"
-#include "ocr/rows/page_rows.h"
 
 // The reader answers nothing to dirt, pen strokes and pictures. What it does read of them, unsure as it is,
-// and rules of dots are dropped here; what its shape alone tells is taken off the page before, in `ocr/rows`.
+// is told here; what its shape alone tells is taken off the page before, in `ocr/rows`.
 namespace lumora::ocr {
 
 // Whether there is a letter or a figure. Raised digits alone are what the specks of a seal read as.
@@ -15,8 +13,5 @@ namespace lumora::ocr {
 
 // `among_marks`: a lone letter or "+" may be one of a table's marks.
 [[nodiscard]] bool reads_as_dirt(const RawOcrLine& line, bool among_marks = false);
-
-// Leaves the text. Lines and rows belong together one by one.
-void drop_dirt(std::vector<RawOcrLine>& lines, const Page& page, bool among_marks);
 
 }  // namespace lumora::ocr

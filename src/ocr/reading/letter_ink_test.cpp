@@ -41,11 +41,9 @@ TEST(LetterInk, TellsSignsThatTheModelMistakes) {
         std::u32string_view print, read;
         const char* text;
     } rows[] = {
-        {U"4 · 7=28", U"4   7=28", "4 · 7=28"},
-        {U"4 · 7=28", U"4 • 7=28", "4 · 7=28"},
-        {U"a · b=28", U"a   b=28", "a · b=28"},
-        {U"ab · c=28", U"ab   c=28", "ab   c=28"},  // dust
-        {U"4 · 7 28", U"4   7 28", "4   7 28"},     // dust
+        {U"4 · 7=28", U"4   7=28", "4 · 7=28"}, {U"4 · 7=28", U"4 • 7=28", "4 · 7=28"},
+        {U"a · b=28", U"a   b=28", "a · b=28"}, {U"ab · c=28", U"ab   c=28", "ab   c=28"},  // dust
+        {U"4 · 7 28", U"4   7 28", "4   7 28"},                                             // dust
     };
     for (const auto& [print, read, text] : rows) {
         const PrintedRow printed(print);

@@ -17,7 +17,6 @@ struct Row {
     int top = 0, bottom = 0;   // usual ones of its letters; the bottom is the baseline
     int height = 0;            // of a capital letter
     int widest = 0;            // of its blobs
-    bool may_be_rule = false;  // dots that only the words above can tell from a drawn rule
 
     // How long reading it takes, in letters. The shortest takes as long as four.
     [[nodiscard]] int letters() const { return 4 + (right - left) / std::max(1, height); }

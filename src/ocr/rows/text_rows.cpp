@@ -13,54 +13,6 @@ namespace {
 constexpr double edge_share = 0.008;  // of the page's width, left and right
 constexpr double least_letter = 6.5;  // pixels; lower ones cannot be read, and dust reaches 6
 
-// A row of nothing but dots is a line to write on when it goes on from one that begins with
-// words, when it ends where such a one ends, or when another follows; otherwise it may be a rule.
-void find_dotted_rules(Page& page) {
-    constexpr double widest_decoration = 0.4;  // of the page
-    const auto has_dots = [&](int i) { return page.blobs[i].dots > 0; };
-    const auto is_sure = [&](const Row& row) {
-        return page.blobs[row.blobs[0]].sign != '.' ||
-               row.right - row.left < widest_decoration * page.grey.width();
-    };
-    std::vector<const Row*> leading;
-    std::vector<Row*> bare;
-    for (Row& row : page.rows) {
-        if (std::ranges::all_of(row.blobs, has_dots))
-            bare.push_back(&row);
-        else if (std::ranges::any_of(row.blobs, has_dots))
-            leading.push_back(&row);
-    }
-    std::ranges::stable_sort(bare, {}, &Row::bottom);
-    const auto goes_on = [&](const Row& above, const Row& row) {
-        const int down = row.bottom - above.bottom;
-        return down > 0 && down < 5 * page.letter && row.left < above.right && above.left < row.right;
-    };
-    const auto stands_between = [&](const Row& above, const Row& row) {
-        return std::ranges::any_of(page.rows, [&](const Row& other) {
-            return other.bottom > above.bottom + page.letter / 2 &&
-                   other.bottom < row.bottom - page.letter / 2 && goes_on(above, other);
-        });
-    };
-    const auto dots_apart = [&](const Row& row) {
-        const Blob& last = page.blobs[row.blobs.back()];
-        return last.dots > 0 ? last.width() / static_cast<double>(last.dots) : 0;
-    };
-    const auto ends_alike = [&](const Row& form, const Row& row) {
-        return std::abs(form.right - row.right) < page.letter &&
-               std::abs(dots_apart(form) - dots_apart(row)) < 0.1 * dots_apart(row);
-    };
-    for (Row* row : bare) {
-        row->may_be_rule = !is_sure(*row) && std::ranges::none_of(leading, [&](const Row* other) {
-            return goes_on(*other, *row) || ends_alike(*other, *row);
-        });
-        if (!row->may_be_rule) leading.push_back(row);
-    }
-    for (std::size_t i = 0; i < bare.size(); ++i)
-        for (std::size_t k = i + 1; k < bare.size(); ++k)
-            if (goes_on(*bare[i], *bare[k]) && !stands_between(*bare[i], *bare[k]))
-                bare[i]->may_be_rule = bare[k]->may_be_rule = false;
-}
-
 // Leaves rows that can be text, and dashes that stand for nothing in a column of amounts.
 void drop_dirt(Page& page, std::uint32_t width, bool cell, int zoom) {
     const int letter = page.letter;
@@ -159,7 +111,6 @@ void sort_rows(std::vector<Row>& rows) {
 
 void keep_text_rows(Page& page, std::uint32_t width, bool cell, int zoom) {
     if (takes_step("dirty-rows")) drop_dirt(page, width, cell, zoom);
-    if (takes_step("dotted-rules")) find_dotted_rules(page);
     settle_rows(page);
 }
 
