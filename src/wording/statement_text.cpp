@@ -27,35 +27,8 @@ bool consists_of(std::string_view text, std::string_view characters) {
     return !text.empty() && text.find_first_not_of(characters) == text.npos;
 }
 
-constexpr std::string_view heading_phrases[] = {
-    "CHỈ TIÊU", "CHI TIEU",    "MÃ SỐ",    "MA SO",         "THUYẾT MINH", "THUYET MINH",
-    "SỐ CUỐI",  "SỐ ĐẦU",      "SỐ TIỀN",  "THÀNH TIỀN",    "ĐƠN GIÁ",     "SỐ LƯỢNG",
-    "ĐVT",      "ĐƠN VỊ TÍNH", "STT",      "HÌNH THỨC",     "NGÀY KÝ",     "GIÁ TRỊ",
-    "NỘI DUNG", "UNIT PRICE",  "SUBTOTAL", "SPECIFICATION",
-};
-
-constexpr std::u32string_view heading_words[] = {
-    U"DESCRIPTION", U"LIABILITIES", U"PRICE",   U"TOTAL",   U"VALUE",      U"SCORE", U"AMOUNT",
-    U"ASSETS",      U"EQUITY",      U"RESULT",  U"REMARK",  U"QTY",        U"NO.",   U"QUANTITY",
-    U"REVENUE",     U"BALANCE",     U"MEANING", U"EXAMPLE", U"PARAMETER",  U"ITEM",  U"DATE",
-    U"UNIT",        U"WORD",        U"TERM",    U"NOTE",    U"DEFINITION",
-};
-
 constexpr std::string_view digits = "0123456789";
 constexpr std::string_view roman_letters = "IVX";
-
-bool has_heading_word(std::string_view folded_text) {
-    const std::u32string text = to_utf32(folded_text);
-    const auto in_token = [](char32_t c) { return c == U'.' || is_alphabetic(c) || is_numeric(c); };
-    for (auto at = text.begin(); at != text.end();) {
-        at = std::find_if(at, text.end(), in_token);
-        const auto end = std::find_if_not(at, text.end(), in_token);
-        if (std::ranges::find(heading_words, std::u32string_view(at, end)) != std::end(heading_words))
-            return true;
-        at = end;
-    }
-    return false;
-}
 
 }  // namespace
 
@@ -149,11 +122,6 @@ bool has_header_block_word(std::string_view folded_text) {
     return contains_any(
         folded_text, {"TÊN", "TRỤ SỞ", "HOẠT ĐỘNG", "LỢI ÍCH", "CHỈ TIÊU", "MÃ SỐ", "THUYẾT MINH", "GIÁ GỐC",
                       "DỰ PHÒNG", "GIÁ TRỊ", "GIAI ĐOẠN", "NỘI DUNG"});
-}
-
-bool names_data_column(std::string_view folded_text) {
-    return std::ranges::any_of(heading_phrases, [&](auto phrase) { return folded_text.contains(phrase); }) ||
-           has_heading_word(folded_text);
 }
 
 bool is_two_word_heading(std::string_view folded_text) {

@@ -47,9 +47,6 @@ namespace lumora::wording {
 
 // The following take a folded text, too.
 
-// Whether a short text names a column of a data table, in Vietnamese or English.
-[[nodiscard]] bool names_data_column(std::string_view folded_text);
-
 // "MÃ SỐ", "THUYẾT MINH", "VND" and the like, alone: the head of a narrow column.
 [[nodiscard]] bool is_code_heading(std::string_view folded_text);
 [[nodiscard]] bool is_two_word_heading(

@@ -74,7 +74,7 @@ bool accept_slanet_table(const Table& table, std::span<const Line> lines,
     if (lines.empty()) return true;
     const std::size_t needed_rows = table.rows >= 5 ? 3 : 2;
     return is_filled(table, needed_rows) && shows_columns(table, lines, needed_rows) &&
-           !holds_particulars(table) && validate_table_candidate(table, false, regions).accepted;
+           !holds_particulars(table) && is_accepted_candidate(table, regions);
 }
 
 }  // namespace lumora::table

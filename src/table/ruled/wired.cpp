@@ -432,7 +432,7 @@ WiredTableResult detect_wired_tables(const DrawnRules& drawn, const GrayImage& g
             const std::string id = fmt::format("p{}-t{:02}", page_index, result.tables.size() + 1);
             Table table = build_table(*grid, page, lines, id);
             const bool sparse = !lines.empty() && (is_sparse(table) || (is_chart && !has_text(table)));
-            if (!sparse && is_accepted_candidate(table, page_index, regions)) {
+            if (!sparse && is_accepted_candidate(table, regions)) {
                 result.tables.push_back(std::move(table));
                 continue;
             }

@@ -352,7 +352,7 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
                 .frame = has_rule_near_table_edge(page.rules, box, text_height) ? TableFrame::HalfBordered
                                                                                 : TableFrame::Borderless};
     table.cells = build_table_cells(grid, table.id);
-    if (!is_sure && !is_accepted_candidate(table, page.index, page.regions)) return std::nullopt;
+    if (!is_sure && !is_accepted_candidate(table, page.regions)) return std::nullopt;
     return table;
 }
 
