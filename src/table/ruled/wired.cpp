@@ -95,65 +95,6 @@ Extent measure_frame(const std::vector<RuleSegment>& row_rules) {
             std::ranges::max(rules, {}, &RuleSegment::end).end};
 }
 
-// What lies between two heights.
-RuleGroup cut_level(RuleGroup group, int top, int bottom, int reach) {
-    std::erase_if(group.horizontal,
-                  [&](const RuleSegment& h) { return h.pos < top - reach || h.pos > bottom + reach; });
-    for (RuleSegment& v : group.vertical) {
-        v.start = std::max(v.start, top);
-        v.end = std::min(v.end, bottom);
-    }
-    std::erase_if(group.vertical, [&](const RuleSegment& v) { return v.length() <= reach; });
-    return group;
-}
-
-// Many a form stands in a frame as wide as its table: the text above and below that is no row of it.
-std::vector<RuleGroup> part_off_text(const RuleGroup& group, std::span<const Line> lines) {
-    constexpr int reach = 15;
-    constexpr std::ptrdiff_t fewest_lines = 3;
-    const std::vector<RuleSegment>& row_rules = group.horizontal;
-    const Extent frame = measure_frame(row_rules);
-    std::vector<int> levels;  // of rules from side to side
-    for (const RuleCluster& cluster : cluster_rule_positions(row_rules))
-        if (10 * cluster.coverage >= 9 * frame.width()) levels.push_back(cluster.position);
-    if (levels.size() < 4) return {group};
-    const auto is_inside = [&](const RuleSegment& v) {
-        return v.pos > frame.left + reach && v.pos < frame.right - reach;
-    };
-    const auto runs_over_columns = [&](const Line& line) {
-        const Box box = polygon_box(line.polygon);
-        return std::ranges::any_of(group.vertical, [&](const RuleSegment& v) {
-            const auto x = static_cast<float>(v.pos);
-            return is_inside(v) && box.x0 + reach < x && x < box.x1 - reach;
-        });
-    };
-    const auto holds_text = [&](int top, int bottom) {
-        const auto is_between = [&](float y) {
-            return y > static_cast<float>(top) && y < static_cast<float>(bottom);
-        };
-        return std::ranges::none_of(group.vertical,
-                                    [&](const RuleSegment& v) {
-                                        return is_inside(v) && v.start < bottom - reach &&
-                                               v.end > top + reach;
-                                    }) &&
-               std::ranges::count_if(lines, [&](const Line& line) {
-                   return is_between(polygon_center(line.polygon).y) && runs_over_columns(line);
-               }) >= fewest_lines;
-    };
-    std::vector<RuleGroup> parts;
-    auto first = levels.begin(), last = levels.end() - 1;
-    if (holds_text(first[0], first[1])) {
-        parts.push_back(cut_level(group, first[0], first[1], reach));
-        ++first;
-    }
-    if (holds_text(last[-1], last[0])) {
-        parts.push_back(cut_level(group, last[-1], last[0], reach));
-        --last;
-    }
-    parts.push_back(parts.empty() ? group : cut_level(group, *first, *last, reach));
-    return parts;
-}
-
 // Whether the line holds a solid rule that runs from one rule of the other direction to another:
 // the edge of a cell, however short it is in a large table.
 bool has_cell_edge(const RuleCluster& cluster, const std::vector<RuleSegment>& rules,
@@ -422,8 +363,8 @@ WiredTableResult detect_wired_tables(const DrawnRules& drawn, const GrayImage& g
 
     std::vector<RuleGroup> groups = take_box_rows(crossing, lines);
     const bool is_chart = !groups.empty();  // what else crosses there are connectors
-    for (const RuleGroup& group : group_crossing_rules(crossing.horizontal, crossing.vertical))
-        std::ranges::move(part_off_text(group, lines), std::back_inserter(groups));
+    std::ranges::move(group_crossing_rules(crossing.horizontal, crossing.vertical),
+                      std::back_inserter(groups));
     for (RuleGroup& group : groups) {
         std::optional<WiredGrid> grid = find_grid(group, page, lines);
         if (grid && is_dark_head(*grid, page, lines)) {

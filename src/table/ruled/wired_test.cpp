@@ -553,25 +553,6 @@ TEST(WiredTables, AFormAboveATableIsOneCell) {
     EXPECT_EQ(tables[0].cells.size(), 10u);
 }
 
-// A certificate: the sides of its frame are those of the table in its middle.
-TEST(WiredTables, TextInTheFrameOfATableIsNoRow) {
-    PageDrawer page(1650, 2340);
-    for (const int y : {200, 900, 960, 1020, 1500}) page.horizontal(y, 200, 1400);
-    for (const int x : {200, 1400}) page.vertical(x, 200, 1500);
-    for (const int x : {500, 800, 1100}) page.vertical(x, 900, 1020);
-    for (const float x : {200.0f, 500.0f, 800.0f, 1100.0f}) page.text("Thửa số", {x + 40, 916, x + 180, 944});
-    for (const float x : {200.0f, 500.0f, 800.0f, 1100.0f}) page.text("12", {x + 40, 976, x + 80, 1004});
-    for (const float y : {300.0f, 400.0f, 500.0f})
-        page.text("Năm sinh: 1976, CCCD số: 032823849242", {300, y, 1000, y + 30});
-    for (const float y : {1100.0f, 1200.0f, 1300.0f})
-        page.text("TM. ỦY BAN NHÂN DÂN", {760, y, 1300, y + 30});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 3u);
-    EXPECT_EQ(tables[0].frame, TableFrame::Box);
-    EXPECT_EQ(tables[1].rows, 2u);
-    EXPECT_EQ(tables[2].frame, TableFrame::Box);
-}
-
 // A bank's slip: its frame stands so close around the table that they nearly touch.
 TEST(WiredTables, AFrameCloseAroundATableDoesNotSwallowIt) {
     PageDrawer page(1650, 1170);
