@@ -6,14 +6,8 @@
 
 namespace lumora::table {
 
-// Rules that form one line of a table.
-struct RuleCluster {
-    int position = 0;
-    int coverage = 0;  // drawn length, overlaps counted once
-    bool operator==(const RuleCluster&) const = default;
-};
-
-// Joins rules of one direction that lie within 15 pixels, by ascending position.
-[[nodiscard]] std::vector<RuleCluster> cluster_rule_positions(std::vector<RuleSegment> rules);
+// Where the lines of a table run, in ascending order: rules of one direction that lie within 15 pixels form
+// one.
+[[nodiscard]] std::vector<int> find_grid_lines(std::vector<RuleSegment> rules);
 
 }  // namespace lumora::table
