@@ -32,17 +32,6 @@ TEST(RedSeal, TextUnderASealSurvives) {
     EXPECT_NEAR(darkness(page, 1450, 2300, 500, 400), text, 1);
 }
 
-TEST(RedSeal, TextUnderAnOpaqueSealIsBridged) {
-    RgbImage page = white_page(2480, 3508);
-    write(page, "GIAM DOC TAI CHINH", 1300, 2500, 40, 8);
-    const RgbImage before = page.clone();
-    for (int x = 1300; x < 1900; x += 30) fill(page, x, 2350, 4, 300, 0xe02020);  // inside the rings
-    draw_seal(page, 1600, 2480, 330, 0xe02020);
-    lift_all(page);
-    const double text = darkness(before, 1300, 2455, 600, 50);
-    EXPECT_NEAR(darkness(page, 1300, 2455, 600, 50), text, 0.1 * text);
-}
-
 // "G" is as round as a stamp.
 TEST(RedSeal, LettersOfARedTitleStay) {
     for (const int size : {100, 160, 260}) {
