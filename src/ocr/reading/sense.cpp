@@ -183,18 +183,6 @@ void lift_lone_figures(std::vector<Letter>& letters) {
     }
 }
 
-// What a pen or a seal leaves across a word can look like a sign: "Quφyết".
-void drop_signs_in_words(std::vector<Letter>& letters) {
-    constexpr std::u32string_view signs = U"√∞≠→⊥∩∪πΔαβ≈∈λθ⇒⇔∅ωφγ✓➢▪∠∑";
-    const auto is_small = [&](std::size_t i) {
-        return i < letters.size() && is_lowercase(letters[i].character) &&
-               !signs.contains(letters[i].character);
-    };
-    for (std::size_t i = 1; i < letters.size(); ++i)
-        if (signs.contains(letters[i].character) && is_small(i - 1) && is_small(i + 1) && is_small(i + 2))
-            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i));
-}
-
 // "x+ 6 =0": formulas have a blank on both sides of a sign or on none; "+" and "–" can also begin a number.
 // In programs "+=" is one sign.
 void balance_blanks(std::vector<Letter>& letters) {
@@ -228,7 +216,6 @@ void read_products(std::vector<Letter>& letters) {
 }  // namespace
 
 void settle_by_sense(std::vector<Letter>& letters) {
-    if (takes_step("signs-in-words")) drop_signs_in_words(letters);
     if (takes_step("formula-blanks")) balance_blanks(letters);
     if (takes_step("products")) read_products(letters);
     if (takes_step("lone-figures")) lift_lone_figures(letters);

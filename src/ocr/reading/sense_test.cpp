@@ -48,7 +48,6 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"vào thế kỷ XX, quận Ô Môn", 0, "vào thế kỷ XX, quận Ô Môn"},
         {"Thanh toan tie/ền dien thang 5", 0.1f, "Thanh toan tien dien thang 5"},
         {"12 CHUYE/ỀN TIE/ỀN", 0.1f, "12 CHUYEN TIEN"},
-        {"Quφyết định, cosφ, 2πr, A ∪ B", 0, "Quyết định, cosφ, 2πr, A ∪ B"},
         {"tong += gia * 4", 0, "tong += gia * 4"},
         {"5x+ 6= 0, y =3, z = +5, 1+1=2", 0, "5x + 6 = 0, y = 3, z = +5, 1+1=2"},
         {"Δ = 9 – 4 • 7 •6, • 12 điểm", 0, "Δ = 9 – 4 · 7 ·6, • 12 điểm"},
