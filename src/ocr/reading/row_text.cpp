@@ -170,11 +170,6 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     if (takes_step("low-capitals")) lower_low_capitals(letters, page, row, crop.x);
     if (takes_step("low-figures")) lower_low_figures(letters, page, row, crop.x);
     if (takes_step("products")) read_dots_between_factors(letters, page, row, crop.x);
-    // "khoi - = bac": a typed blank takes the room of a letter.
-    for (std::size_t i = letters.size(); i-- > 2;)
-        if (letters[i - 1].character == U' ' &&
-            letters[i].x - letters[i - 2].x < 1.4 * page.typed_step * row.height)
-            letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(i) - 1);
     settle_by_sense(letters);
     if (takes_step("signing-rows")) TRY(settle_signing_row(letters, reader, page, row));
     std::vector<Word> words;

@@ -157,8 +157,8 @@ void cut_below_heads(Page& page) {
     });
 }
 
-// The blank between two words, in heights of their row. Tells the page when its letters all have one width.
-double find_usual_blank(Page& page) {
+// The blank between two words, in heights of their row.
+double find_usual_blank(const Page& page) {
     constexpr double typed_blank = 1.25;  // as wide as a letter with the room at its sides
     std::vector<double> blanks, steps;    // from the middle of a letter to the next
     for (const Row& row : page.rows) {
@@ -174,7 +174,6 @@ double find_usual_blank(Page& page) {
     const auto fits = std::ranges::count_if(
         steps, [&](double other) { return std::abs(other / step - std::round(other / step)) < 0.125; });
     if (4 * fits <= 3 * std::ssize(steps)) return percentile(std::move(blanks), 0.5);
-    if (steps.size() > 100) page.typed_step = step;  // a few letters may stand so by chance
     return typed_blank * step;
 }
 

@@ -14,9 +14,9 @@ namespace lumora::ocr {
 struct Row {
     std::vector<int> blobs;  // places in Page::blobs, by left edge
     int left = 0, right = 0;
-    int top = 0, bottom = 0;   // usual ones of its letters; the bottom is the baseline
-    int height = 0;            // of a capital letter
-    int widest = 0;            // of its blobs
+    int top = 0, bottom = 0;  // usual ones of its letters; the bottom is the baseline
+    int height = 0;           // of a capital letter
+    int widest = 0;           // of its blobs
 
     // How long reading it takes, in letters. The shortest takes as long as four.
     [[nodiscard]] int letters() const { return 4 + (right - left) / std::max(1, height); }
@@ -37,7 +37,6 @@ struct Page {
     std::vector<Row> rows;
     Rules rules;               // that were erased
     int letter = 0;            // usual height of its letters: small ones in prose
-    double typed_step = 0;     // where all letters have the same room: that, in heights of their row
     int paper = 255;           // grey level of the blank page
     Projection back;           // from its pixels to those of the given picture
     std::vector<Page> apart;   // text that was taken off this page: very large print, and what is turned
