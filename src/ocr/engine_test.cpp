@@ -583,12 +583,9 @@ TEST(OneOcrEngine, KeepsAllDashesAroundTheEndOfAText) {
         page.write("agreed", 512, y);
         dashes(636, y - 9, count, size);
     }
-    page.rule(390, 700, 490, 700);
-    page.write("End", 500, 698);
-    page.rule(572, 700, 672, 700);
     const Texts texts = read(page.image);
-    EXPECT_EQ(Texts(texts.begin() + 6, texts.end()), (Texts{"---- agreed ----", "------ agreed ------",
-                                                            "-------- agreed --------", "_____ End _____"}));
+    EXPECT_EQ(Texts(texts.begin() + 6, texts.end()),
+              (Texts{"---- agreed ----", "------ agreed ------", "-------- agreed --------"}));
 }
 
 TEST(OneOcrEngine, ReadsTheSignsBetweenTwoTexts) {

@@ -50,21 +50,12 @@ std::vector<Blob> find_writing_lines(const Rules& rules, const std::vector<Blob>
         });
     };
     std::vector<Blob> lines, level = rules.level;
-    // "_____o0o_____": as long as the one behind the word.
-    const auto leads_to_word = [&](const Blob& rule) {
-        return std::ranges::any_of(level, [&](const Blob& other) {
-            const int gap = other.left - rule.right;
-            return gap > letter && gap < 5 * letter && 2 * std::abs(other.top - rule.top) < letter &&
-                   std::abs(other.width() - rule.width()) < letter && follows_word(other);
-        });
-    };
     std::ranges::stable_sort(level, {}, &Blob::top);
     for (const Blob& rule : level) {
         if (is_cell_border(rule) || carries_text(rule)) continue;
         const bool goes_on =
             std::ranges::any_of(lines, [&](const Blob& line) { return is_below(line, rule, letter); });
-        if (!goes_on && !follows_word(rule) && !is_below_colon(rule, blobs, letter) && !leads_to_word(rule))
-            continue;
+        if (!goes_on && !follows_word(rule) && !is_below_colon(rule, blobs, letter)) continue;
         Blob& line = lines.emplace_back(rule);
         line.bottom = rule.top - letter / 10;  // nearly where the letters beside it stand
         line.top = line.bottom - std::max(1, rule.height());
