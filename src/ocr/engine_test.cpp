@@ -7,7 +7,6 @@
 
 #include "base/text_turn.h"
 #include "base/thread_pool.h"
-#include "ocr/rows/clean_page.h"
 #include "ocr/rows/page_rows.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/transform.h"
@@ -257,26 +256,6 @@ TEST(OneOcrEngine, KeepsBulletsBeforeATabAndLinesBesideTheHolesOfABinder) {
     page.write("Closed on Sunday", 220, 240);
     for (const int y : {178, 228}) cv::circle(pixels, {165, y}, 6, {}, cv::FILLED);
     EXPECT_EQ(read(page.image), (Texts{"• Library hours", "• Closed on Sunday"}));
-}
-
-TEST(OneOcrEngine, ReadsNothingInBlackBoxesAndTheTextBehindThem) {
-    Drawing page(1200, 800);
-    cv::Mat pixels = preprocess::mat_view(page.image);
-    for (int i = 0; i < 6; ++i) {
-        const int y = 100 + 90 * i, x = 350 + 5 * i;
-        page.write("Identity number", 60, y);
-        cv::rectangle(pixels, cv::Rect(x, y - 28, 690 - x, 34 + 2 * i), {}, cv::FILLED);
-        page.write("issued in Hanoi", 710, y);
-    }
-    EXPECT_EQ(read(page.image), Texts(6, "Identity number issued in Hanoi"));
-}
-
-TEST(OneOcrEngine, ErasesBlackBarsAsLowAsSmallPrint) {
-    for (int height = 13; height < 24; ++height) {
-        GrayImage page = GrayImage::create(400, 300).value();
-        preprocess::mat_view(page)(cv::Rect(200, 88, 160, height)).setTo(0);
-        EXPECT_EQ(ocr::erase_solid_marks(page, 11, 255).size(), 1u) << height;
-    }
 }
 
 TEST(OneOcrEngine, CountsTheDotsOfADateToFillIn) {

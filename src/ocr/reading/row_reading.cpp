@@ -126,8 +126,6 @@ class RowReading {
             if (const Blob& b = page_.blobs[i]; b.dots) {
                 TRY(read_text(text));
                 add_dots(b);
-            } else if (b.area == 0) {  // a word that was made black
-                TRY(read_text(text));
             } else if (const std::string_view box = read_tick_box(page_.ink, b); !box.empty()) {
                 TRY(read_text(text));
                 words_.push_back({std::string(box), b.left, b.right, 1});

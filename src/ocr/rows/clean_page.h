@@ -24,9 +24,9 @@ struct CleanPage {
 
 [[nodiscard]] GrayImage find_text_ink(const GrayImage& grey);
 
-// Takes off the holes of a binder, which are solid and round, and the black boxes over what is kept secret:
-// they would pass for dark areas or letters, and join the two lines of text beside them. Gives their places.
-std::vector<PixelRect> erase_solid_marks(GrayImage& picture, int letter, int paper);
+// Takes off the holes of a binder: they would pass for letters, and join the two lines of text beside them.
+// Tells whether there were any.
+bool erase_binder_holes(GrayImage& picture, int letter, int paper);
 
 // Turns dark areas with light text, such as the heads of tables, into light ones with
 // dark text. Gives their frames.

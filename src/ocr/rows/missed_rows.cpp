@@ -86,8 +86,7 @@ Page find_missed_rows(const preprocess::PagePicture& picture, std::span<const Po
     find_missed_pieces(picture.gray, known, 1, page);
     page.grey = picture.gray.clone();
     page.paper = paper_level(page.grey);
-    if (!erase_solid_marks(page.grey, page.letter, page.paper).empty())  // the holes of a binder
-        find_missed_pieces(page.grey, known, 1, page);
+    if (erase_binder_holes(page.grey, page.letter, page.paper)) find_missed_pieces(page.grey, known, 1, page);
     if (!has_letters(page)) return page;
     isolate(page);
     page.rows = group_rows(page.blobs, {}, page.letter);

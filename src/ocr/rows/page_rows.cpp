@@ -110,9 +110,9 @@ class RowFinder {
     }
 
     void lighten_dark_areas() {
-        if (!is_cell_ && takes_step("solid-marks"))
-            black_marks_ = erase_solid_marks(page_.grey, page_.letter, page_.paper);
-        if (!black_marks_.empty()) page_.ink = find_text_ink(page_.grey);
+        if (!is_cell_ && takes_step("binder-holes") &&
+            erase_binder_holes(page_.grey, page_.letter, page_.paper))
+            page_.ink = find_text_ink(page_.grey);
         // Bold titles would pass for dark areas, but some stand in such areas.
         if (!is_cell_ && read_ && takes_step("large-print")) take_large_print(page_, read_);
         if (takes_step("dark-areas")) dark_areas_ = invert_dark_areas(page_.grey, page_.letter, page_.paper);
@@ -233,11 +233,6 @@ class RowFinder {
         for (const std::span<const Blob> own :
              {std::span<const Blob>(signs_), {dots.leaders}, {lines}, {leaders.free}})
             page_.blobs.insert(page_.blobs.end(), own.begin(), own.end());
-        // A line goes on behind a word that was made black, but doesn't begin with the hole of a binder.
-        for (const PixelRect& mark : black_marks_)
-            if (mark.height < 3 * letter && 4 * mark.width > 5 * mark.height)
-                page_.blobs.push_back({mark.x, mark.y + (mark.height - letter) / 2, mark.x + mark.width,
-                                       mark.y + (mark.height + letter) / 2});
     }
 
     void erase_all(const std::vector<Blob>& blobs) {
@@ -250,11 +245,10 @@ class RowFinder {
     int zoom_ = 1;
     Page page_;
     preprocess::Grid grid_;
-    std::vector<Blob> pieces_;            // all ink of the straightened page
-    std::vector<Blob> signs_;             // runs of dashes and stars
-    std::vector<PixelRect> black_marks_;  // words made black, holes
-    std::vector<PixelRect> dark_areas_;   // where light letters stood
-    std::vector<PixelRect> drawn_;        // level rules, with a letter's room around each
+    std::vector<Blob> pieces_;           // all ink of the straightened page
+    std::vector<Blob> signs_;            // runs of dashes and stars
+    std::vector<PixelRect> dark_areas_;  // where light letters stood
+    std::vector<PixelRect> drawn_;       // level rules, with a letter's room around each
     Chains chains_;
     std::vector<Blob> upright_;  // drawn rules
 };
