@@ -150,11 +150,6 @@ std::size_t ColumnGrid::column_at(float x) const {
     return static_cast<std::size_t>(right - bounds.begin()) - 1;
 }
 
-bool ColumnGrid::is_aligned(const Box& text, std::size_t column) const {
-    const auto is_near = [&](float a, float b) { return std::abs(a - b) < 0.6f * text.height(); };
-    return is_near(text.x0, lefts[column]) || is_near(text.center().x, centers[column]);
-}
-
 ColumnSpan ColumnGrid::headed_by(const Box& heading, const TokenRow& below) const {
     const std::size_t own = column_at(heading.center().x);
     ColumnSpan span{own, own + 1};

@@ -24,8 +24,6 @@ struct ColumnGrid {
     [[nodiscard]] std::size_t count() const { return centers.size(); }
     // The column that holds x; outside of all the nearest.
     [[nodiscard]] std::size_t column_at(float x) const;
-    // Whether a text begins or stands in the middle of a column like the others in it.
-    [[nodiscard]] bool is_aligned(const Box& text, std::size_t column) const;
     // The columns below a heading: those that it crosses, or two in whose middle it stands.
     [[nodiscard]] ColumnSpan headed_by(const Box& heading, const TokenRow& below) const;
 };

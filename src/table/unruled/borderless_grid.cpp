@@ -166,39 +166,6 @@ GridCell join_pieces(std::vector<Piece> pieces) {
     return cell;
 }
 
-// The empty columns that a text over several of them stands in. It may be centred over more than it
-// covers.
-ColumnSpan find_span(const Box& text, const ColumnGrid& columns, ColumnSpan covered, ColumnSpan free) {
-    const auto offset = [&](ColumnSpan span) {
-        const float left = columns.bounds[span.first], right = columns.bounds[span.end];
-        return std::min({text.x0 - left, right - text.x1, std::abs(text.center().x - (left + right) / 2)});
-    };
-    ColumnSpan best = covered;
-    if (covered.size() < 2) return best;
-    for (std::size_t first = free.first; first <= covered.first; ++first)
-        for (std::size_t end = covered.end; end <= free.end; ++end)
-            if (offset({first, end}) < offset(best) - text.height()) best = {first, end};
-    return best;
-}
-
-// "Tổng cộng" before the sums, set across the columns in front of them.
-bool names_sums(const Box& label, std::size_t column, const std::vector<Slot>& slots,
-                const ColumnGrid& columns) {
-    const auto is_filled = [](const Slot& slot) { return !slot.pieces.empty(); };
-    const auto own = slots.begin() + static_cast<std::ptrdiff_t>(column);
-    return column > 0 && std::none_of(slots.begin(), own, is_filled) && !columns.is_aligned(label, column) &&
-           std::any_of(own + 1, slots.end(), [](const Slot& slot) {
-               return !slot.pieces.empty() && is_figure(slot.pieces.front().text);
-           });
-}
-
-// "NƯỚC" above the drinks of a menu: a heading in the middle of the table, and not of its column.
-bool stands_in_the_middle(const Box& heading, std::size_t column, const ColumnGrid& columns) {
-    const float middle = (columns.bounds.front() + columns.bounds.back()) / 2;
-    return std::abs(heading.center().x - middle) < heading.height() / 2 &&
-           !columns.is_aligned(heading, column);
-}
-
 // The columns that a text stands above, by the next row with a text in its column.
 ColumnSpan find_headed(const Box& heading, std::size_t column, std::span<const TokenRow> below,
                        const ColumnGrid& columns) {
@@ -227,17 +194,11 @@ GridRow build_row(const TokenRow& tokens, std::span<const TokenRow> below, const
         while (covered.end < free.end && extent->x1 > columns.bounds[covered.end] + reach) ++covered.end;
         if (covered.size() == 1) {
             const ColumnSpan headed = find_headed(*extent, c, below, columns);
-            if (tokens.size() == 1 && stands_in_the_middle(*extent, c, columns))
-                covered = {0, slots.size()};
-            else if (names_sums(*extent, c, slots, columns))
-                covered.first = 0;
-            else if (headed.first >= free.first && headed.end <= free.end)
-                covered = headed;
+            if (headed.first >= free.first && headed.end <= free.end) covered = headed;
         }
-        const ColumnSpan span = find_span(*extent, columns, covered, free);
-        std::swap(slots[span.first], slots[c]);
-        std::fill_n(spans.begin() + static_cast<std::ptrdiff_t>(span.first), span.size(), 0);
-        spans[span.first] = span.size();
+        std::swap(slots[covered.first], slots[c]);
+        std::fill_n(spans.begin() + static_cast<std::ptrdiff_t>(covered.first), covered.size(), 0);
+        spans[covered.first] = covered.size();
     }
     GridRow row(slots.size());
     for (std::size_t c = 0; c < slots.size(); ++c) {

@@ -427,20 +427,6 @@ TEST(BorderlessTables, TheDishesOfAMenuHaveTheirPricesInOneRow) {
     EXPECT_EQ(row_texts(tables[0], 5), (Texts{"Cá diêu hồng hấp", "73.000 đ", "", ""}));
 }
 
-TEST(BorderlessTables, AHeadingInTheMiddleRunsAcrossAllColumns) {
-    PageText page;
-    for (int i = 0; i < 9; ++i) {
-        const float y = 500 + 70 * static_cast<float>(i);
-        if (i == 4)
-            page.center(1200, y, "NƯỚC");
-        else
-            page.left(200, y, "Cá diêu hồng hấp").center(1650, y, "đĩa").right(2200, y, "145.000");
-    }
-    const auto tables = page.tables();
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(row_texts(tables[0], 4), Texts{"NƯỚC"});
-}
-
 // Each row fills one of the two columns below the common heading.
 TEST(BorderlessTables, DebitOrCredit) {
     PageText page;
