@@ -125,38 +125,6 @@ int count_aligned(const Row& row, const Gap& gap, const OrderedRows& rows, const
     return aligned;
 }
 
-// The places that part the columns of the turned heads above a row.
-std::vector<double> find_head_sides(const std::vector<Blob>& heads, const Row& row) {
-    constexpr double same_head = 2.2;  // between the middles of two lines of one head
-    std::vector<double> middles, sides;
-    for (const Blob& head : heads)
-        if (const double middle = (head.left + head.right) / 2.0;
-            head.bottom < row.bottom && middle > row.left && middle < row.right)
-            middles.push_back(middle);
-    std::ranges::sort(middles);
-    for (std::size_t i = 1; i < middles.size(); ++i)
-        if (middles[i] - middles[i - 1] > same_head * row.height)
-            sides.push_back((middles[i - 1] + middles[i]) / 2);
-    return sides;
-}
-
-// Turned heads stand over narrow columns, so the figures below them are close to each other.
-void cut_below_heads(Page& page) {
-    constexpr double least_gap = 0.6;
-    constexpr std::size_t fewest = 2;
-    if (page.turned.size() <= fewest) return;
-    page.rows = cut_rows(page.rows, page.blobs, [&](const Row& row, const Gap& gap, int) {
-        const std::vector<double> sides = find_head_sides(page.turned, row);
-        const std::vector<Gap> gaps = find_blanks(row, page.blobs, least_gap * row.height);
-        const auto lies_in = [](double x, const Gap& g) { return g.start < x && x < g.end; };
-        return sides.size() >= fewest && gap.width() > least_gap * row.height &&
-               std::ranges::any_of(sides, [&](double x) { return lies_in(x, gap); }) &&
-               std::ranges::all_of(sides, [&](double x) {
-                   return std::ranges::any_of(gaps, [&](const Gap& g) { return lies_in(x, g); });
-               });
-    });
-}
-
 // The blank between two words, in heights of their row.
 double find_usual_blank(const Page& page) {
     constexpr double typed_blank = 1.25;  // as wide as a letter with the room at its sides
@@ -180,7 +148,6 @@ double find_usual_blank(const Page& page) {
 }  // namespace
 
 void cut_columns(Page& page) {
-    cut_below_heads(page);
     const std::vector<Blob>& blobs = page.blobs;
     page.rows = cut_rows(page.rows, page.blobs, [&](const Row& row, const Gap& gap, int usual) {
         const double least = std::max(column_gap * row.height, justified_gap * usual);
