@@ -181,12 +181,7 @@ class RowReading {
             !words_.empty() &&
             (words_.back().text.ends_with('/') || is_ascii_digit(words_.back().text.back())) &&
             dots.left - words_.back().right < 0.4 * row_.height;
-        // "và các giấy tờ khác...": what a row ends with, too short to write on; not so "ngày ... tháng ...".
-        const auto is_leader = [](const Word& word) { return word.text.ends_with(".."); };
-        const bool stops = leader.dots == 3 && leader.sign == '.' && !words_.empty() &&
-                           leader.right == row_.right && std::ranges::none_of(words_, is_leader) &&
-                           dots.left - words_.back().right < 0.28 * row_.height;
-        if (in_date || stops)
+        if (in_date)
             join(std::move(dots));
         else
             words_.push_back(std::move(dots));
