@@ -76,6 +76,12 @@ TEST(BlankPage, TellsDirtFromContent) {
                      if (x * x + y * y < 10'000) fill(page, 600 + x, 900 + y, 1, 1, 0xf8e8c8);
          },
          true, "Trang trắng"},
+        {"white letters on orange",
+         [](RgbImage& page) {
+             fill(page, 0, 0, 1240, 1754, 0xf07814);
+             write(page, "Khai truong", 400, 700, 30, 3, 0xffffff);
+         },
+         false, "Có"},
         {"a soft photograph", [](RgbImage& page) { fill(page, 0, 0, 1240, 1754, 0x405060); }, false,
          "Có nét chữ ký / hình vẽ lớn"},
         {"a pen stroke",

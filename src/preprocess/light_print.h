@@ -4,9 +4,9 @@
 
 namespace lumora::preprocess {
 
-// Whether a page or a screen shows light letters on a dark ground, as menus and posters do. Each step is made
-// for paper, and should be given the page as one. Dark photographs and dark areas on paper are no such
-// ground.
+// Whether a page or a screen shows light letters on a dark or coloured ground, as menus and posters do. Each
+// step is made for paper, and should be given the page as one. Dark photographs and dark areas on paper are
+// no such ground.
 [[nodiscard]] bool is_light_on_dark(const GrayImage& gray);
 
 // The same letters in black on white.
