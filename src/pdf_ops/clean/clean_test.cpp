@@ -33,6 +33,27 @@ TEST(ScanBorders, FindsDarkBands) {
     }
 }
 
+TEST(ScanBorders, AFrameOfOneColourIsPrinted) {
+    struct Case {
+        const char* name;
+        Color top, sides;
+        int left;
+        bool printed;
+    };
+    const Case cases[] = {{"a red frame", 0xa81a20, 0xa81a20, 50, true},
+                          {"the lid of a copier", 0x202020, 0x202020, 50, false},
+                          {"a desk, with more room on one side", 0xa81a20, 0xa81a20, 80, false},
+                          {"a desk in the light of a window", 0xb8282c, 0x901418, 50, false}};
+    for (const Case& c : cases) {
+        RgbImage page = white_page(1000, 1000);
+        fill(page, 0, 0, c.left, 1000, c.sides);
+        fill(page, 950, 0, 50, 1000, c.sides);
+        fill(page, 0, 0, 1000, 40, c.top);
+        fill(page, 0, 960, 1000, 40, c.top);
+        EXPECT_EQ(!detect_scan_border_margins(page), c.printed) << c.name;
+    }
+}
+
 TEST(ScanBackground, WhitensPaperAndKeepsInk) {
     auto page = white_page(600, 800);
     fill(page, 0, 0, 600, 800, 0xc8c0a8);

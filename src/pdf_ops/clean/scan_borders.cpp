@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <opencv2/core.hpp>
 #include <span>
 #include <vector>
+
+#include "preprocess/opencv_view.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -106,19 +109,47 @@ class Borders {
     std::uint32_t step_ = 1;
 };
 
+// A frame that is printed up to the edges of the paper has one clear colour, and the same width on both
+// sides. The light on a desk is uneven.
+bool is_printed_frame(const RgbImage& page, const SourceRect& inside) {
+    constexpr float alike = 0.015f;
+    constexpr double clear_colour = 40, even = 6;
+    const float right = 1 - inside.x1, bottom = 1 - inside.y1;
+    if (std::min({inside.x0, inside.y0, right, bottom}) <= 0 || std::abs(inside.x0 - right) > alike ||
+        std::abs(inside.y0 - bottom) > alike)
+        return false;
+    const cv::Mat pixels = preprocess::mat_view(page);
+    const auto at = [](float share, int size) { return static_cast<int>(share * static_cast<float>(size)); };
+    const cv::Range rows(pixels.rows / 12, pixels.rows - pixels.rows / 12);
+    const cv::Range columns(pixels.cols / 12, pixels.cols - pixels.cols / 12);
+    std::vector<cv::Mat> sides;  // a line along the middle of each
+    for (const float share : {inside.y0 / 2, 1 - bottom / 2})
+        sides.push_back(pixels.row(at(share, pixels.rows)).colRange(columns));
+    for (const float share : {inside.x0 / 2, 1 - right / 2})
+        sides.push_back(pixels.col(at(share, pixels.cols)).rowRange(rows).clone().reshape(0, 1));
+    cv::Mat all;
+    cv::hconcat(sides, all);
+    cv::Scalar colour, change;
+    cv::meanStdDev(all, colour, change);
+    const auto [weakest, strongest] = std::minmax({colour[0], colour[1], colour[2]});
+    return strongest - weakest > clear_colour && std::max({change[0], change[1], change[2]}) < even;
+}
+
 }  // namespace
 
 std::optional<SourceRect> detect_scan_border_margins(const RgbImage& page) {
     if (page.width() < 80 || page.height() < 80) return {};
     const Borders borders(page);
-    const auto share = [&](bool columns, bool from_end) {
-        const std::uint32_t size = columns ? page.width() : page.height();
-        return static_cast<float>(borders.depth(columns, from_end)) / static_cast<float>(size);
+    const auto width = static_cast<float>(page.width()), height = static_cast<float>(page.height());
+    const auto depth = [&](bool columns, bool from_end) {
+        return static_cast<float>(borders.depth(columns, from_end));
     };
-    const float left = share(true, false), right = share(true, true);
-    const float top = share(false, false), bottom = share(false, true);
-    if (std::max({left, right, top, bottom}) < 0.008f) return {};
-    return SourceRect{left, top, 1 - right, 1 - bottom};
+    const SourceRect inside{depth(true, false) / width, depth(false, false) / height,
+                            1 - depth(true, true) / width, 1 - depth(false, true) / height};
+    if (std::max({inside.x0, inside.y0, 1 - inside.x1, 1 - inside.y1}) < 0.008f ||
+        is_printed_frame(page, inside))
+        return {};
+    return inside;
 }
 
 }  // namespace lumora::pdf_ops
