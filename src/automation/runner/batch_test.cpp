@@ -6,6 +6,7 @@
 
 #include "base/test_folder.h"
 #include "command/open_source.h"
+#include "pdf_ops/output/test_output.h"
 #include "platform/files.h"
 #include "render/test_pdf.h"
 #include "store/image_file.h"
@@ -79,6 +80,25 @@ TEST(PresetBatch, CoversWhatAUserTyped) {
         ASSERT_FALSE(outcomes[0].error) << *outcomes[0].error;
         const std::string name = outcomes[0].outputs.back().filename();
         EXPECT_EQ(name.contains("001085012345"), !cover) << name;
+    }
+}
+
+TEST(PresetBatch, CoveringTakesAuthorsOfCommentsOffPagesWithNothingToCover) {
+    const TestFolder folder;
+    std::ofstream(folder / "letter.pdf") << make_test_pdf(
+        {{.content = test_pdf_text("Nothing", 50, 500),
+          .attributes = "/MediaBox [0 0 595 842] /Annots [<< /Type /Annot /Subtype /Text /Rect [9 9 30 30] "
+                        "/T (Le Van An) /Contents (see) >>]"}});
+    CommandContext context(folder / "projects", isolated_pdf_reader());
+    for (const bool compress : {false, true}) {
+        AutomationPreset preset{.steps = {AutoRedactPatterns{}}};
+        if (compress) preset.steps.emplace_back(CompressPdf{200, 70});
+        const auto outcomes =
+            run_preset_batch(context, preset, {{folder / "letter.pdf"}}, {folder / "out", ""}, 1, false);
+        ASSERT_FALSE(outcomes[0].error) << *outcomes[0].error;
+        const std::string text = pdf_ops::OpenPdf(content_of(outcomes[0].outputs.at(0))).all_text();
+        EXPECT_TRUE(text.contains("see"));
+        EXPECT_FALSE(text.contains("Le Van An")) << (compress ? "compressed" : "as it is");
     }
 }
 

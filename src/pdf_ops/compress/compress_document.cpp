@@ -44,17 +44,20 @@ struct Baseline {
     std::vector<std::string> notes;
 };
 
-enum class OfSigned { Refused, NewCopy };
+struct Wish {
+    bool takes_signed = false;  // else a signed document is refused
+    bool redacts = false;       // see PageDecorations
+};
 
 // The PDF that the document is without compression.
-Result<Baseline> read_baseline(const PageDocument& document, OfSigned of_signed,
+Result<Baseline> read_baseline(const PageDocument& document, const Wish& wish,
                                const std::atomic<bool>& cancel, PdfReader& reader) {
-    PageDecorations decorations{.watermark = document.watermark, .page_numbers = document.page_numbers};
+    PageDecorations decorations{
+        .watermark = document.watermark, .page_numbers = document.page_numbers, .redacts = wish.redacts};
     if (auto source = TRY(read_source(document))) {
-        const bool loses_signature =
-            of_signed == OfSigned::NewCopy && has_digital_signature(document.source_path);
+        const bool loses_signature = wish.takes_signed && has_digital_signature(document.source_path);
         // The last pages may have been taken out.
-        if (is_untouched(document) && !loses_signature &&
+        if (is_untouched(document) && !loses_signature && !wish.redacts &&
             reader.count_pdf_pages(document.source_path).value_or(0) == document.slots.size())
             return Baseline{std::move(*source), {}};
         // Writing the pages anew would take its signature or its lock off in silence.
@@ -74,14 +77,14 @@ Result<Baseline> read_baseline(const PageDocument& document, OfSigned of_signed,
     return baseline;
 }
 
-Result<CompressionOutcome> compress(const PageDocument& document, OfSigned of_signed,
+Result<CompressionOutcome> compress(const PageDocument& document, const Wish& wish,
                                     const ImageRecompression& settings, const std::atomic<bool>& cancel,
                                     const CompressionProgress& progress, PdfReader& reader) {
     TRY(check(cancel));
     if (document.slots.empty()) return fail("Không có trang để nén.");
     if (document.slots.size() > max_output_pages) return fail("Tài liệu có quá nhiều trang.");
     if (progress) progress(0.05f);
-    Baseline baseline = TRY(read_baseline(document, of_signed, cancel, reader));
+    Baseline baseline = TRY(read_baseline(document, wish, cancel, reader));
     TRY(check(cancel));
     std::string smaller = TRY(shrink_pdf_confined(baseline.bytes, settings, cancel, progress));
     return CompressionOutcome{std::move(smaller), document.title, baseline.bytes.size(),
@@ -94,13 +97,14 @@ Result<CompressionOutcome> compress_pdf_interactive(const PageDocument& document
                                                     const ImageRecompression& settings,
                                                     const std::atomic<bool>& cancel,
                                                     const CompressionProgress& progress, PdfReader& reader) {
-    return compress(document, OfSigned::Refused, settings, cancel, progress, reader);
+    return compress(document, {}, settings, cancel, progress, reader);
 }
 
 Result<CompressionOutcome> compress_pdf_batch(const PageDocument& document,
                                               const ImageRecompression& settings,
-                                              const std::atomic<bool>& cancel, PdfReader& reader) {
-    return compress(document, OfSigned::NewCopy, settings, cancel, {}, reader);
+                                              const std::atomic<bool>& cancel, PdfReader& reader,
+                                              bool redacts) {
+    return compress(document, {.takes_signed = true, .redacts = redacts}, settings, cancel, {}, reader);
 }
 
 Result<SamplePagePdfs> compress_sample_page_pdf(const PageDocument& document, std::size_t page,

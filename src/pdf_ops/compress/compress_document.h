@@ -31,11 +31,12 @@ struct CompressionOutcome {
                                                                   PdfReader& reader = isolated_pdf_reader());
 
 // The same for a run that nobody watches. It also takes signed documents, whose copies are not signed any
-// more: the notes say so.
+// more: the notes say so. `redacts` as in PageDecorations.
 [[nodiscard]] Result<CompressionOutcome> compress_pdf_batch(const PageDocument& document,
                                                             const ImageRecompression& settings,
                                                             const std::atomic<bool>& cancel,
-                                                            PdfReader& reader = isolated_pdf_reader());
+                                                            PdfReader& reader = isolated_pdf_reader(),
+                                                            bool redacts = false);
 
 // One page before and after, looking as it does in the whole document. A size asked for counts for
 // the whole document and is left aside here.
