@@ -112,18 +112,25 @@ Result<OwnResults::Published> OwnResults::publish(std::string_view origin) {
     for (const Staged& result : results_) note_origin(result.path, origin);
     const auto is_own = [&](const fs::path& path) { return is_made_from(path, origin); };
     const auto is_taken = [&](const FileMove& move) { return is_there(move.to) && !is_own(move.to); };
+    std::size_t renamed = 0;  // the first result whose own name is taken
     for (int number = 1;; ++number) {
         const std::vector<FileMove> moves = this->moves(number);
-        if (std::ranges::any_of(moves, is_taken)) continue;
+        const auto are_free = [&] {
+            const auto taken = std::ranges::find_if(moves, is_taken);
+            if (number == 1) renamed = static_cast<std::size_t>(taken - moves.begin());
+            return taken == moves.end();
+        };
+        if (!are_free()) continue;
         if (auto moved = move_together(moves, is_own); !moved) {
-            if (std::ranges::any_of(moves, is_taken)) continue;  // since this moment
+            if (!are_free()) continue;  // since this moment
             return std::unexpected(std::move(moved).error());
         }
         Published published;
         for (const FileMove& move : moves) published.paths.push_back(move.to);
-        if (number > 1 && !moves.empty())
-            published.note = fmt::format("Đã có tệp khác mang tên \"{}\"; kết quả này mang tên \"{}\"",
-                                         name_of(results_[0].name, 1), moves[0].to.filename().string());
+        if (number > 1)
+            published.note =
+                fmt::format("Đã có tệp khác mang tên \"{}\"; kết quả này mang tên \"{}\"",
+                            name_of(results_[renamed].name, 1), moves[renamed].to.filename().string());
         results_.clear();
         return published;
     }

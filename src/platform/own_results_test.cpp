@@ -17,15 +17,18 @@ class OwnResultsTest : public testing::Test {
   protected:
     static void write(const fs::path& path, const std::string& text) { std::ofstream(path) << text; }
 
-    // Results of "scan", one for each ending, that hold the name of their source; gives their names.
+    // Results of "scan", one for each ending, that hold the name of their source; gives their names, and what
+    // is told of them.
     [[nodiscard]] std::vector<std::string> publish(const std::string& source,
-                                                   const std::vector<std::string>& endings = {".txt"}) const {
+                                                   const std::vector<std::string>& endings = {".txt"},
+                                                   std::string* note = nullptr) const {
         auto results = OwnResults::create(folder_ / "out", "scan").value();
         for (const std::string& ending : endings) {
             write(results.staging() / ending, source);
             results.add(results.staging() / ending, ending);
         }
         const auto published = results.publish(source).value();
+        if (note) *note = published.note;
         std::vector<std::string> names;
         for (const fs::path& path : published.paths) names.push_back(path.filename());
         return names;
@@ -54,8 +57,10 @@ TEST_F(OwnResultsTest, ReplaceOnlyWhatWasMadeFromTheSameSource) {
 TEST_F(OwnResultsTest, ShareANumberThatIsFreeForAll) {
     fs::create_directories(folder_ / "out/scan.docx");
     fs::create_symlink("nowhere", folder_ / "out/scan_2.txt");
-    EXPECT_EQ(publish("a", {".txt", ".docx"}), (Names{"scan_3.txt", "scan_3.docx"}));
+    std::string note;
+    EXPECT_EQ(publish("a", {".txt", ".docx"}, &note), (Names{"scan_3.txt", "scan_3.docx"}));
     EXPECT_EQ(std::distance(fs::directory_iterator(folder_ / "out"), {}), 4);
+    EXPECT_EQ(note, "Đã có tệp khác mang tên \"scan.docx\"; kết quả này mang tên \"scan_3.docx\"");
 
     const std::string name(250, 'x');
     for (const std::string end : {"xxx_sach.pdf", "x_2_sach.pdf"}) {
