@@ -1,6 +1,7 @@
 #include "gui/look/tick_style.h"
 
 #include <QDialogButtonBox>
+#include <QLabel>
 #include <QPainter>
 #include <QStyleOption>
 
@@ -47,6 +48,12 @@ int TickStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidg
     // What goes on stands at the right, as in our own dialogs.
     if (hint == SH_DialogButtonLayout) return QDialogButtonBox::GnomeLayout;
     return QProxyStyle::styleHint(hint, option, widget, more);
+}
+
+void TickStyle::polish(QWidget* widget) {
+    QProxyStyle::polish(widget);
+    auto* label = qobject_cast<QLabel*>(widget);  // a tooltip is one, too
+    if (label && label->textFormat() == Qt::AutoText) label->setTextFormat(Qt::PlainText);
 }
 
 void TickStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,

@@ -10,9 +10,11 @@
 #include <QMenuBar>
 #include <QMessageBox>
 #include <QScrollArea>
+#include <QTabBar>
 #include <QTest>
 #include <QTextEdit>
 #include <QToolButton>
+#include <QToolTip>
 #include <algorithm>
 
 #include "command/open_source.h"
@@ -147,6 +149,18 @@ TEST_F(WindowTest, EnterNeverAnswersThatSomethingMayBeLost) {
     ask(window(), "Ghi đè tệp", "“a.pdf” đã có.", {{"Ghi đè", {}, true}, {"Hủy", {}}});
     for (const QAbstractButton* button : window().findChild<QMessageBox*>()->buttons())
         EXPECT_EQ(button->property("default").toBool(), button->text() == "Hủy");
+}
+
+TEST_F(WindowTest, NamesAreNoMarkUp) {
+    show(write_scan("R&D <h1>.png", {}));
+    const auto bars = window().findChildren<QTabBar*>();
+    const auto tabs = std::ranges::find(bars, "Tài liệu đang mở", &QWidget::accessibleName);
+    EXPECT_TRUE((*tabs)->tabText(0).startsWith("R&&D <h1>")) << "one alone marks a key";
+    QToolTip::showText({}, "R&D <h1>.png", &window());
+    const auto windows = QApplication::topLevelWidgets();
+    const auto tip = std::ranges::find_if(windows, [](QWidget* w) { return qobject_cast<QLabel*>(w); });
+    ASSERT_NE(tip, windows.end());
+    EXPECT_EQ(static_cast<QLabel*>(*tip)->textFormat(), Qt::PlainText);
 }
 
 TEST_F(WindowTest, ALongNotificationTakesTwoRows) {
