@@ -161,6 +161,12 @@ TEST(ImageFile, TurnsPicturesUpright) {
     }
 }
 
+TEST(ImageFile, SmallerCopiesOfAPageAreNoPages) {
+    const std::filesystem::path folder = TEST_IMAGES;
+    EXPECT_EQ(count_image_pages(folder / "one-page-in-sizes.tiff"), 1u);
+    EXPECT_EQ(count_image_pages(folder / "three-pages.tiff"), 3u);
+}
+
 TEST(ImageFile, GivesFaxesSquarePixels) {
     const auto image = decode_image(stored("fax.tiff"));
     ASSERT_TRUE(image) << image.error().with_causes();
