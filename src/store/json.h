@@ -24,13 +24,16 @@ inline std::string dump_json(const Json& json, int indent = -1) {
     return json.dump(indent, ' ', false, Json::error_handler_t::replace);
 }
 
+// What went wrong in reading `text`, for whoever wrote the file.
+[[nodiscard]] std::string explain_json_error(const std::exception& error, std::string_view text);
+
 // Parses and hands the value to `read`; what either throws becomes an error.
 template <typename Read>
 auto read_json(std::string_view text, Read read) -> Result<decltype(read(std::declval<const Json&>()))> {
     try {
         return read(Json::parse(text));
     } catch (const std::exception& error) {
-        return fail(error.what());
+        return fail(explain_json_error(error, text));
     }
 }
 

@@ -15,7 +15,7 @@ Json write_color(RgbColor color) {
 Json write_path(const std::optional<std::filesystem::path>& path) {
     if (!path) return nullptr;
     if (to_utf8(to_utf32(path->native())) != path->native())
-        throw std::invalid_argument("path contains invalid UTF-8 characters");
+        throw std::invalid_argument("tên tệp logo không phải UTF-8");
     return path->native();
 }
 
@@ -44,7 +44,7 @@ Json serialize_page_number_config(const PageNumberConfig& config) {
 }
 
 void read_strictly(const Json& json, WatermarkConfig& config) {
-    StrictRecord record(json, "WatermarkConfig with 8 elements");
+    StrictRecord record(json);
     record.required("enabled", config.enabled);
     record.required("text", config.text);
     record.required("angle_deg", config.angle_deg);
@@ -61,15 +61,13 @@ void read_strictly(const Json& json, WatermarkConfig& config) {
 }
 
 void read_strictly(const Json& json, PageNumberConfig& config) {
-    StrictRecord record(json, "PageNumberConfig with 8 elements");
+    StrictRecord record(json);
     record.required("enabled", config.enabled);
     record.required("format", config.format);
     record.required("font_size", config.font_size);
     record.required("color", config.color);
-    if (const Json* position = record.next("position"))
-        config.position = static_cast<PageNumberPosition>(read_unit_variant(*position, position_names));
-    else
-        throw std::invalid_argument("missing field `position`");
+    config.position =
+        static_cast<PageNumberPosition>(read_unit_variant(record.required("position"), position_names));
     record.required("skip_first_page", config.skip_first_page);
     record.required("start_number", config.start_number);
     record.required("margin_pt", config.margin_pt);

@@ -99,7 +99,7 @@ Result<std::optional<UpdateSettings>> load_update_settings(const fs::path& progr
     const std::string text = TRY(read_file(TRY(open_regular_file_limited(path, mebibyte)), mebibyte));
     std::string address, public_key;
     const auto read = read_strict_json(text, [&](const Json& json) {
-        StrictRecord record(json, "UpdateSettings");
+        StrictRecord record(json);
         record.required("address", address);
         record.required("public_key", public_key);
         return true;

@@ -22,7 +22,7 @@ Result<> check_signature(const Json& latest, const PublicKey& key) {
 
 RemoteRelease read_release(const Json& json, std::string& archive_kind) {
     RemoteRelease release;
-    StrictRecord record(json, "RemoteRelease");
+    StrictRecord record(json);
     record.required("version", release.version);
     record.optional("notes", release.notes);
     record.required("archive_kind", archive_kind);
@@ -97,7 +97,7 @@ Result<std::optional<RemoteRelease>> read_latest_release(std::string_view reply,
     using Answer = Result<std::optional<RemoteRelease>>;
     const auto answer = read_strict_json(reply, [&](const Json& json) -> Answer {
         bool ok = false, has_update = false, force_required = false;
-        StrictRecord record(json, "LatestReleaseResponse");
+        StrictRecord record(json);
         record.optional("ok", ok);
         record.optional("has_update", has_update);
         record.optional("force_required", force_required);

@@ -230,7 +230,9 @@ Result<AutomationPreset> resolve_cli_preset(std::string_view text) {
     }
     const std::vector<AutomationPreset> presets = load_preset_store();
     if (const AutomationPreset* found = find_preset(presets, name)) return *found;
-    return fail(fmt::format("Không tìm thấy preset '{}'", name));
+    const std::string missing = fmt::format("Không tìm thấy preset '{}'", name);
+    const auto readable = check_preset_store();
+    return readable ? fail(missing) : fail(missing, readable.error());
 }
 
 }  // namespace lumora::cli

@@ -20,6 +20,9 @@ namespace lumora::automation {
 [[nodiscard]] std::vector<AutomationPreset> load_preset_store(
     const std::filesystem::path& path = presets_path());
 
+// Why it gives none that the user made, although there is a file.
+[[nodiscard]] Result<> check_preset_store(const std::filesystem::path& path = presets_path());
+
 // An existing file that cannot be read as presets is first put aside as "presets.json.bad-{time}":
 // somebody may still mend it.
 [[nodiscard]] Result<> save_preset_store(std::span<const AutomationPreset> presets,

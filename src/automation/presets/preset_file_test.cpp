@@ -77,6 +77,25 @@ TEST(PresetFile, RefusesSlips) {
     }
 }
 
+// Whoever wrote the file must find the place.
+TEST(PresetFile, TellsWhereTheSlipIs) {
+    const struct {
+        std::string text, told;
+    } cases[] = {
+        {"{\n  \"name\": \"Hồ sơ\",,", "sai cú pháp JSON (dấu phẩy, ngoặc hoặc nháy kép) gần dòng 2, cột 19"},
+        {"{\"name\": \"H\xf4 s\"}", "chữ không phải UTF-8 gần dòng 1, cột 1"},
+        {"{}", "thiếu `id`"},
+        {with_step(R"("RunOrc")"), "không có `RunOrc`, chỉ có RemoveBlankPages, "},
+        {with_step(R"({"CompressPdf": {"target_dpi": 200, "jpeg_quality": 300}})"),
+         "`jpeg_quality` phải là số nguyên từ 0 đến 255"},
+    };
+    for (const auto& c : cases) {
+        const auto preset = preset_from_json(c.text);
+        ASSERT_FALSE(preset) << c.text;
+        EXPECT_TRUE(preset.error().message.starts_with(c.told)) << preset.error().message;
+    }
+}
+
 TEST(PresetFile, PutsAFileAsideThatItCannotRead) {
     const TestFolder folder;
     const std::string good = R"({"presets": [)" + with_step("\"RunOcr\"") + "]}";

@@ -55,6 +55,8 @@ class BatchDialog : public ToolDialog {
         show_files();
         main_->setMinimumWidth(main_->sizeHint().width());  // its neighbour must not slide under the pointer
         fit_content();
+        if (const auto readable = batch_.check_presets(); !readable)
+            show_message(readable.error().with_causes(), "warning");
         add_files_->setFocus();
     }
     ~BatchDialog() override {

@@ -84,12 +84,13 @@ bool BatchSession::has_outdated_step() const {
     return preset && has_step<LegacySizeSplit>(std::span(preset->steps));
 }
 
+// Each time from the file as it is now: people write into it, too.
 Result<> BatchSession::save_batch_preset() {
-    std::vector<AutomationPreset> presets = presets_;
+    std::vector<AutomationPreset> presets = load_preset_store(presets_file_);
     const std::size_t index =
         TRY(create_custom_preset(presets, settings.preset_name, steps(), settings.output_name));
     if (const auto saved = save_preset_store(presets, presets_file_); !saved)
-        return fail("Không thể lưu file preset: " + saved.error().message);
+        return fail("Không thể lưu file preset: " + saved.error().with_causes());
     presets_ = std::move(presets);
     select_preset(index);
     services_.notify(NoticeKind::Success, "Đã lưu Preset tự tạo: " + presets_[index].name);
@@ -97,10 +98,12 @@ Result<> BatchSession::save_batch_preset() {
 }
 
 bool BatchSession::delete_custom_preset() {
-    std::vector<AutomationPreset> presets = presets_;
-    if (is_new_ || !remove_custom_preset(presets, selected_)) return false;
+    const AutomationPreset* chosen = selected_preset();
+    std::vector<AutomationPreset> presets = load_preset_store(presets_file_);
+    const auto place = chosen ? std::ranges::find(presets, chosen->id, &AutomationPreset::id) : presets.end();
+    if (!remove_custom_preset(presets, static_cast<std::size_t>(place - presets.begin()))) return false;
     if (const auto saved = save_preset_store(presets, presets_file_); !saved) {
-        services_.notify(NoticeKind::Error, "Không thể lưu file preset: " + saved.error().message);
+        services_.notify(NoticeKind::Error, "Không thể lưu file preset: " + saved.error().with_causes());
         return false;
     }
     presets_ = std::move(presets);

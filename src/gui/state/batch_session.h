@@ -37,6 +37,7 @@ class BatchSession {
     Settings settings;
 
     [[nodiscard]] const std::vector<automation::AutomationPreset>& presets() const { return presets_; }
+    [[nodiscard]] Result<> check_presets() const { return automation::check_preset_store(presets_file_); }
     // Null: the settings are a new preset.
     [[nodiscard]] const automation::AutomationPreset* selected_preset() const;
     void select_preset(std::size_t index);

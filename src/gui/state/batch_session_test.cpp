@@ -53,12 +53,17 @@ TEST_F(Batches, PresetsKeepWhatHasNoSwitch) {
               (std::vector<AutomationStep>{BeautifyScan{}, CompressPdf{200, 80, 5'000'000}, RunOcr{},
                                            ExportDocx{}}));
 
+    std::vector<AutomationPreset> by_hand = batch.presets();
+    by_hand.push_back(by_hand.back());
+    by_hand.back().id = by_hand.back().name = "hand";
+    ASSERT_TRUE(save_preset_store(by_hand, presets_));
     batch.select_preset(builtin + 1);
     batch.add_batch_inputs({write_scan("a.png", {})});
     EXPECT_EQ(batch.start_batch_run(), "Preset cũ có bước chia theo MB. Hãy chỉnh và lưu lại Preset.");
     ASSERT_TRUE(batch.save_batch_preset());
     EXPECT_FALSE(batch.has_outdated_step());
     EXPECT_TRUE(batch.delete_custom_preset());
+    EXPECT_EQ(batch.presets().back().id, "hand") << "written into the file meanwhile";
     batch.select_preset(0);
     EXPECT_FALSE(batch.delete_custom_preset()) << "everybody has it";
     batch.begin_new_preset();

@@ -60,32 +60,26 @@ Json payload_json(const SignaturePayload& payload) {
     return {{"RasterPng", {{"png_bytes", std::move(bytes)}, {"width", png->width}, {"height", png->height}}}};
 }
 
-const Json& array_field(StrictRecord& record, const char* key) {
-    const Json* found = record.next(key);
-    if (!found || !found->is_array()) throw std::invalid_argument("missing field `" + std::string(key) + "`");
-    return *found;
-}
-
 const Json& data_of(const NamedVariant& variant) {
-    if (!variant.value) throw std::invalid_argument("missing data of `" + variant.name + "`");
+    if (!variant.value) throw std::invalid_argument("`" + variant.name + "` thiếu dữ liệu");
     return *variant.value;
 }
 
 template <typename Stamp>
 Stamp read_plain_stamp(const Json& json) {
     Stamp stamp;
-    StrictRecord(json, "stamp").required("color", stamp.color);
+    StrictRecord(json).required("color", stamp.color);
     return stamp;
 }
 
 Freehand read_freehand(const Json& json) {
     Freehand drawn;
-    StrictRecord record(json, "Freehand");
-    for (const Json& points : array_field(record, "strokes")) {
-        if (!points.is_array()) throw std::invalid_argument("invalid type, expected a stroke");
+    StrictRecord record(json);
+    for (const Json& points : record.required_list("strokes")) {
+        if (!points.is_array()) throw std::invalid_argument("nét vẽ phải nằm trong ngoặc []");
         auto& stroke = drawn.strokes.emplace_back();
         for (const Json& point : points) {
-            if (!point.is_array() || point.size() != 2) throw std::invalid_argument("invalid point");
+            if (!point.is_array() || point.size() != 2) throw std::invalid_argument("điểm phải gồm 2 số");
             auto& [x, y] = stroke.emplace_back();
             read_strictly(point[0], x);
             read_strictly(point[1], y);
@@ -101,9 +95,9 @@ VectorStampKind read_stamp(const NamedVariant& variant) {
     if (variant.name == "Freehand") return read_freehand(data);
     if (variant.name == "Checkmark") return read_plain_stamp<Checkmark>(data);
     if (variant.name == "CrossMark") return read_plain_stamp<CrossMark>(data);
-    if (variant.name != "DateFrame") throw std::invalid_argument("unknown variant `" + variant.name + "`");
+    if (variant.name != "DateFrame") throw std::invalid_argument("không có `" + variant.name + "`");
     DateFrame frame;
-    StrictRecord record(data, "DateFrame");
+    StrictRecord record(data);
     record.required("label", frame.label);
     record.required("color", frame.color);
     return frame;
@@ -111,8 +105,8 @@ VectorStampKind read_stamp(const NamedVariant& variant) {
 
 RasterPng read_png(const Json& json) {
     RasterPng png;
-    StrictRecord record(json, "RasterPng");
-    const Json& bytes = array_field(record, "png_bytes");
+    StrictRecord record(json);
+    const Json& bytes = record.required_list("png_bytes");
     png.png_bytes.reserve(bytes.size());
     for (const Json& byte : bytes) {
         std::uint8_t value = 0;
@@ -128,20 +122,18 @@ SignaturePayload read_payload(const Json& json) {
     const NamedVariant variant = read_named_variant(json);
     if (variant.name == "RasterPng") return read_png(data_of(variant));
     if (variant.name == "Vector") return read_stamp(read_named_variant(data_of(variant)));
-    throw std::invalid_argument("unknown variant `" + variant.name + "`");
+    throw std::invalid_argument("không có `" + variant.name + "`");
 }
 
 std::vector<SavedSignatureItem> read_items(const Json& json) {
     std::vector<SavedSignatureItem> items;
-    StrictRecord vault(json, "SignatureVault");
-    for (const Json& stored : array_field(vault, "items")) {
+    StrictRecord vault(json);
+    for (const Json& stored : vault.required_list("items")) {
         SavedSignatureItem& item = items.emplace_back();
-        StrictRecord record(stored, "SavedSignatureItem");
+        StrictRecord record(stored);
         record.required("id", item.id);
         record.required("label", item.label);
-        const Json* payload = record.next("payload");
-        if (!payload) throw std::invalid_argument("missing field `payload`");
-        item.payload = read_payload(*payload);
+        item.payload = read_payload(record.required("payload"));
     }
     return items;
 }
