@@ -99,6 +99,7 @@ class PdfCommandRun {
 
     Result<> operator()(const PdfClean& command) {
         TRY(check_pdf_output(command.out));
+        TRY(check_apart(command.out, command.input));
         std::optional<Working> working("Đang làm sạch");
         const OneInput input = TRY(OneInput::open(context_, command.input));
         PageDocument document = input.document;

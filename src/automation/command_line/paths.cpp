@@ -17,6 +17,12 @@ Result<std::filesystem::path> resolve_input(const std::filesystem::path& input) 
     return fail("Không thể đọc " + input.string(), system_error(error.value()));
 }
 
+Result<> check_apart(const std::filesystem::path& out, const std::filesystem::path& input) {
+    std::error_code ignored;
+    if (!std::filesystem::equivalent(out, input, ignored)) return {};
+    return fail("Tệp xuất ra trùng với tệp đầu vào: " + out.string());
+}
+
 Result<> create_folder(const std::filesystem::path& folder) {
     if (folder.empty()) return {};
     std::error_code error;
