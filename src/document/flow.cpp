@@ -103,6 +103,32 @@ ParagraphBlock* as_paragraph(layout::PageBlock& block) {
     return entry ? &entry->paragraph : nullptr;
 }
 
+ParagraphBlock* as_paragraph(ParagraphBlock& paragraph) {
+    return &paragraph;
+}
+
+float top_of(const layout::PageBlock& block) {
+    return block_top(block);
+}
+
+float top_of(const ParagraphBlock& paragraph) {
+    return paragraph.box.y0;
+}
+
+// Joins what goes on at the top of the next column.
+void join_across_columns(auto& blocks) {
+    float right = 0;  // of the column
+    for (std::size_t i = 1; i < blocks.size(); ++i) {
+        ParagraphBlock *last = as_paragraph(blocks[i - 1]), *next = as_paragraph(blocks[i]);
+        if (last) right = std::max(right, last->box.x1);
+        if (top_of(blocks[i]) >= top_of(blocks[i - 1])) continue;
+        const float own_right = std::exchange(right, 0);
+        if (!last || !next || !goes_on(*last, *next, true) || ends_early(*last, own_right, *next)) continue;
+        append(*last, *next);
+        blocks.erase(blocks.begin() + static_cast<std::ptrdiff_t>(i));
+    }
+}
+
 // Of the part that a word processor keeps on one page.
 float block_height(const layout::PageBlock& block) {
     if (const auto* picture = std::get_if<layout::ImageBlock>(&block)) return picture->bbox.height();
@@ -201,21 +227,9 @@ void keep_early_page_ends(std::span<PageEntry> entries) {
 
 void join_paragraphs_across_columns(std::vector<layout::PageBlock>& blocks) {
     for (layout::PageBlock& block : blocks) {
-        auto* section = std::get_if<layout::ColumnSection>(&block);
-        if (!section) continue;
-        auto& inner = section->blocks;
-        float right = 0;  // of the column
-        for (std::size_t i = 1; i < inner.size(); ++i) {
-            ParagraphBlock *last = as_paragraph(inner[i - 1]), *next = as_paragraph(inner[i]);
-            const bool next_column = block_top(inner[i]) < block_top(inner[i - 1]);
-            if (last) right = std::max(right, last->box.x1);
-            if (!next_column) continue;
-            const float own_right = std::exchange(right, 0);
-            if (!last || !next || !goes_on(*last, *next, true) || ends_early(*last, own_right, *next))
-                continue;
-            append(*last, *next);
-            inner.erase(inner.begin() + static_cast<std::ptrdiff_t>(i));
-        }
+        if (auto* section = std::get_if<layout::ColumnSection>(&block)) join_across_columns(section->blocks);
+        if (auto* articles = std::get_if<layout::TwoColumnBlock>(&block); articles && articles->by_columns)
+            for (layout::BlockColumn& column : articles->columns) join_across_columns(column.paragraphs);
     }
 }
 

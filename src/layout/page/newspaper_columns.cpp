@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -97,8 +98,11 @@ std::span<const Item> from_common_top(std::span<const Item> items, float split, 
 std::span<const Item> without_signatures(std::span<const Item> items) {
     const auto last =
         std::find_if(items.rbegin(), items.rend(), [](const Item& item) { return item.is_prose; });
-    return {items.begin(),
-            std::find_if(last.base(), items.end(), [](const Item& item) { return item.is_signature; })};
+    constexpr std::ptrdiff_t most_lines = 12;  // else "BAN GIÁM ĐỐC" is a heading in a list
+    const auto signature =
+        std::find_if(std::max(last.base(), items.end() - std::min(most_lines, std::ssize(items))),
+                     items.end(), [](const Item& item) { return item.is_signature; });
+    return {items.begin(), signature};
 }
 
 bool crosses(const Item& item, float split) {
@@ -189,6 +193,34 @@ std::optional<NewspaperColumns> columns_around(std::span<const Item> items, floa
     return as_columns(items, {nearest}, page_width);
 }
 
+// A headline over some of the columns, with text beside it, is that of one of several articles side by side.
+std::vector<Box> find_articles(std::span<const Item> items, const NewspaperColumns& columns,
+                               float line_height) {
+    const std::vector<float> gutters = columns.gutters();
+    Box area = columns.box();
+    std::optional<Box> headline;
+    for (const Item& item : items | std::views::reverse) {
+        const Box& box = item.box;
+        const bool is_above = box.center().y < area.y0 + line_height / 2 &&
+                              std::ranges::any_of(gutters, [&](float x) { return crosses(item, x); });
+        if (!is_above) continue;
+        if (headline ? headline->y0 - box.y1 > 0.4f * box.height() : area.y0 - box.y1 > 2.5f * line_height)
+            break;
+        headline = headline ? united(*headline, box) : box;
+    }
+    if (!headline) return {};
+    area.y0 = headline->y0 - line_height / 2;
+    Items inside;
+    std::vector<Box> boxes, articles;
+    for (const Item& item : items)
+        if (area.contains(item.box.center())) inside.push_back(item), boxes.push_back(item.box);
+    for (const Column& side : measure_columns(inside, find_gutters(std::move(boxes), 0.2f * line_height)))
+        articles.push_back(side.box);
+    const auto is_below = [&](const Box& box) { return box.y0 > headline->y1; };
+    if (articles.size() < 2 || std::ranges::any_of(articles, is_below)) return {};
+    return articles;
+}
+
 // Nothing on a wide sheet crosses its middle, not even a title.
 std::optional<NewspaperColumns> as_two_pages(std::span<const Item> items, const PageFrame& page,
                                              float line_height) {
@@ -246,11 +278,15 @@ std::optional<NewspaperColumns> find_newspaper_columns(std::span<const LineView>
             const bool stands_off = item->box.y0 - bottom > 2.2f * line_height;
             bottom = std::max(bottom, item->box.y1);
             if (!ends && !stands_off) continue;
-            take({first, item}, split);
+            // What stands beside a headline below the columns is no part of them either.
+            const auto end = std::find_if(
+                first, item, [&](const Item& other) { return ends && other.box.center().y > item->box.y0; });
+            take({first, end}, split);
             first = ends ? item + 1 : item;
         }
         take({first, items.end()}, split);
     }
+    if (best) best->articles = find_articles(items, *best, line_height);
     return best;
 }
 
