@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/phrases.h"
 #include "base/text.h"
 #include "layout/lines/row_geometry.h"
 #include "layout/model/page_zones.h"
@@ -25,19 +24,6 @@ bool is_remark_with_blanks(const Row& row) {
     const std::string_view first = row.lines.front()->text;
     return row.lines.size() > 1 && first.starts_with('(') && !first.contains(')') &&
            row.lines.back()->text.ends_with(')');
-}
-
-// "☐ Nam      ☒ Nữ"
-bool is_row_of_options(const Row& row) {
-    const auto is_option = [](const LineView* line) { return wording::begins_option(line->text); };
-    return row.lines.size() > 1 && std::all_of(row.lines.begin() + 1, row.lines.end(), is_option);
-}
-
-// "2. Giới tính: ☐ Nam  ☐ Nữ     Dân tộc: ......"
-bool is_row_to_fill_in(const Row& row) {
-    return row.lines.size() > 1 && std::ranges::any_of(row.lines, [](const LineView* line) {
-               return contains_any(line->text, {"☐", "☑", "☒"}) || !wording::find_blanks(line->text).empty();
-           });
 }
 
 // "........    ........": a line to write on that came in pieces.
@@ -71,7 +57,7 @@ void add_remark(const Row& row, const BodyContext& body) {
 // A row that belongs to nothing larger. Running text waits for the lines that go on with it.
 void add_row(const Row& row, LineList& pending, const BodyContext& body) {
     const bool is_remark = is_remark_with_blanks(row);
-    if (!row.is_exam && !is_remark && !is_row_to_fill_in(row) && !in_pieces(row, body.text_area)) {
+    if (!row.is_exam && !is_remark && !in_pieces(row, body.text_area)) {
         pending.insert(pending.end(), row.lines.begin(), row.lines.end());
         return;
     }
@@ -97,8 +83,7 @@ void build_body_blocks(LineList lines, const BodyContext& body) {
     mark_framed_notices(rows, body);
     for (std::size_t i = 0; i < rows.size(); ++i) {
         Row& row = rows[i];
-        if (in_column || row.is_exam || row.is_centered || is_remark_with_blanks(row) || is_blank_row(row) ||
-            is_row_of_options(row))
+        if (in_column || row.is_exam || row.is_centered || is_remark_with_blanks(row) || is_blank_row(row))
             continue;
         // Long titles of those who sign come close to each other, and so do the columns of a letterhead.
         float least = usual_gap;

@@ -15,16 +15,11 @@
 namespace lumora::layout {
 namespace {
 
-bool names_the_state(const LineList& lines) {
-    return std::ranges::any_of(lines, [](const LineView* line) { return detect_national_header(*line); });
-}
-
 bool is_document_head(const TwoColumns& columns, float top, float page_height) {
     constexpr std::size_t most_lines = 5;
     if (std::ranges::all_of(columns.all, is_entry)) return false;
     const bool is_short = columns.left.size() <= most_lines && columns.right.size() <= most_lines;
-    return in_letterhead(top, page_height) &&
-           (is_short || names_the_state(columns.right) || names_the_state(columns.left));
+    return in_letterhead(top, page_height) && is_short;
 }
 
 TwoColumnBlock text_columns(const TwoColumns& columns, float top, const BodyContext& body) {
@@ -72,9 +67,8 @@ TwoColumnBlock make_block(const TwoColumns& columns, const Stretch& stretch, con
 bool is_spaced_line(const Row& row, bool alone, bool signature, const BodyContext& body) {
     const SynthesisContext& area = body.text_area;
     const float most_indent = (signature ? 2.0f : 4.0f) * area.line_height;  // of a first line
-    const bool may_be_head = in_head(row.box().y0, body.page.height) &&
-                             (!alone || names_the_state(row.lines)) &&
-                             !std::ranges::all_of(row.lines, is_entry);
+    const bool may_be_head =
+        in_head(row.box().y0, body.page.height) && !alone && !std::ranges::all_of(row.lines, is_entry);
     return row.lines.front()->box.x0 - area.left_x < most_indent && !may_be_head &&
            !names_recipients(row.lines);
 }

@@ -39,13 +39,11 @@ bool is_heading_between(const LineView& line, const BodyContext& body) {
 // head.
 bool begins_text(const LineView& line, const LineList& above, const BodyContext& body) {
     if (!in_head(line.box.y0, body.page.height)) return false;
-    const float tallest = std::ranges::max(above, {}, &LineView::height)->height();
     const auto is_level = [&](const LineView* other) {  // as lines of a column are
         return std::min(std::fabs(other->center_x() - line.center_x()),
                         std::fabs(other->box.x0 - line.box.x0)) < line.height();
     };
     return wording::parse_question_prefix(line.text) || wording::split_list_marker(line.text) ||
-           line.height() > 1.5f * tallest ||
            (line.all_capitals && is_centered(line.center_x(), body.page.width) &&
             std::ranges::none_of(above, is_level));
 }
@@ -114,12 +112,6 @@ std::size_t entries_above_signers(std::span<const Row> rows, const BodyContext& 
 bool share_a_gap(LineList lines, const LineList& row, const BodyContext& body) {
     lines.insert(lines.end(), row.begin(), row.end());
     return find_column_gap(lines, body.text_area.line_height, body.page.width).has_value();
-}
-
-bool some_stand_side_by_side(const LineList& left, const LineList& right) {
-    return std::ranges::any_of(left, [&](const LineView* l) {
-        return std::ranges::any_of(right, [&](const LineView* r) { return share_a_row(l->box, r->box); });
-    });
 }
 
 }  // namespace
@@ -259,7 +251,6 @@ std::optional<TwoColumns> split_stretch(const Stretch& stretch, const BodyContex
     for (const LineView* line : lines)
         (line->center_x() < columns.split_x ? columns.left : columns.right).push_back(line);
     if (columns.left.empty() || columns.right.empty()) return std::nullopt;
-    if (!stretch.is_signature && !some_stand_side_by_side(columns.left, columns.right)) return std::nullopt;
     return columns;
 }
 

@@ -17,27 +17,8 @@ bool is_option(const LineView* line) {
     return wording::option_letter(line->text).has_value();
 }
 
-// "12. She ______ to school": only within an exam, numbered clauses look the same.
-bool is_numbered(std::string_view text) {
-    const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
-    const std::string_view rest = text.substr(digits);
-    return digits >= 1 && digits <= 2 && (rest.starts_with(". ") || rest.starts_with(") "));
-}
-
 bool is_question(const LineView* line) {
     return wording::parse_question_prefix(line->text).has_value();
-}
-
-// Whether the questions have nothing but a number, each with answers up to "D." below.
-bool has_bare_numbers(const LineList& lines) {
-    constexpr std::ptrdiff_t fewest = 3;
-    const auto is_last_option = [](const LineView* line) {
-        return wording::option_letter(line->text) == 'D' || line->text.contains(" D. ");
-    };
-    return std::ranges::none_of(lines, is_question) &&
-           std::ranges::count_if(lines, [](const LineView* line) { return is_numbered(line->text); }) >=
-               fewest &&
-           std::ranges::count_if(lines, is_last_option) >= fewest;
 }
 
 // What the lines of one row say.
@@ -47,11 +28,11 @@ struct ExamRow {
     bool parts_texts = false;
 };
 
-ExamRow read_row(const Row& row, bool bare_numbers) {
+ExamRow read_row(const Row& row) {
     ExamRow read;
     for (const LineView* line : row.lines) {
         const auto question = wording::parse_question_prefix(line->text);
-        read.has_question |= question || (bare_numbers && is_numbered(line->text));
+        read.has_question |= question.has_value();
         read.has_option |= wording::option_letter(question ? question->rest : line->text).has_value();
     }
     // "---- HẾT ----", "II. Read the text"
@@ -102,19 +83,18 @@ void even_out_option_letters(std::span<Line> lines) {
 bool is_exam(const LineList& lines) {
     constexpr std::ptrdiff_t fewest_options = 3;
     return std::ranges::count_if(lines, is_option) >= fewest_options &&
-           (std::ranges::any_of(lines, is_question) || has_bare_numbers(lines));
+           std::ranges::any_of(lines, is_question);
 }
 
 std::vector<Row> build_exam_rows(const LineList& lines, const BodyContext& body) {
     const float line_height = body.text_area.line_height;
     const float full = body.text_area.right_x - 0.12f * body.page.width;
-    const bool bare_numbers = has_bare_numbers(lines);
     std::vector<Row> rows;
     bool begun = false;
     Box above;  // the printed row before
     for (Row& row : build_rows(lines)) {
         const Box box = row.box();
-        const ExamRow read = read_row(row, bare_numbers);
+        const ExamRow read = read_row(row);
         const float distance = box.center().y - above.center().y;
         const bool is_full = above.x1 > full;
         above = box;

@@ -26,11 +26,6 @@ bool begins_in_bold(const LineView& line) {
     return !words.empty() && words.front().bold == split_words(line.text).front();
 }
 
-bool ends_in_bold(const LineView& line) {
-    const std::vector<WordRecord>& words = line.line->words;
-    return !words.empty() && words.back().bold == split_words(line.text).back();
-}
-
 // The lines that a paragraph has taken so far.
 class Run {
   public:
@@ -70,9 +65,8 @@ class Run {
         const bool ends_bold = has_flag(*last().line, flag::bold) && !has_flag(*line.line, flag::bold);
         // What stands below a heading.
         if (ends_bold && (begins(flag::italic) || line.begins_capital)) return true;
-        return (begins(flag::bold) || begins(flag::italic) ||
-                (begins_in_bold(line) && !ends_in_bold(last()))) &&
-               ends_sentence() && !line.begins_lower;
+        return (begins(flag::bold) || begins(flag::italic) || begins_in_bold(line)) && ends_sentence() &&
+               !line.begins_lower;
     }
     void take(const LineView& line) {
         if (!is_same_row(line)) {
