@@ -122,27 +122,6 @@ class ColumnParting {
     float right_ = 0;
 };
 
-// "1." or "12", as a copy leaves of "12."
-bool is_item_number(std::string_view text) {
-    return text.size() <= 3 && is_ascii_digit(text.front()) &&
-           text.find_first_not_of("0123456789.") == text.npos;
-}
-
-// Whether the line only parts the numbers of a list from its texts: unlike a column they have no name above
-// them.
-bool parts_numbers_off(float line, std::span<const TokenRow> rows) {
-    constexpr int fewest = 3;
-    const auto is_left = [&](const TokenRow& row) { return row.front().box.center().x < line; };
-    const auto first = std::ranges::find_if(rows, is_left);
-    const auto begins_item = [&](const TokenRow& row) {
-        return row.front().box.x1 > line ||
-               (is_item_number(row.front().text) && row.size() > 1 && !is_figure(row[1].text));
-    };
-    return first != rows.begin() && std::count_if(first, rows.end(), is_left) >= fewest &&
-           std::all_of(first, rows.end(),
-                       [&](const TokenRow& row) { return !is_left(row) || begins_item(row); });
-}
-
 }  // namespace
 
 std::size_t ColumnGrid::column_at(float x) const {
@@ -169,8 +148,7 @@ ColumnSpan ColumnGrid::headed_by(const Box& heading, const TokenRow& below) cons
 ColumnGrid find_columns(std::span<const TokenRow> block, float page_width) {
     constexpr float margin = 6;
     const ColumnParting parting(block);
-    std::vector<float> lines = parting.lines();
-    if (!lines.empty() && parts_numbers_off(lines.front(), block)) lines.erase(lines.begin());
+    const std::vector<float> lines = parting.lines();
     if (lines.empty()) return {};
     ColumnGrid grid;
     grid.bounds.push_back(std::max(0.0f, parting.left() - margin));

@@ -168,17 +168,10 @@ class RowParting {
         loose_ = pitches[pitches.size() * 19 / 20] > 1.2f * pitch_;
     }
 
-    // "10" in a column that has only room for signs, as of an attendance sheet.
-    [[nodiscard]] bool is_broken_number(const Text& above, const Text& below, std::size_t column) const {
-        return above.text.size() == 1 && below.text.size() == 1 &&
-               above.box.width() + below.box.width() > widest_[column];
-    }
-
     // What speaks against reading on from one text to the next below it, as a cost.
     [[nodiscard]] float cost_of_going_on(const Text& above, const Text& below, std::size_t column) const {
         if (below.figure && above.text.contains('/') && below.text.contains(':')) return -2;  // date and time
-        if (below.figure && (above.figure || 5 * figures_[column] > 3 * filled_[column]))
-            return is_broken_number(above, below, column) ? 0 : 6;
+        if (below.figure && (above.figure || 5 * figures_[column] > 3 * filled_[column])) return 6;
         const float height = below.box.height();
         float cost = 0;
         // Lines of one cell share an edge or the middle, unlike a heading over several columns.

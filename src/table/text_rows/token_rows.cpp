@@ -20,12 +20,6 @@ namespace {
 constexpr std::size_t min_tokens = 6;
 constexpr std::size_t min_rows = 3;
 
-// A scrap of ink at the right edge of the page. Page numbers stand there too.
-bool is_margin_mark(std::string_view text, const Box& box, float page_width) {
-    return box.x0 > 0.96f * page_width && box.width() < 2 * box.height() && count_characters(text) <= 4 &&
-           !std::ranges::all_of(text, [](char c) { return is_ascii_digit(c); });
-}
-
 // "08:30" and "VND" belong to the figures before them.
 bool adds_to_figure(std::string_view word, std::string_view next) {
     const bool is_time = is_ascii_digit(next.front()) && next.contains(':');
@@ -157,11 +151,11 @@ bool is_dirt(std::string_view text) {
     return characters.find_first_not_of(U"._|,:;'` ▪■-–") == characters.npos && !wording::is_dash(trim(text));
 }
 
-void add_tokens(const Line& line, float page_width, float page_height, std::vector<Token>& tokens) {
+void add_tokens(const Line& line, float page_height, std::vector<Token>& tokens) {
     const std::string_view text = trim(line.text);
     const Box box = polygon_box(line.polygon);
-    const bool usable = !is_dirt(text) && box.width() >= 2 && box.height() >= 6 &&
-                        box.height() <= 0.15f * page_height && !is_margin_mark(text, box, page_width);
+    const bool usable =
+        !is_dirt(text) && box.width() >= 2 && box.height() >= 6 && box.height() <= 0.15f * page_height;
     if (!usable) return;
     const auto add = [&](std::string_view part, float x0, float x1) {
         tokens.push_back({std::string(part),
@@ -179,27 +173,6 @@ void add_tokens(const Line& line, float page_width, float page_height, std::vect
         add(text, box.x0, box.x1);
 }
 
-bool is_same_piece(const Token& a, const Token& b) {
-    const auto overlaps = [](float a0, float a1, float b0, float b1) {
-        return shared_length(a0, a1, b0, b1) > 0.75f * std::max(1.0f, std::min(a1 - a0, b1 - b0));
-    };
-    return a.text == b.text &&
-           std::abs(a.center_y - b.center_y) <= std::max(a.box.height(), b.box.height()) &&
-           overlaps(a.box.x0, a.box.x1, b.box.x0, b.box.x1) &&
-           overlaps(a.box.y0, a.box.y1, b.box.y0, b.box.y1);
-}
-
-void drop_duplicates(std::vector<Token>& tokens) {
-    constexpr std::ptrdiff_t look_back = 12;
-    std::vector<Token> kept;
-    for (Token& token : tokens) {
-        const auto first = kept.end() - std::min(look_back, std::ssize(kept));
-        if (std::none_of(first, kept.end(), [&](const Token& other) { return is_same_piece(token, other); }))
-            kept.push_back(std::move(token));
-    }
-    tokens = std::move(kept);
-}
-
 std::vector<TokenRow> cut_into_rows(std::vector<Token> tokens) {
     const auto joins = [](const TokenRow& row, const Token& token) {
         const Token& first = row.front();
@@ -207,21 +180,6 @@ std::vector<TokenRow> cut_into_rows(std::vector<Token> tokens) {
     };
     return group_into_rows(
         std::move(tokens), &Token::center_y, [](const Token& token) { return token.box.x0; }, joins);
-}
-
-// "•" and "Tiền mặt" become one piece.
-void join_bullet(TokenRow& row) {
-    if (row.size() < 2) return;
-    const Token& bullet = row[0];
-    Token& label = row[1];
-    constexpr std::string_view bullets[] = {"•", "–", "·", "*", "-", "."};
-    const bool joins = bullet.box.width() < 36 && label.box.x0 - bullet.box.x1 < 100 &&
-                       std::ranges::find(bullets, bullet.text) != std::end(bullets);
-    if (!joins) return;
-    label.box = {std::min(bullet.box.x0, label.box.x0), std::min(bullet.box.y0, label.box.y0), label.box.x1,
-                 std::max(bullet.box.y1, label.box.y1)};
-    if (bullet.text != ".") label.text = bullet.text + ' ' + label.text;
-    row.erase(row.begin());
 }
 
 // Whether each text of a row has its figure a line lower at its right: "Bò lúc lắc" and "32.000 đ".
@@ -307,16 +265,13 @@ std::vector<TokenRow> collect_token_rows(std::span<const Line> lines, const Box&
     return cut_into_rows(std::move(tokens));
 }
 
-TokenRows build_token_rows(std::span<const Line> lines, float page_width, float page_height) {
+TokenRows build_token_rows(std::span<const Line> lines, float page_height) {
     std::vector<Token> tokens;
-    for (const Line& line : split_at_columns(lines)) add_tokens(line, page_width, page_height, tokens);
-    std::ranges::stable_sort(tokens, TotalOrder{}, &Token::center_y);
-    drop_duplicates(tokens);
+    for (const Line& line : split_at_columns(lines)) add_tokens(line, page_height, tokens);
     if (tokens.size() < min_tokens) return {};
 
     const float height = percentile_of(tokens, 0.5, [](const Token& token) { return token.box.height(); });
     TokenRows result{cut_into_rows(std::move(tokens)), std::max(height, 16.0f)};
-    for (TokenRow& row : result.rows) join_bullet(row);
     join_figures_below(result.rows);
     if (result.rows.size() < min_rows) return {};
     return result;

@@ -27,7 +27,7 @@ struct TokenRows {
 };
 
 // No rows when the page holds too little text for a table.
-[[nodiscard]] TokenRows build_token_rows(std::span<const Line> lines, float page_width, float page_height);
+[[nodiscard]] TokenRows build_token_rows(std::span<const Line> lines, float page_height);
 
 // The texts whose middle lies in the area, as they are read.
 [[nodiscard]] std::vector<TokenRow> collect_token_rows(std::span<const Line> lines, const Box& area);

@@ -359,7 +359,7 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
 std::vector<Table> detect_borderless_tables(const BorderlessPage& page) {
     std::vector<Table> tables;
     if (page.lines.size() < min_lines) return tables;
-    const auto [rows, text_height] = build_token_rows(part_at_rules(page), page.width, page.height);
+    const auto [rows, text_height] = build_token_rows(part_at_rules(page), page.height);
     const auto traits = describe_rows(rows);
     const PageRows page_rows{traits, text_height, page.width, page.rules, page.heads};
     const auto groups = find_row_groups(page_rows);

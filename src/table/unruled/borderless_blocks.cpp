@@ -112,17 +112,6 @@ bool breaks_group(const PageRows& page, std::size_t row, std::size_t previous, s
     return words >= 8 && width > 0.6f * page.page_width && !between_values;
 }
 
-// Dates and units head a table, but can stand in any of its rows: then no more room is above them, or each
-// row begins with its date.
-bool heads_another_table(const PageRows& page, std::size_t previous, std::size_t row) {
-    const auto room_above = [&](std::size_t r) { return page.rows[r].box.y0 - page.rows[r - 1].box.y1; };
-    const auto is_dated = [&](std::size_t r) {
-        return wording::has_date_token(split_words(page.rows[r].text).front());
-    };
-    return page.rows[row].header_like && !(is_dated(previous) && is_dated(row)) &&
-           (row < 2 || room_above(row) > room_above(row - 1) + page.text_height / 4);
-}
-
 // Pictures make rows high: the lower text begins below a rule that runs along both.
 bool are_parted_by_rule(const PageRows& page, const Box& above, const Box& below) {
     const Box both = united(above, below);
@@ -144,7 +133,7 @@ bool joins_group(const PageRows& page, std::size_t previous, std::size_t next, b
     // Labels on several lines and section titles don't part a table, however many there are.
     std::size_t distance = 1;
     for (std::size_t row = previous + 1; row < next; ++row) distance += !is_label_above(page, row, next);
-    if (distance > 4 || (group_has_value && heads_another_table(page, previous, next))) return false;
+    if (distance > 4) return false;
     float widest_gap = 0;
     for (std::size_t row = previous; row < next; ++row)
         widest_gap = std::max(widest_gap, page.rows[row + 1].box.y0 - page.rows[row].box.y1);
