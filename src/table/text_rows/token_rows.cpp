@@ -20,19 +20,6 @@ namespace {
 constexpr std::size_t min_tokens = 6;
 constexpr std::size_t min_rows = 3;
 
-// "08:30" and "VND" belong to the figures before them.
-bool adds_to_figure(std::string_view word, std::string_view next) {
-    const bool is_time = is_ascii_digit(next.front()) && next.contains(':');
-    return is_ascii_digit(word.back()) && (is_time || next == "đ" || wording::is_unit_label(next));
-}
-
-// Nothing but "- 12/2024" follows "12/05/2024", "213/CV-KHTC", "1.234.567" or "an@gmail.com" in their cell.
-bool ends_cell(std::string_view word, std::string_view next) {
-    const bool is_whole =
-        word.contains('@') || (word.size() > 4 && std::ranges::count_if(word, is_ascii_digit) > 2);
-    return is_whole && !wording::starts_with_lowercase(next) && !wording::is_dash(next);
-}
-
 bool starts_with_capital(std::string_view text) {
     std::size_t position = 0;
     return !text.empty() && is_uppercase(next_character(text, position));
@@ -111,8 +98,7 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
         const auto is_far = [&](std::size_t w) { return gaps[w - 1] > far * own_blank; };
         const auto may_part = [&](std::size_t w) {
             const float blank = gaps[w - 1];
-            return (blank > wider * own_blank && !is_one_blank(words[w - 1], words[w])) ||
-                   (blank > narrow_blank * height && ends_cell(words[w - 1].text, words[w].text));
+            return blank > wider * own_blank && !is_one_blank(words[w - 1], words[w]);
         };
         const auto add = [&](std::size_t from, std::size_t to) {
             Line part = line;
@@ -133,7 +119,7 @@ std::vector<Line> split_at_columns(std::span<const Line> lines) {
         };
         std::size_t start = 0;
         for (std::size_t w = 1; w < words.size(); ++w)
-            if (is_far(w) || (!adds_to_figure(words[w - 1].text, words[w].text) && is_column_start(w))) {
+            if (is_far(w) || is_column_start(w)) {
                 add(start, w);
                 start = w;
             }
@@ -180,6 +166,21 @@ std::vector<TokenRow> cut_into_rows(std::vector<Token> tokens) {
     };
     return group_into_rows(
         std::move(tokens), &Token::center_y, [](const Token& token) { return token.box.x0; }, joins);
+}
+
+// "•" and "Tiền mặt" become one piece.
+void join_bullet(TokenRow& row) {
+    if (row.size() < 2) return;
+    const Token& bullet = row[0];
+    Token& label = row[1];
+    constexpr std::string_view bullets[] = {"•", "–", "·", "*", "-", "."};
+    const bool joins = bullet.box.width() < 36 && label.box.x0 - bullet.box.x1 < 100 &&
+                       std::ranges::find(bullets, bullet.text) != std::end(bullets);
+    if (!joins) return;
+    label.box = {std::min(bullet.box.x0, label.box.x0), std::min(bullet.box.y0, label.box.y0), label.box.x1,
+                 std::max(bullet.box.y1, label.box.y1)};
+    if (bullet.text != ".") label.text = bullet.text + ' ' + label.text;
+    row.erase(row.begin());
 }
 
 // Whether each text of a row has its figure a line lower at its right: "Bò lúc lắc" and "32.000 đ".
@@ -272,6 +273,7 @@ TokenRows build_token_rows(std::span<const Line> lines, float page_height) {
 
     const float height = percentile_of(tokens, 0.5, [](const Token& token) { return token.box.height(); });
     TokenRows result{cut_into_rows(std::move(tokens)), std::max(height, 16.0f)};
+    for (TokenRow& row : result.rows) join_bullet(row);
     join_figures_below(result.rows);
     if (result.rows.size() < min_rows) return {};
     return result;

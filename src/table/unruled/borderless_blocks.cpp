@@ -76,10 +76,6 @@ bool heads_signature(const Token& title, std::span<const TokenRow> below) {
     return false;
 }
 
-bool has_grouped_number(std::string_view text) {
-    return std::ranges::any_of(split_words(text), wording::is_grouped_number);
-}
-
 // Whether a row of one text is a label of the table: the first line of a long one, or the
 // title of a section. The label of the values below it then starts at about the same place.
 bool is_label_above(const PageRows& page, std::size_t row, std::size_t next) {
@@ -89,8 +85,7 @@ bool is_label_above(const PageRows& page, std::size_t row, std::size_t next) {
 }
 
 // Whether a row between two separated rows shows that they belong to different tables.
-bool breaks_group(const PageRows& page, std::size_t row, std::size_t previous, std::size_t next, bool near,
-                  bool group_has_value) {
+bool breaks_group(const PageRows& page, std::size_t row, std::size_t next, bool near, bool group_has_value) {
     const RowTraits& traits = page.rows[row];
     if (traits.signature || (!traits.value && is_caption(traits))) return true;
     if (traits.tokens != 1) return false;
@@ -98,9 +93,6 @@ bool breaks_group(const PageRows& page, std::size_t row, std::size_t previous, s
     const std::string_view text = traits.text;
     const std::size_t words = count_words(text);
     const float width = traits.box.width();
-    if (near && words <= 8 && next == previous + 2 && text.ends_with(':') && page.rows[previous].amounts >= 2)
-        return !(width < 0.5f * page.page_width &&
-                 std::abs(traits.box.x0 - page.rows[previous].box.x0) < 2 * page.text_height);
     if (text.ends_with('!') || text.ends_with(':') || text.ends_with('?') ||
         (words >= 6 && text.ends_with('.')))
         return true;
@@ -139,7 +131,7 @@ bool joins_group(const PageRows& page, std::size_t previous, std::size_t next, b
         widest_gap = std::max(widest_gap, page.rows[row + 1].box.y0 - page.rows[row].box.y1);
     const bool near = distance < 4 && widest_gap <= std::max(2.2f * page.text_height, 115.0f);
     for (std::size_t row = previous + 1; row < next; ++row)
-        if (breaks_group(page, row, previous, next, near, group_has_value)) return false;
+        if (breaks_group(page, row, next, near, group_has_value)) return false;
 
     return near || (!group_has_value && widest_gap <= std::max(2.5f * page.text_height, 120.0f)) ||
            page.rows[next].box.y0 - page.rows[previous].box.y1 <= std::max(3.8f * page.text_height, 175.0f) ||
@@ -224,8 +216,6 @@ std::vector<RowTraits> describe_rows(std::span<const TokenRow> rows) {
         const TokenRow& row = rows[i];
         RowTraits traits{.box = row_box(row), .text = row_text(row), .tokens = row.size()};
         traits.folded_text = wording::folded(traits.text);
-        traits.amounts = static_cast<std::size_t>(
-            std::ranges::count_if(row, [](const Token& token) { return has_grouped_number(token.text); }));
         traits.one_text = is_one_text(row);
         traits.separated = !traits.one_text && has_separated_tokens(row);
         traits.value = has_value_token(row);

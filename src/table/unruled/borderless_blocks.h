@@ -17,9 +17,8 @@ struct RowTraits {
     std::string text;
     std::string folded_text;
     std::size_t tokens = 0;
-    std::size_t amounts = 0;  // tokens with an amount in them
-    bool separated = false;   // two neighbouring pieces stand apart
-    bool one_text = false;    // no gap is wider than those between words
+    bool separated = false;  // two neighbouring pieces stand apart
+    bool one_text = false;   // no gap is wider than those between words
     bool value = false;
     bool header_like = false;
     bool signature = false;
