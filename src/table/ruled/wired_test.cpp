@@ -80,6 +80,168 @@ TEST(WiredTables, MergesCellsThatNoRuleParts) {
     EXPECT_EQ(table.cells[1].text, "Năm");
 }
 
+// Rules at several heights or places, all of one length.
+struct Rules {
+    std::vector<int> at;
+    int from = 0, to = 0;
+};
+
+// The same text at several places, as on the lines of a list.
+struct Texts {
+    const char* text;
+    std::vector<float> x, y;
+    float width = 0, height = 28;
+};
+
+TEST(WiredTables, HaveTheCellsThatRulesAndTextsShow) {
+    struct Case {
+        const char* name;
+        int width, height;  // of the page
+        std::vector<Rules> level, upright;
+        std::vector<Texts> texts;
+        std::size_t rows, cols, cells;
+    };
+    const Case cases[] = {
+        {"names in a dark head without rules",
+         2480,
+         3508,
+         {{{600, 700, 800, 900}, 300, 2180}},
+         {{{300, 2180}, 600, 900}, {{700, 1200, 1700}, 700, 900}},
+         {{"STT", {420}, {630}, 100, 40},
+          {"Mô tả", {850}, {630}, 150, 40},
+          {"Đơn giá", {1350}, {630}, 150, 40},
+          {"Thành tiền", {1800}, {630}, 200, 40}},
+         3,
+         4,
+         12},
+        {"a few low cells in one corner divided once more",
+         2480,
+         3508,
+         {{{600, 720, 3200}, 200, 2280}, {{660}, 2000, 2280}},
+         {{{200, 1100, 2000, 2280}, 600, 3200}, {{2140}, 660, 720}},
+         {{"Tên", {300}, {640}, 100, 40}, {"Nội dung", {300}, {2000}, 200, 40}},
+         3,
+         4,
+         8},
+        {"a table that fills the page, with a merged side",
+         2339,
+         1654,
+         {{{150, 1500}, 130, 2230}, {{700}, 130, 1940}},
+         {{{130, 800, 1940, 2230}, 150, 1500}},
+         {{"Thông tư số 57", {1960}, {800}, 240, 40}},
+         2,
+         3,
+         5},
+        {"\"Chứng từ\" above \"Số\" and \"Ngày\", beside heads of two lines",
+         1650,
+         2340,
+         {{{300, 380, 420}, 150, 1500}, {{340}, 150, 500}},
+         {{{150, 500, 800, 1100, 1500}, 300, 420}, {{325}, 340, 420}},
+         {{"Chứng từ", {260}, {306}, 120},
+          {"Số", {200}, {346}, 40},
+          {"Ngày", {380}, {346}, 60},
+          {"Nguyên", {510, 810, 1110}, {310}, 100},
+          {"giá", {510, 810, 1110}, {342}, 50},
+          {"12", {510, 810, 1110}, {386}, 30}},
+         3,
+         5,
+         11},
+        {"an amount whose box reaches into the row above: rests of the rules around it",
+         1650,
+         2340,
+         {{{300, 350, 450}, 150, 1500}},
+         {{{150, 250, 700, 1200, 1500}, 300, 450}},
+         {{"11", {180}, {308}, 30, 34},
+          {"Lê Bình", {270}, {308}, 130, 34},
+          {"Thôn Trung, Hải Phòng", {720}, {308}, 380, 34},
+          {"300.000", {1300}, {308}, 130, 34},
+          {"12", {180}, {360}, 30, 36},
+          {"Võ Hà", {270}, {360}, 130, 36},
+          {"Số 43 Mê Linh, phường Lê", {720}, {360}, 460, 36},
+          {"Chân, Hải Phòng", {720}, {405}, 280, 36},
+          {"500.000", {1300}, {334}, 130, 78}},
+         2,
+         4,
+         8},
+        {"sentences that a column's rule runs up to, made longer by the stems of letters",
+         1650,
+         2340,
+         {{{500, 550, 600, 650}, 150, 1500}},
+         {{{150, 700, 1500}, 500, 650}, {{300}, 380, 650}},
+         {{"Nhà trường thông báo", {150}, {390, 425, 460}, 1250},
+          {"Học phí", {200, 400, 900}, {510, 560, 610}, 80}},
+         3,
+         3,
+         9},
+        {"a rule that a copy lost below one number only",
+         1650,
+         2340,
+         {{{300, 350, 450}, 150, 1500}, {{400}, 300, 1500}},
+         {{{150, 300, 900, 1500}, 300, 450}},
+         {{"8", {210}, {311, 361, 411}, 15},
+          {"Giấy in", {320}, {311, 361, 411}, 100},
+          {"4.200", {1390}, {311, 361, 411}, 90}},
+         3,
+         3,
+         9},
+        {"a slip: its title and entries above the columns, but not side by side",
+         1650,
+         1170,
+         {{{100, 500, 560, 620, 680}, 200, 1400}},
+         {{{200, 1400}, 100, 680}, {{600, 1000}, 500, 680}},
+         {{"GIẤY NỘP TIỀN", {650}, {150}, 300, 40},
+          {"Liên 1", {1250}, {220}, 130, 30},
+          {"Người nộp: Phan Đức Đạt", {220}, {280}, 360, 30},
+          {"Số tài khoản: 49704", {220}, {340}, 340, 30},
+          {"500.000", {250, 650, 1050}, {515, 575, 635}, 110, 30}},
+         4,
+         3,
+         10},
+        {"a frame so close around a table that they nearly touch",
+         1650,
+         1170,
+         {{{100, 910}, 100, 1145}, {{420, 456, 492, 530}, 115, 1134}},
+         {{{100, 1145}, 100, 910}, {{115, 520, 724, 1132}, 420, 530}},
+         {{"200.000", {160, 560, 800}, {425, 461, 497}, 110, 24},
+          {"Chủ tài khoản: Nông Thị Xoan", {120}, {300}, 380, 30}},
+         3,
+         3,
+         9},
+        {"a copy of a copy that lost every other rule, the one beside the numbers and the end of the last",
+         1650,
+         2340,
+         {{{300, 360, 460, 560}, 150, 1500}, {{660}, 150, 1000}},
+         {{{150, 800, 1100, 1500}, 300, 660}},
+         {{"STT", {165}, {316}, 50},
+          {"Tên hàng", {400}, {316}, 120},
+          {"Số lượng", {880}, {316}, 120},
+          {"Thành tiền", {1220}, {316}, 140},
+          {"1", {180}, {371, 421, 471, 521, 571, 621}, 15},
+          {"Giấy in", {260}, {371, 421, 471, 521, 571, 621}, 100},
+          {"52", {1040}, {371, 421, 471, 521, 571, 621}, 40},
+          {"30.000", {1390}, {371, 421, 471, 521, 571, 621}, 90}},
+         7,
+         4,
+         28},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        PageDrawer page(c.width, c.height);
+        for (const Rules& rules : c.level)
+            for (const int y : rules.at) page.horizontal(y, rules.from, rules.to);
+        for (const Rules& rules : c.upright)
+            for (const int x : rules.at) page.vertical(x, rules.from, rules.to);
+        for (const Texts& t : c.texts)
+            for (const float y : t.y)
+                for (const float x : t.x) page.text(t.text, {x, y, x + t.width, y + t.height});
+        const std::vector<Table> tables = find_tables(page);
+        ASSERT_EQ(tables.size(), 1u);
+        EXPECT_EQ(tables[0].rows, c.rows);
+        EXPECT_EQ(tables[0].cols, c.cols);
+        EXPECT_EQ(tables[0].cells.size(), c.cells);
+    }
+}
+
 TEST(WiredTables, TheGrainOfTintedPaperPartsNoCells) {
     PageDrawer page(2480, 3508);
     for (const int y : {600, 900, 1000, 1100}) page.horizontal(y, 300, 2180);
@@ -92,20 +254,6 @@ TEST(WiredTables, TheGrainOfTintedPaperPartsNoCells) {
     const std::vector<Table> tables = find_tables(page);
     ASSERT_EQ(tables.size(), 1u);
     EXPECT_EQ(tables[0].cells.size(), 7u);
-}
-
-TEST(WiredTables, PartsTheNamesOfADarkHead) {
-    PageDrawer page(2480, 3508);
-    for (const int y : {600, 700, 800, 900}) page.horizontal(y, 300, 2180);
-    for (const int x : {300, 2180}) page.vertical(x, 600, 900);
-    for (const int x : {700, 1200, 1700}) page.vertical(x, 700, 900);
-    page.text("STT", {420, 630, 520, 670})
-        .text("Mô tả", {850, 630, 1000, 670})
-        .text("Đơn giá", {1350, 630, 1500, 670})
-        .text("Thành tiền", {1800, 630, 2000, 670});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables.front().cells.size(), 12u);
 }
 
 TEST(WiredTables, ATitleOnADarkBandIsOneCell) {
@@ -328,30 +476,6 @@ TEST(WiredTables, RedGridIsAStamp) {
     }
 }
 
-// A wide table of which a few low cells in one corner are divided once more.
-TEST(WiredTables, FindsTheRulesOfSingleSmallCells) {
-    PageDrawer page(2480, 3508);
-    for (const int y : {600, 660, 720, 3200}) page.horizontal(y, y == 660 ? 2000 : 200, 2280);
-    for (const int x : {200, 1100, 2000, 2280}) page.vertical(x, 600, 3200);
-    page.vertical(2140, 660, 720).text("Tên", {300, 640, 400, 680}).text("Nội dung", {300, 2000, 500, 2040});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables[0].rows, 3u);
-    EXPECT_EQ(tables[0].cols, 4u);
-    EXPECT_EQ(tables[0].cells.size(), 8u);
-}
-
-TEST(WiredTables, TableMayFillThePageWithAMergedSide) {
-    PageDrawer page(2339, 1654);
-    page.horizontal(150, 130, 2230).horizontal(1500, 130, 2230).horizontal(700, 130, 1940);
-    for (const int x : {130, 800, 1940, 2230}) page.vertical(x, 150, 1500);
-    page.text("Thông tư số 57", {1960, 800, 2200, 840});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables[0].cols, 3u);
-    EXPECT_EQ(tables[0].cells.size(), 5u);
-}
-
 TEST(WiredTables, DenseTextPartsNoRows) {
     constexpr int columns[] = {130, 808, 1400, 2000};
     for (const std::size_t filled : {1, 3}) {
@@ -537,84 +661,6 @@ TEST(WiredTables, TextOverAMissingRulePartsNoCell) {
     EXPECT_EQ(tables[0].cells.size(), 5u);
 }
 
-// A slip: its title and entries stand above the columns of the table, but not side by side.
-TEST(WiredTables, AFormAboveATableIsOneCell) {
-    PageDrawer page(1650, 1170);
-    for (const int y : {100, 500, 560, 620, 680}) page.horizontal(y, 200, 1400);
-    for (const int x : {200, 1400}) page.vertical(x, 100, 680);
-    for (const int x : {600, 1000}) page.vertical(x, 500, 680);
-    page.text("GIẤY NỘP TIỀN", {650, 150, 950, 190}).text("Liên 1", {1250, 220, 1380, 250});
-    page.text("Người nộp: Phan Đức Đạt", {220, 280, 580, 310})
-        .text("Số tài khoản: 49704", {220, 340, 560, 370});
-    for (const float y : {515.0f, 575.0f, 635.0f})
-        for (const float x : {250.0f, 650.0f, 1050.0f}) page.text("500.000", {x, y, x + 110, y + 30});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables[0].cells.size(), 10u);
-}
-
-// A bank's slip: its frame stands so close around the table that they nearly touch.
-TEST(WiredTables, AFrameCloseAroundATableDoesNotSwallowIt) {
-    PageDrawer page(1650, 1170);
-    for (const int y : {100, 910}) page.horizontal(y, 100, 1145);
-    for (const int x : {100, 1145}) page.vertical(x, 100, 910);
-    for (const int y : {420, 456, 492, 530}) page.horizontal(y, 115, 1134);
-    for (const int x : {115, 520, 724, 1132}) page.vertical(x, 420, 530);
-    for (const float y : {425.0f, 461.0f, 497.0f})
-        for (const float x : {160.0f, 560.0f, 800.0f}) page.text("200.000", {x, y, x + 110, y + 24});
-    page.text("Chủ tài khoản: Nông Thị Xoan", {120, 300, 500, 330});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables[0].rows, 3u);
-    EXPECT_EQ(tables[0].cols, 3u);
-}
-
-// A copy of a copy: every other rule between the rows, the one beside the numbers and the end of the last are
-// gone.
-TEST(WiredTables, TextsPartWhatABadCopyLostTheRulesOf) {
-    PageDrawer page(1650, 2340);
-    for (const int y : {300, 360, 460, 560}) page.horizontal(y, 150, 1500);
-    page.horizontal(660, 150, 1000);
-    for (const int x : {150, 800, 1100, 1500}) page.vertical(x, 300, 660);
-    page.text("STT", {165, 316, 215, 344})
-        .text("Tên hàng", {400, 316, 520, 344})
-        .text("Số lượng", {880, 316, 1000, 344})
-        .text("Thành tiền", {1220, 316, 1360, 344});
-    for (int i = 0; i < 6; ++i) {
-        const float top = 371 + 50.f * i;
-        page.text(std::to_string(i + 1), {180, top, 195, top + 28})
-            .text("Giấy in", {260, top, 360, top + 28})
-            .text("52", {1040, top, 1080, top + 28})
-            .text("30.000", {1390, top, 1480, top + 28});
-    }
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables.front().rows, 7u);
-    EXPECT_EQ(tables.front().cols, 4u);
-    EXPECT_EQ(tables.front().cells.size(), 28u);
-}
-
-// Of the head's upper rule and of two sides of a cell nothing is left.
-// Of the frame only the left side is left.
-// "Chứng từ" stands above "Số" and "Ngày"; the other heads take two rows, some of them two lines.
-TEST(WiredTables, HeadsOfTwoLinesBesidePartedOnesStayWhole) {
-    PageDrawer page(1650, 2340);
-    for (const int y : {300, 380, 420}) page.horizontal(y, 150, 1500);
-    page.horizontal(340, 150, 500);
-    for (const int x : {150, 500, 800, 1100, 1500}) page.vertical(x, 300, 420);
-    page.vertical(325, 340, 420);
-    page.text("Chứng từ", {260, 306, 380, 334})
-        .text("Số", {200, 346, 240, 374})
-        .text("Ngày", {380, 346, 440, 374});
-    for (const float x : {510.f, 810.f, 1110.f})
-        page.text("Nguyên", {x, 310, x + 100, 338})
-            .text("giá", {x, 342, x + 50, 370})
-            .text("12", {x, 386, x + 30, 414});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables.front().cells.size(), 11u);
-}
-
 TEST(WiredTables, LastColumnStaysWithoutItsOuterRule) {
     PageDrawer page(2339, 1654);
     for (const int y : {300, 380}) page.horizontal(y, 200, 1800);
@@ -725,39 +771,6 @@ TEST(WiredTables, TextsPartTwoRowsThatLostTheRuleBetweenThem) {
     }
 }
 
-// What is left of the rules around an amount made its box reach into the row above.
-TEST(WiredTables, ATallBoxPartsNoRow) {
-    PageDrawer page(1650, 2340);
-    for (const int y : {300, 350, 450}) page.horizontal(y, 150, 1500);
-    for (const int x : {150, 250, 700, 1200, 1500}) page.vertical(x, 300, 450);
-    page.text("11", {180, 308, 210, 342});
-    page.text("Lê Bình", {270, 308, 400, 342});
-    page.text("Thôn Trung, Hải Phòng", {720, 308, 1100, 342});
-    page.text("300.000", {1300, 308, 1430, 342});
-    page.text("12", {180, 360, 210, 396});
-    page.text("Võ Hà", {270, 360, 400, 396});
-    page.text("Số 43 Mê Linh, phường Lê", {720, 360, 1180, 396});
-    page.text("Chân, Hải Phòng", {720, 405, 1000, 441});
-    page.text("500.000", {1300, 334, 1430, 412});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables.front().rows, 2u);
-}
-
-// The stems of letters above a table's rule make it longer.
-TEST(WiredTables, SentencesThatAColumnRuleRunsUpToAreNoRow) {
-    PageDrawer page(1650, 2340);
-    for (int y = 500; y <= 650; y += 50) page.horizontal(y, 150, 1500);
-    for (const int x : {150, 700, 1500}) page.vertical(x, 500, 650);
-    page.vertical(300, 380, 650);
-    for (const float y : {390.f, 425.f, 460.f}) page.text("Nhà trường thông báo", {150, y, 1400, y + 28});
-    for (float y = 510; y < 650; y += 50)
-        for (const float x : {200.f, 400.f, 900.f}) page.text("Học phí", {x, y, x + 80, y + 28});
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables.front().rows, 3u);
-}
-
 // "3. Cảng xếp" above "Rotterdam" in each cell, as on declarations.
 TEST(WiredTables, LabelsAboveWhatIsFilledInAreNoRows) {
     PageDrawer page(1650, 2340);
@@ -810,23 +823,6 @@ TEST(WiredTables, APictureInACellIsNoGrid) {
     const std::vector<Table> tables = find_tables(page, pictures);
     ASSERT_EQ(tables.size(), 1u);
     EXPECT_EQ(tables.front().cells.size(), 6u);
-}
-
-// The copy lost a rule below one number only.
-TEST(WiredTables, NoCellHoldsTwoFiguresOneBelowTheOther) {
-    PageDrawer page(1650, 2340);
-    for (const int y : {300, 350, 450}) page.horizontal(y, 150, 1500);
-    page.horizontal(400, 300, 1500);
-    for (const int x : {150, 300, 900, 1500}) page.vertical(x, 300, 450);
-    for (int r = 0; r < 3; ++r) {
-        const float top = 311 + 50.f * r;
-        page.text(std::to_string(r + 8), {210, top, 225, top + 28})
-            .text("Giấy in", {320, top, 420, top + 28})
-            .text("4.200", {1390, top, 1480, top + 28});
-    }
-    const std::vector<Table> tables = find_tables(page);
-    ASSERT_EQ(tables.size(), 1u);
-    EXPECT_EQ(tables.front().cells.size(), 9u);
 }
 
 TEST(WiredTables, ALetterThatReachesFromRuleToRulePartsNoColumns) {
