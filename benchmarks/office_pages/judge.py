@@ -104,7 +104,7 @@ def told(box, page, sheet):
     marked = [[float(side) for side in flag.split(":")[3].split(",")] for line in page["lines"] for flag in line["flags"]
               if flag.startswith("word-span:") and int(flag.split(":")[2]) < REVIEWED]
     for region in page["layout_regions"]:
-        if region["label"] in ("seal", "image"):
+        if region["label"] in ("seal", "image", "picture", "ink"):
             across, down = ([point[side] for point in region["polygon"]] for side in "xy")
             marked.append([min(across), min(down), max(across), max(down)])
     return any(one[0] < right and one[2] > left and one[1] < bottom and one[3] > top for one in marked)

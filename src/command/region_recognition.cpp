@@ -15,6 +15,7 @@
 #include "recognition/region.h"
 #include "store/hand_work.h"
 #include "store/image_file.h"
+#include "store/picture_labels.h"
 #include "store/table_marks.h"
 
 namespace lumora::command {
@@ -206,6 +207,9 @@ Result<RegionRecognitionResult> recognize_page_region(CommandContext& context, c
             {pixels, content, page_index, name, document.options.confidence_threshold},
             context.editor_task(cancel)));
         std::erase_if(page.layout_regions, is_picture_inside);
+        for (LayoutRegion& region : page.layout_regions)  // that the text was read from
+            if (region.label == picture_label && polygon_contains(region.polygon, frame.box().center()))
+                region.label = ink_label;
         merge_region_into_page(page, frame, std::move(region));
         layout::refresh_layout_regions(page);
     }

@@ -9,8 +9,10 @@
 #include "layout/regions/refine.h"
 #include "line_style/typography.h"
 #include "preprocess/stored_page_image.h"
+#include "recognition/pictures.h"
 #include "recognition/region.h"
 #include "recognition/tables.h"
+#include "store/picture_labels.h"
 #include "table/cells/cell_lines.h"
 #include "table/cells/cell_ocr.h"
 #include "table/cells/cell_refresh.h"
@@ -143,9 +145,17 @@ Result<std::vector<LayoutRegion>> rescan_page_layout_regions(CommandContext& con
                                                              Cancel cancel) {
     Target target = TRY(open_target(context, project_id, page, cancel));
     const auto model = TRY(context.models.layout());
-    const std::vector<LayoutRegion> found =
-        TRY(layout::detect_layout_regions(*model, std::move(target.image)));
+    const preprocess::PagePicture picture = std::move(target.image);
+    std::vector<LayoutRegion> found = TRY(layout::detect_layout_regions(*model, picture));
     TRY(target.task.go_on());
+    // Formulas are found when the text is read, red seals before they are lifted off the picture.
+    std::ranges::copy_if(target.page.layout_regions, std::back_inserter(found),
+                         [](const LayoutRegion& region) {
+                             return region.role == LayoutRole::Seal || region.label == formula_label;
+                         });
+    const std::vector<Box> pictures =
+        recognition::find_pictures(picture.color(), picture.rules(), target.page.lines, found);
+    recognition::decide_pictures(picture.color(), pictures, target.page.lines, target.page.tables, found);
     const auto put = [&](Page& now) -> Result<> {
         std::vector<LayoutRegion> regions = layout::refine_layout_regions(
             found, now.lines, now.tables, static_cast<float>(now.width), static_cast<float>(now.height));

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "store/json.h"
+#include "store/picture_labels.h"
 #include "store/table_marks.h"
 #include "store/word_flags.h"
 
@@ -278,6 +279,20 @@ void Reader::read(const Json& json, T& value) {
     }
 }
 
+// Older versions kept what the layout model calls a figure. Text that was read in one stays text.
+void name_pictures(Page& page) {
+    constexpr std::string_view known[] = {picture_label, cell_picture_label, formula_label,
+                                          ink_label,     manual_image_label, stamp_label};
+    for (LayoutRegion& region : page.layout_regions) {
+        if (region.role != LayoutRole::Figure || std::ranges::find(known, region.label) != std::end(known))
+            continue;
+        const bool holds_text = std::ranges::any_of(page.lines, [&](const Line& line) {
+            return polygon_contains(region.polygon, polygon_center(line.polygon));
+        });
+        region.label = holds_text ? ink_label : picture_label;
+    }
+}
+
 template <typename Record>
 std::string write_record(const Record& record, JsonStyle style) {
     Json json;
@@ -308,7 +323,9 @@ Result<Document> document_from_json(std::string_view json) {
     return read_record<Document>(json);
 }
 Result<Page> page_from_json(std::string_view json) {
-    return read_record<Page>(json);
+    Result<Page> page = read_record<Page>(json);
+    if (page) name_pictures(*page);
+    return page;
 }
 
 }  // namespace lumora

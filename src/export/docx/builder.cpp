@@ -25,7 +25,7 @@
 #include "export/docx/typeset/numbering.h"
 #include "export/docx/typeset/page_setup.h"
 #include "export/docx/typeset/paragraph.h"
-#include "table/cells/cell_pictures.h"
+#include "store/picture_labels.h"
 
 namespace lumora::docx {
 namespace {
@@ -419,7 +419,7 @@ class BodyBuilder {
 
     void add_cell_pictures(const lumora::Table& source, Table& table) {
         for (const LayoutRegion& region : entry().page->layout_regions) {
-            if (region.label != table::cell_picture_label) continue;
+            if (region.label != cell_picture_label) continue;
             const Box box = polygon_box(region.polygon);
             const auto printed = std::ranges::find_if(source.cells, [&](const TableCell& cell) {
                 return polygon_contains(cell.polygon, box.center());

@@ -630,7 +630,7 @@ TEST(DocxPicture, SignaturesLieBehindTheText) {
                       line_at("Nguyễn Văn An", {500, 2050, 900, 2100}),
                       line_at("Trần Thị Bình", {1510, 2050, 1910, 2100})});
     const Box signature{610, 1900, 790, 2000}, seal{1620, 1640, 1800, 2000};
-    page.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon(signature), 0.9f},
+    page.layout_regions = {{"", "ink", LayoutRole::Figure, box_polygon(signature), 0.9f},
                            {"", "seal", LayoutRole::Seal, box_polygon(seal), 0.9f}};
     const PageImages images{.stored =
                                 [&](std::size_t) {

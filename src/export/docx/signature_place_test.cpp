@@ -15,7 +15,7 @@ using layout::text_line;
 using layout::TwoColumnBlock;
 
 LayoutRegion ink(LayoutRole role, const Box& box) {
-    return {"", "image", role, box_polygon(box), 0.9f};
+    return {"", "ink", role, box_polygon(box), 0.9f};
 }
 
 // Nothing in the words says that people sign here.

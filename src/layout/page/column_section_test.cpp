@@ -133,7 +133,7 @@ TEST(TextColumns, APortraitMayStandHigherThanTheTextBesideIt) {
                                   850, y, i % 2 == 0 ? 2200.0f : 2050.0f));
     }
     Page source = page_of(std::move(lines));
-    source.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon({250, 150, 600, 540}), 0.9f}};
+    source.layout_regions = {{"", "picture", LayoutRole::Figure, box_polygon({250, 150, 600, 540}), 0.9f}};
     const SynthesizedPage page = synthesize_page_blocks(source);
     ASSERT_EQ(page.blocks.size(), 1u);
     EXPECT_TRUE(block_at<TwoColumnBlock>(page, 0).by_columns);
@@ -257,7 +257,7 @@ TEST(TextColumns, AColumnMayHoldNothingButAPicture) {
                 text_line("cột " + std::to_string(column) + " một dòng chữ trọn vẹn.", x, y, x + 600));
         }
     Page source = page_of(std::move(lines));
-    source.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon({1640, 900, 2240, 1440}), 0.9f}};
+    source.layout_regions = {{"", "picture", LayoutRole::Figure, box_polygon({1640, 900, 2240, 1440}), 0.9f}};
     const SynthesizedPage page = synthesize_page_blocks(source);
     ASSERT_EQ(page.blocks.size(), 1u);
     EXPECT_EQ(block_at<ColumnSection>(page, 0).column_count, 3u);

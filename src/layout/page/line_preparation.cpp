@@ -195,16 +195,6 @@ bool is_dirt_at_the_edge(const Line& line, float page_width) {
            (box.x1 < edge * page_width || box.x0 > (1 - edge) * page_width);
 }
 
-// Dots along the edge of a picture are its rim.
-bool is_rim(const Line& line, std::span<const LayoutRegion> regions, float line_height) {
-    return count_letters_and_digits(line.text) == 0 &&
-           std::ranges::any_of(regions, [&](const LayoutRegion& region) {
-               const Box picture = polygon_box(region.polygon);
-               return region.role == LayoutRole::Figure && picture.height() > 8 * line_height &&
-                      shared_area(polygon_box(line.polygon), picture) > 0;
-           });
-}
-
 }  // namespace
 
 float usual_line_height(std::span<const Line> lines) {
@@ -221,8 +211,7 @@ std::vector<Line> prepare_body_lines(const Page& page, float page_width, float p
             is_blank(line.text) || has_flag(line, flag::stamp) ||
             table::any_region_contains_center(pictures, line.polygon) ||
             std::ranges::any_of(tables, [&](const Table* t) { return belongs_to_table(page, *t, line); }) ||
-            is_rim(line, page.layout_regions, line_height) || is_signature(line, page.lines, line_height) ||
-            is_dirt_at_the_edge(line, page_width) ||
+            is_signature(line, page.lines, line_height) || is_dirt_at_the_edge(line, page_width) ||
             is_garble_under_seal(page, line, page_width, page_height);
         if (!left_out) kept.push_back(&line);
     }

@@ -308,7 +308,7 @@ TEST(PageBlocks, PutTextBesideAPhotograph) {
         text_line("• Làm việc nhóm", 1400, 1070, 1800),
         text_line("NGƯỜI THAM CHIẾU", 300, 1160, 800, bold),
     });
-    source.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon({300, 220, 600, 620}), 0.9f}};
+    source.layout_regions = {{"", "picture", LayoutRole::Figure, box_polygon({300, 220, 600, 620}), 0.9f}};
     const SynthesizedPage page = synthesize_page_blocks(source);
     EXPECT_EQ(describe(page), (Texts{">BÙI THẢO LINH", ">Ngày sinh: 07/11/1996", ">Điện thoại: 0978 226 413",
                                      "KỸ NĂNG", "<•|Excel nâng cao", "<•|Phần mềm kế toán", ">•|Tiếng Anh",
@@ -317,12 +317,12 @@ TEST(PageBlocks, PutTextBesideAPhotograph) {
 
     // Someone signs below: the signature belongs to the signer's column.
     source.lines[0].text = "GIÁM ĐỐC";
+    source.layout_regions[0].label = "ink";
     EXPECT_TRUE(std::ranges::any_of(synthesize_page_blocks(source).blocks, [](const PageBlock& block) {
         return std::holds_alternative<ImageBlock>(block);
     }));
 }
 
-// "Ảnh 4 × 6 cm" is drawn as a table of one cell, and a staple as a picture.
 TEST(PageBlocks, PutTheHeadOfAFormBesideTheFrameForAPhotograph) {
     Page source = page_of({
         text_line("CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", 950, 256, 2030, bold),
@@ -330,10 +330,7 @@ TEST(PageBlocks, PutTheHeadOfAFormBesideTheFrameForAPhotograph) {
         text_line("Độc lập - Tự do - Hạnh phúc", 1176, 322, 1811, bold),
         text_line("Họ và tên: Trần An", 300, 900, 1400),
     });
-    const Polygon frame = box_polygon({303, 240, 688, 410});
-    source.tables = {{.id = "t1", .polygon = frame, .rows = 1, .cols = 1}};
-    source.tables[0].cells = {{.id = "1", .polygon = frame, .text = "Ảnh"}};
-    source.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon({90, 90, 200, 150}), 0.9f}};
+    source.layout_regions = {{"", "picture", LayoutRole::Figure, box_polygon({303, 240, 688, 410}), 1}};
     const SynthesizedPage page = synthesize_page_blocks(source);
     EXPECT_EQ(page.blocks.size(), 2u);
     EXPECT_TRUE(block_at<TwoColumnBlock>(page, 0).columns[0].picture);

@@ -25,15 +25,6 @@ LineList lines_beside(const Box& picture, const std::vector<LineView>& lines, fl
     return one_side && beside.size() >= fewest ? beside : LineList();
 }
 
-// Whether someone signs here: the office stands above the signature, the name below it.
-bool is_signature(const Box& picture, const std::vector<LineView>& lines, float line_height) {
-    return std::ranges::any_of(lines, [&](const LineView& line) {
-        const float middle = line.box.center().y;
-        return middle > picture.y0 - 8 * line_height && middle < picture.y1 + 2 * line_height &&
-               has_signature_cue(line);
-    });
-}
-
 // A name, an address, the number of an invoice: lines that each begin anew.
 std::vector<ParagraphBlock> text_paragraphs(const LineList& lines, const PageFrame& page,
                                             const SynthesisContext& column) {
@@ -83,9 +74,9 @@ void put_text_beside_pictures(std::vector<LineView>& lines, std::vector<PageBloc
                               const PageFrame& page, const SynthesisContext& text_area) {
     for (PageBlock& other : others) {
         const auto* picture = std::get_if<ImageBlock>(&other);
-        if (!picture || picture->is_seal) continue;
+        if (!picture || !picture->shows_text) continue;
         const LineList beside = lines_beside(picture->bbox, lines, text_area.line_height);
-        if (beside.empty() || is_signature(picture->bbox, lines, text_area.line_height)) continue;
+        if (beside.empty()) continue;
         other = make_block(*picture, beside, page, text_area);
         std::erase_if(lines,
                       [&](const LineView& line) { return std::ranges::find(beside, &line) != beside.end(); });

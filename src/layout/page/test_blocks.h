@@ -43,7 +43,7 @@ inline Page article() {
     lines.push_back(
         text_line("1. Ghi chú chạy dưới cả hai cột của trang báo này, ở cuối trang", 300, 2400, 1700));
     Page page = page_of(std::move(lines));
-    page.layout_regions = {{"", "image", LayoutRole::Figure, box_polygon({1310, 850, 2190, 1400}), 0.9f}};
+    page.layout_regions = {{"", "picture", LayoutRole::Figure, box_polygon({1310, 850, 2190, 1400}), 0.9f}};
     return page;
 }
 

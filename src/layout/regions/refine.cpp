@@ -11,7 +11,6 @@
 #include "layout/model/page_zones.h"
 #include "layout/regions/text_regions.h"
 #include "store/line_flags.h"
-#include "table/cells/cell_pictures.h"
 #include "table/model/placement.h"
 #include "table/record/regions.h"
 
@@ -61,23 +60,6 @@ std::vector<Line> lines_outside_tables(std::span<const Line> lines, std::span<co
     return outside;
 }
 
-// Most of a "picture" can be text that the lines already hold. The few words of a chart or a
-// plan, spread over it, are part of the picture.
-bool is_covered_by_text(const Box& figure, const std::vector<LineView>& lines) {
-    constexpr std::uint32_t shortest_word = 3;  // less can be read into any drawing
-    LineList inside;
-    float text = 0;
-    for (const LineView& line : lines)
-        if (holds(figure, line.box)) {
-            inside.push_back(&line);
-            text += box_area(line.box);
-        }
-    if (inside.size() == 1)
-        return inside.front()->characters >= shortest_word &&
-               inside.front()->height() >= 0.55f * figure.height();
-    return !inside.empty() && text >= 0.2f * box_area(figure);
-}
-
 bool keeps_region(const LayoutRegion& region, const std::vector<LineView>& lines, std::span<const Box> tables,
                   float page_height) {
     const Box box = polygon_box(region.polygon);
@@ -85,11 +67,8 @@ bool keeps_region(const LayoutRegion& region, const std::vector<LineView>& lines
         case LayoutRole::Table:
             return tables.empty();
         case LayoutRole::Seal:
-            return true;
         case LayoutRole::Figure:
-            return region.label == manual_image_label || region.label == table::cell_picture_label ||
-                   region.label == table::formula_label ||
-                   (!overlaps_any(box, tables, 0.3f) && !is_covered_by_text(box, lines));
+            return true;
         case LayoutRole::Header:
         case LayoutRole::Footer:  // whose text was not read still marks the page's edge
             return (box.y0 > 0.86f * page_height || box.y1 < 0.1f * page_height) &&

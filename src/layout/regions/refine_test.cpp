@@ -67,27 +67,9 @@ TEST(Refine, FollowsTableRecords) {
     const std::vector<LayoutRegion> regions = {
         region("table", LayoutRole::Table, {310, 990, 1990, 1410}, 0.7f),
         region("table", LayoutRole::Table, {300, 3000, 2000, 3200}),
-        region("image", LayoutRole::Figure, {400, 1100, 800, 1300}),
     };
     EXPECT_EQ(refined(regions, {}, {table}), Texts{"layout_table_0: 280,1000-2000,1400"});
-    EXPECT_EQ(refined(regions, {}).size(), 3u);
-}
-
-TEST(Refine, KeepsPicturesThatAreNotText) {
-    const std::vector<Line> lines = {
-        text_line("Hình 1. Sơ đồ tổ chức", {500, 1450, 900, 1490}),
-        text_line("một đoạn văn bản", {500, 2000, 1400, 2050}),
-        text_line("bị nhận nhầm là hình", {500, 2060, 1400, 2110}),
-    };
-    const auto pictures = [&](const char* label) {
-        const auto all =
-            refine_layout_regions(std::vector{region(label, LayoutRole::Figure, {400, 1000, 1500, 1500}),
-                                              region(label, LayoutRole::Figure, {480, 1980, 1420, 2130})},
-                                  lines, {}, 2480, 3508);
-        return std::ranges::count(all, LayoutRole::Figure, &LayoutRegion::role);
-    };
-    EXPECT_EQ(pictures("image"), 1);
-    EXPECT_EQ(pictures("manual-image"), 2);  // the user drew them
+    EXPECT_EQ(refined(regions, {}).size(), 2u);
 }
 
 TEST(Refine, GathersLinesWithoutRegion) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "table/cells/cell_pictures.h"
+#include "store/picture_labels.h"
 #include "words/word_records.h"
 
 namespace lumora::table {

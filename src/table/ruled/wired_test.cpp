@@ -8,8 +8,8 @@
 
 #include "base/text.h"
 #include "store/page_drawer.h"
+#include "store/picture_labels.h"
 #include "store/table_marks.h"
-#include "table/cells/cell_pictures.h"
 #include "table/ruled/wired_cells.h"
 
 namespace lumora::table {

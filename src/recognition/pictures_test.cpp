@@ -1,4 +1,4 @@
-#include "table/cells/cell_pictures.h"
+#include "recognition/pictures.h"
 
 #include <gtest/gtest.h>
 
@@ -8,10 +8,10 @@
 #include "preprocess/opencv_view.h"
 #include "words/word_records.h"
 
-namespace lumora::table {
+namespace lumora::recognition {
 namespace {
 
-TEST(CellPictures, AreTooDenseForText) {
+TEST(Pictures, AreTooDenseForText) {
     RgbImage page = *RgbImage::create(1000, 600);
     cv::Mat pixels = preprocess::mat_view(page);
     Table table{.id = "t", .polygon = box_polygon({20, 20, 980, 320}), .rows = 1, .cols = 4};
@@ -67,7 +67,7 @@ TEST(CellPictures, AreTooDenseForText) {
 }
 
 // The layout model cuts off edges, even where one passes for a rule, and takes codes for seals.
-TEST(CellPictures, CorrectTheRegionsOfTheLayoutModel) {
+TEST(Pictures, CorrectTheRegionsOfTheLayoutModel) {
     RgbImage page = *RgbImage::create(1000, 1000);
     cv::Mat pixels = preprocess::mat_view(page);
     pixels.setTo(cv::Scalar::all(255));
@@ -95,7 +95,7 @@ TEST(CellPictures, CorrectTheRegionsOfTheLayoutModel) {
 }
 
 // On a page that lies askew some rules are missed.
-TEST(CellPictures, AreFoundBetweenRulesThatNobodyKnows) {
+TEST(Pictures, AreFoundBetweenRulesThatNobodyKnows) {
     RgbImage page = *RgbImage::create(1000, 1000);
     cv::Mat pixels = preprocess::mat_view(page);
     pixels.setTo(cv::Scalar::all(255));
@@ -109,7 +109,7 @@ TEST(CellPictures, AreFoundBetweenRulesThatNobodyKnows) {
     EXPECT_EQ(find_pictures(page, {}, lines, {}).size(), 3u);
 }
 
-TEST(CellPictures, TakeInNoShortLineOfTextBesideThem) {
+TEST(Pictures, TakeInNoShortLineOfTextBesideThem) {
     RgbImage page = *RgbImage::create(1000, 1000);
     cv::Mat pixels = preprocess::mat_view(page);
     pixels.setTo(cv::Scalar::all(255));
@@ -124,7 +124,7 @@ TEST(CellPictures, TakeInNoShortLineOfTextBesideThem) {
     EXPECT_NEAR(polygon_box(regions[0].polygon).y0, 300, 4);
 }
 
-TEST(CellPictures, EndAboveTheLineBelowACode) {
+TEST(Pictures, EndAboveTheLineBelowACode) {
     RgbImage page = *RgbImage::create(1000, 600);
     cv::Mat pixels = preprocess::mat_view(page);
     pixels.setTo(cv::Scalar::all(255));
@@ -147,7 +147,7 @@ TEST(CellPictures, EndAboveTheLineBelowACode) {
     EXPECT_EQ(lines[0].text, line.text);
 }
 
-TEST(CellPictures, BesideEachOtherStayTwo) {
+TEST(Pictures, BesideEachOtherStayTwo) {
     RgbImage page = *RgbImage::create(1000, 600);
     cv::Mat pixels = preprocess::mat_view(page);
     pixels.setTo(cv::Scalar::all(255));
@@ -161,14 +161,14 @@ TEST(CellPictures, BesideEachOtherStayTwo) {
     EXPECT_EQ(find_pictures(page, {}, lines, regions).size(), 2u);
 }
 
-TEST(CellPictures, AreNoPaperBetweenThickRules) {
+TEST(Pictures, AreNoPaperBetweenThickRules) {
     RgbImage page = *RgbImage::create(1000, 600);
     preprocess::mat_view(page)(cv::Rect(120, 120, 760, 360)).setTo(cv::Scalar::all(230));
     const std::vector<Line> lines = {{.polygon = box_polygon({100, 540, 500, 570}), .text = "Mặt bằng"}};
     EXPECT_TRUE(find_pictures(page, {}, lines, {}).empty());
 }
 
-TEST(CellPictures, AreNoPagesWithBlackEdges) {
+TEST(Pictures, AreNoPagesWithBlackEdges) {
     RgbImage page = *RgbImage::create(1000, 600);
     cv::Mat pixels = preprocess::mat_view(page);
     pixels.setTo(0);
@@ -182,7 +182,7 @@ TEST(CellPictures, AreNoPagesWithBlackEdges) {
     EXPECT_TRUE(find_pictures(page, {}, lines, {}).empty());
 }
 
-TEST(CellPictures, AreNoShortLinesOfATitle) {
+TEST(Pictures, AreNoShortLinesOfATitle) {
     RgbImage page = *RgbImage::create(1000, 600);
     cv::Mat pixels = preprocess::mat_view(page);
     pixels.setTo(cv::Scalar::all(255));
@@ -194,23 +194,86 @@ TEST(CellPictures, AreNoShortLinesOfATitle) {
     EXPECT_TRUE(find_pictures(page, {}, lines, {}).empty());
 }
 
-TEST(CellPictures, AreNoHeadingsOnAColouredGround) {
-    RgbImage page = *RgbImage::create(1000, 600);
-    cv::Mat pixels = preprocess::mat_view(page);
-    cv::rectangle(pixels, {100, 100, 800, 120}, cv::Scalar(30, 90, 170), cv::FILLED);
-    cv::putText(pixels, "HOA DON", {400, 180}, cv::FONT_HERSHEY_SIMPLEX, 1.5, cv::Scalar::all(255), 4);
-    const std::vector<Line> heading = {
-        {.polygon = box_polygon({395, 140, 625, 190}), .text = "HÓA ĐƠN", .score = 0.95f}};
-    const Box region{96, 96, 904, 224};
-    EXPECT_TRUE(shows_only_text(page, region, heading));
-    EXPECT_TRUE(shows_only_text(page, {380, 130, 480, 200}, heading)) << "only the head of its line";
-    EXPECT_FALSE(shows_only_text(page, region, {}));
-    const std::vector<Line> at_rim = {
-        {.polygon = box_polygon({395, 92, 625, 102}), .text = "HÓA ĐƠN", .score = 0.95f}};
-    EXPECT_FALSE(shows_only_text(page, region, at_rim)) << "its letters are not those in the middle";
-    cv::circle(pixels, {250, 160}, 40, cv::Scalar(240, 200, 40), cv::FILLED);
-    EXPECT_FALSE(shows_only_text(page, region, heading));
+Line text_at(const char* text, const Box& box) {
+    return {.polygon = box_polygon(box), .text = text, .auto_text = text, .score = 0.95f};
+}
+
+// A page of 2480 x 3508 with one figure or seal that the layout model found, and what becomes of it.
+struct Decided {
+    RgbImage page = *RgbImage::create(2480, 3508);
+    std::vector<Line> lines = {text_at("Một dòng chữ của trang", {300, 3000, 900, 3050})};
+    std::vector<Table> tables;
+    std::vector<LayoutRegion> regions;
+
+    Decided() { preprocess::mat_view(page).setTo(cv::Scalar::all(255)); }
+    cv::Mat pixels() { return preprocess::mat_view(page); }
+    Decided& add(LayoutRole role, const Box& box) {
+        regions.push_back({"", "image", role, box_polygon(box), 0.9f});
+        return *this;
+    }
+    // The labels, in the order of the regions.
+    std::string labels() {
+        const std::vector<Box> found = find_pictures(page, {}, lines, regions);
+        decide_pictures(page, found, lines, tables, regions);
+        std::string all;
+        for (const LayoutRegion& region : regions)
+            all += (all.empty() ? "" : " ") + (region.role == LayoutRole::Seal ? "seal" : region.label);
+        return all;
+    }
+};
+
+TEST(Pictures, AreNoHeadingsOnAColouredGround) {
+    const auto heading = [](bool with_sun, bool is_read) {
+        Decided page;
+        cv::rectangle(page.pixels(), {100, 100, 1800, 120}, cv::Scalar(30, 90, 170), cv::FILLED);
+        cv::putText(page.pixels(), "HOA DON", {800, 180}, cv::FONT_HERSHEY_SIMPLEX, 1.5, cv::Scalar::all(255),
+                    4);
+        if (with_sun) cv::circle(page.pixels(), {250, 160}, 55, cv::Scalar(240, 200, 40), cv::FILLED);
+        if (is_read) page.lines.push_back(text_at("HÓA ĐƠN", {795, 140, 1025, 190}));
+        return page.add(LayoutRole::Figure, {96, 96, 1904, 224}).labels();
+    };
+    EXPECT_EQ(heading(false, true), "");
+    EXPECT_NE(heading(true, true), "");
+    EXPECT_NE(heading(false, false), "");
+}
+
+TEST(Pictures, AreTakenForTextTablesAndSealsNoMore) {
+    Decided text;
+    text.lines.push_back(text_at("một đoạn văn bản", {500, 2000, 1400, 2050}));
+    text.lines.push_back(text_at("bị nhận nhầm là hình", {500, 2060, 1400, 2110}));
+    EXPECT_EQ(text.add(LayoutRole::Figure, {480, 1980, 1420, 2130}).labels(), "");
+
+    Decided seal;
+    for (const Box& piece : {Box{1500, 2000, 1900, 2400}, {1600, 2010, 2000, 2390}, {1490, 2020, 1700, 2380}})
+        seal.add(LayoutRole::Seal, piece);
+    EXPECT_EQ(seal.labels(), "seal");
+    EXPECT_EQ(polygon_box(seal.regions[0].polygon), (Box{1490, 2000, 2000, 2400}));
+
+    Decided form;  // "Ảnh 4 × 6 cm" is drawn as a table of one cell, and a staple is no picture
+    const Polygon frame = box_polygon({303, 240, 688, 410});
+    form.lines.push_back(text_at("CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", {950, 256, 2030, 300}));
+    form.tables = {{.id = "t1", .polygon = frame, .rows = 1, .cols = 1}};
+    form.tables[0].cells = {{.id = "1", .polygon = frame, .text = "Ảnh"}};
+    EXPECT_EQ(form.add(LayoutRole::Figure, {90, 90, 200, 150}).labels(), "picture");
+    EXPECT_TRUE(form.tables.empty());
+}
+
+TEST(Pictures, SignaturesAreNoText) {
+    struct Case {
+        const char* text;
+        float height;
+        const char* expected;
+    };
+    const Case cases[] = {{"V", 200, "ink"}, {"7", 200, "ink"}, {"7", 75, ""}, {"Điều", 200, ""}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.text);
+        Decided page;
+        for (float y = 3100; y < 3300; y += 60)
+            page.lines.push_back(text_at("Một dòng chữ", {300, y, 900, y + 50}));
+        page.lines.push_back(text_at(c.text, {1200, 800, 1260, 800 + c.height}));
+        EXPECT_EQ(page.labels(), c.expected);
+    }
 }
 
 }  // namespace
-}  // namespace lumora::table
+}  // namespace lumora::recognition
