@@ -13,12 +13,17 @@ from people.network import LETTERS
 
 
 def read_pages(path=os.path.join(os.path.dirname(__file__), "papers.txt.xz")):
+    """Kinds and texts; lines_of() takes a text apart. All of them as lines would fill the memory."""
     with lzma.open(path, "rt", encoding="utf-8") as file:
-        for page in file.read().split("\n\n"):
-            kind, *lines = page.strip("\n").split("\n")
-            lines = [line.split("\t") for line in lines]
-            yield kind, [([int(n) / 1e4 for n in box.split()], [int(n) for n in cell.split()], text.split(" "), marks)
-                         for box, cell, text, marks in lines]
+        pages = [page.strip("\n").partition("\n") for page in file.read().split("\n\n")]
+    return [(kind, lines) for kind, _, lines in pages if lines]
+
+
+def lines_of(page):
+    """Box, cell, words and marks of each line."""
+    for line in page.split("\n"):
+        box, cell, text, marks = line.split("\t")
+        yield [int(n) / 1e4 for n in box.split()], [int(n) for n in cell.split()], text.split(" "), marks
 
 
 def find_neighbors(boxes, cells):
