@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <thread>
 
 #include "base/file_write.h"
@@ -254,7 +255,7 @@ TEST_F(Pages, FindsPersonalDataBesideAPhotographedPage) {
     EXPECT_GT(page.lines.size(), 10u);
     for (const Line& line : page.lines) EXPECT_EQ(line.text.find("0912"), std::string::npos) << line.text;
     const auto found = scan_page_for_sensitive_info(context->pdf, {save(book, "book.png")}).value();
-    EXPECT_EQ(found.size(), 8u);
+    EXPECT_EQ(std::ranges::count(found, "0912 345 678", &SensitiveDetection::text), 8);
     for (const SensitiveDetection& phone : found) EXPECT_GT(phone.rect.x0, 0.75f);
 }
 
@@ -278,7 +279,7 @@ TEST_F(Pages, FindsPersonalDataThatNoPictureShows) {
         scan_page_for_sensitive_info(
             context->pdf, {{.source = {pdf.path, 0, true}}, {.source = {pdf.path, 1, true}}}, stored)
             .value();
-    ASSERT_EQ(found.size(), 2u);
+    ASSERT_EQ(found.size(), 3u) << "with who has the phone";
     EXPECT_EQ(found[0].text, "001085012345");
     EXPECT_NEAR(found[0].rect.y0, 0.1f, 0.01f);
     EXPECT_EQ(found[1].text, "0912 345 678");

@@ -42,10 +42,6 @@ Box between_known_words(const DetectionItem& item, std::size_t start, std::size_
 
 }  // namespace
 
-std::size_t DetectionItem::find_folded(std::size_t at) const {
-    return static_cast<std::size_t>(std::ranges::lower_bound(offset_map, at) - offset_map.begin());
-}
-
 Box estimate_place(std::string_view text, const Box& bounds, std::size_t start, std::size_t end) {
     float before_start = 0, before_end = 0, total = 0;
     for (std::size_t at = 0; at < text.size();) {
@@ -64,14 +60,6 @@ Box estimate_place(std::string_view text, const Box& bounds, std::size_t start, 
 DetectionItem build_detection_item(std::string_view text, const Box& bounds,
                                    std::span<const PdfTextSpan> words) {
     DetectionItem item{.text = to_nfc(text), .bounds = bounds};
-    for (std::size_t at = 0; at < item.text.size();) {
-        const std::size_t begin = at;
-        (void)next_character(item.text, at);
-        item.folded += without_marks(std::string_view(item.text).substr(begin, at - begin));
-        item.offset_map.resize(item.folded.size(), begin);
-    }
-    item.offset_map.push_back(item.text.size());
-
     std::size_t cursor = 0;
     for (const PdfTextSpan& word : words) {
         const std::string composed = to_nfc(word.text);

@@ -22,17 +22,10 @@ struct DetectionPart {
 
 // A line of a page's text, ready to be searched for personal data.
 struct DetectionItem {
-    std::string text;    // in NFC
-    std::string folded;  // in lower case and without marks, for labels
-    // For every byte of `folded` the byte of `text` that its character begins at, and one more
-    // for the end.
-    std::vector<std::size_t> offset_map;
+    std::string text;  // in NFC
     std::vector<DetectionPart> parts;
     bool has_lost_words = false;  // `text` does not hold all words: somebody corrected it
     Box bounds;
-
-    // Where `folded` says what `text` says from there on.
-    [[nodiscard]] std::size_t find_folded(std::size_t at) const;
 };
 
 // Words in reading order; those that the text does not hold are left out.

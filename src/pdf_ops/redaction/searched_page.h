@@ -34,18 +34,8 @@ struct SearchedLine {
     std::optional<CellPlace> cell;  // none: it stands in no table
     std::vector<TextRange> taken;   // of the text
     std::vector<JudgedWord> words;  // as a network sees them
-    bool is_value = false;          // of a label
-    bool is_head = false;           // holds heads of table columns
-    bool is_below_head = false;     // of a table's column: no label of what stands around it
-    bool is_of_others = false;      // in a column of a table where nobody is named and nobody lives
-    bool has_other_date = false;    // as its column's head says: "Ngày vào Đoàn"
-    double head = 0;                // how much the heads of its table speak for names
-    double column = 0;              // how much its column speaks for names, see name_columns.h
 
     // In the same table.
-    [[nodiscard]] bool shares_row(const SearchedLine& other) const {
-        return cell && other.cell && cell->table == other.cell->table && cell->row == other.cell->row;
-    }
     [[nodiscard]] bool shares_column(const SearchedLine& other) const {
         return cell && other.cell && cell->table == other.cell->table && cell->column == other.cell->column;
     }
@@ -71,27 +61,14 @@ struct SearchedPage {
     // address is not.
     void take_open_parts(SearchedLine& line, SensitiveCategory category, TextRange value);
 
-    // Whether another cell in its row is taken for a name, which the network finds possible.
-    [[nodiscard]] bool names_person_beside(const SearchedLine& cell) const;
-
   private:
     void add(const DetectionItem& line, SensitiveCategory category, TextRange range);
     [[nodiscard]] Box without_neighbors(const Box& line, Box rect) const;
+    [[nodiscard]] float usual_letter() const;
+    [[nodiscard]] Box with_all_boxes(std::string_view text, Box rect) const;
 };
 
 [[nodiscard]] float line_height(const Box& line);
-[[nodiscard]] float line_height(const SearchedLine& line);
 [[nodiscard]] bool on_one_row(const Box& a, const Box& b);
-
-// A whole date of somebody who may be alive and is no child: "1/2/1990".
-[[nodiscard]] bool is_date_of_birth(std::string_view text, std::string_view latest_year);
-
-[[nodiscard]] bool is_year_of_birth(std::string_view text, std::string_view latest_year);
-
-// "Địa chỉ", "STK"
-[[nodiscard]] bool begins_with_label(const DetectionItem& line);
-
-// Whether a line asks or tells something of its own, so that it is no value of what stands before it.
-[[nodiscard]] bool begins_other_field(const DetectionItem& line);
 
 }  // namespace lumora::pdf_ops
