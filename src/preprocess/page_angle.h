@@ -1,8 +1,6 @@
 #pragma once
 
-#include <optional>
 #include <span>
-#include <vector>
 
 #include "base/geometry.h"
 #include "base/image.h"
@@ -22,15 +20,6 @@ namespace lumora::preprocess {
 [[nodiscard]] float estimate_skew_angle(const RgbImage& image);
 [[nodiscard]] float estimate_skew_angle(std::span<const PixelRect> letters);
 
-// How the text of a page runs, in degrees down to the right.
-struct Slant {
-    double skew = 0;  // halfway down the page
-    double fan = 0;   // by how much it grows from top to bottom: a photograph taken at an angle
-};
-
 inline constexpr std::size_t letters_that_tell_slant = 180;
-
-// The slant of a page whose text fans out; none for others, or with too few letters to tell.
-[[nodiscard]] std::optional<Slant> find_fan(std::vector<PixelRect> letters, int page_height);
 
 }  // namespace lumora::preprocess

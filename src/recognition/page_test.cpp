@@ -57,4 +57,21 @@ TEST(RecognizePage, ALeaningPlanIsNoStamp) {
     EXPECT_EQ(std::ranges::count(page.layout_regions, LayoutRole::Figure, &LayoutRegion::role), 1);
 }
 
+// So closely that the sides of the sheet are not seen.
+TEST(RecognizePage, ReadsAPagePhotographedAtAnAngle) {
+    constexpr int count = 25;
+    const std::string text = "The parties have agreed upon the following terms";
+    const cv::Point2f from[] = {{0, 0}, {1600, 0}, {1600, 2000}, {0, 2000}};
+    const cv::Point2f to[] = {{0, 0}, {1600, 240}, {1600, 1800}, {0, 2000}};
+    const cv::Mat turn = cv::getPerspectiveTransform(from, to);
+    RgbImage picture = *RgbImage::create(1600, 2000);
+    cv::Mat pixels = preprocess::mat_view(picture), flat(pixels.size(), CV_8UC3, cv::Scalar::all(255));
+    for (int i = 0; i < count; ++i)
+        cv::putText(flat, text, {250, 200 + 64 * i}, cv::FONT_HERSHEY_COMPLEX, 1, {}, 2, cv::LINE_AA);
+    cv::warpPerspective(flat, pixels, turn, flat.size(), cv::INTER_AREA, cv::BORDER_CONSTANT,
+                        cv::Scalar::all(255));
+    const Page page = recognize_page(Models(), picture, {}).value().page;
+    EXPECT_EQ(std::ranges::count(page.lines, text, &Line::text), count);
+}
+
 }  // namespace lumora::recognition

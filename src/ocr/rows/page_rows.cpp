@@ -90,11 +90,10 @@ class RowFinder {
             grid_ = preprocess::erase_broken_grid(page_.grey, picture_.rules());
         if (grid_.was_erased) find_pieces();
         page_.paper = paper_level(page_.grey);
-        const preprocess::Slant slant =
-            is_cell_ || picture_.is_straight ? preprocess::Slant{} : find_slant(page_.ink);
+        const float slant = is_cell_ || picture_.is_straight ? 0 : find_slant(page_.ink);
         zoom_ = usual_height(pieces_) < small_letter ? 2 : 1;
         if (std::uint64_t{width} * height * 5 > max_image_pixels) zoom_ = 1;
-        if (std::abs(slant.skew) > 0.1 || slant.fan != 0 || zoom_ > 1) {
+        if (std::abs(slant) > 0.1 || zoom_ > 1) {
             StraightPage straight = TRY(straighten(page_.grey, slant, zoom_, page_.paper));
             page_.grey = std::move(straight.grey), page_.back = straight.back;
             find_pieces();

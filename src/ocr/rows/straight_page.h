@@ -6,12 +6,11 @@
 #include "base/image.h"
 #include "base/result.h"
 #include "preprocess/blobs.h"
-#include "preprocess/page_angle.h"
 
 namespace lumora::ocr {
 
-// Zero when nothing tells.
-[[nodiscard]] preprocess::Slant find_slant(const GrayImage& ink);
+// By how many degrees text runs down to the right. Zero when nothing tells.
+[[nodiscard]] float find_slant(const GrayImage& ink);
 
 // Leads from one picture to another: rows of x, y and 1, the last one divides.
 struct Projection {
@@ -36,7 +35,6 @@ struct StraightPage {
 };
 
 // Makes all text run level, and enlarges `zoom` times.
-[[nodiscard]] Result<StraightPage> straighten(const GrayImage& grey, const preprocess::Slant& slant, int zoom,
-                                              int paper);
+[[nodiscard]] Result<StraightPage> straighten(const GrayImage& grey, float slant, int zoom, int paper);
 
 }  // namespace lumora::ocr
