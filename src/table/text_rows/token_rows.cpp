@@ -4,7 +4,6 @@
 #include <cmath>
 #include <iterator>
 #include <optional>
-#include <utility>
 
 #include "base/numbers.h"
 #include "base/percentile_of.h"
@@ -183,35 +182,6 @@ void join_bullet(TokenRow& row) {
     row.erase(row.begin());
 }
 
-// Whether each text of a row has its figure a line lower at its right: "Bò lúc lắc" and "32.000 đ".
-bool has_figures_below(const TokenRow& texts, const TokenRow& figures) {
-    if (texts.size() != figures.size()) return false;
-    for (std::size_t i = 0; i < texts.size(); ++i)
-        if (is_ascii_digit(texts[i].text.front()) || !is_ascii_digit(figures[i].text.front()) ||
-            texts[i].box.x1 > figures[i].box.x0 ||
-            (i + 1 < texts.size() && figures[i].box.x1 > texts[i + 1].box.x0))
-            return false;
-    return true;
-}
-
-// Menus set so are read as one row an entry.
-void join_figures_below(std::vector<TokenRow>& rows) {
-    constexpr std::size_t fewest = 3;  // entries below each other
-    for (std::size_t first = 0; first < rows.size(); ++first) {
-        std::size_t end = first;
-        while (end + 1 < rows.size() && has_figures_below(rows[end], rows[end + 1])) end += 2;
-        if (end < first + 2 * fewest) continue;
-        for (; first < end; first += 2) {
-            TokenRow& row = rows[first];
-            std::ranges::move(std::exchange(rows[first + 1], {}), std::back_inserter(row));
-            std::ranges::stable_sort(row, {}, [](const Token& token) { return token.box.x0; });
-            const Box whole = row_box(row);
-            for (Token& token : row) token.box.y0 = whole.y0, token.box.y1 = whole.y1;
-        }
-    }
-    std::erase_if(rows, &TokenRow::empty);
-}
-
 }  // namespace
 
 std::vector<PlacedWord> place_words(std::string_view text, float x0, float x1) {
@@ -274,7 +244,6 @@ TokenRows build_token_rows(std::span<const Line> lines, float page_height) {
     const float height = percentile_of(tokens, 0.5, [](const Token& token) { return token.box.height(); });
     TokenRows result{cut_into_rows(std::move(tokens)), std::max(height, 16.0f)};
     for (TokenRow& row : result.rows) join_bullet(row);
-    join_figures_below(result.rows);
     if (result.rows.size() < min_rows) return {};
     return result;
 }
