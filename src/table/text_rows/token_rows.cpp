@@ -167,21 +167,6 @@ std::vector<TokenRow> cut_into_rows(std::vector<Token> tokens) {
         std::move(tokens), &Token::center_y, [](const Token& token) { return token.box.x0; }, joins);
 }
 
-// "•" and "Tiền mặt" become one piece.
-void join_bullet(TokenRow& row) {
-    if (row.size() < 2) return;
-    const Token& bullet = row[0];
-    Token& label = row[1];
-    constexpr std::string_view bullets[] = {"•", "–", "·", "*", "-", "."};
-    const bool joins = bullet.box.width() < 36 && label.box.x0 - bullet.box.x1 < 100 &&
-                       std::ranges::find(bullets, bullet.text) != std::end(bullets);
-    if (!joins) return;
-    label.box = {std::min(bullet.box.x0, label.box.x0), std::min(bullet.box.y0, label.box.y0), label.box.x1,
-                 std::max(bullet.box.y1, label.box.y1)};
-    if (bullet.text != ".") label.text = bullet.text + ' ' + label.text;
-    row.erase(row.begin());
-}
-
 }  // namespace
 
 std::vector<PlacedWord> place_words(std::string_view text, float x0, float x1) {
@@ -243,7 +228,6 @@ TokenRows build_token_rows(std::span<const Line> lines, float page_height) {
 
     const float height = percentile_of(tokens, 0.5, [](const Token& token) { return token.box.height(); });
     TokenRows result{cut_into_rows(std::move(tokens)), std::max(height, 16.0f)};
-    for (TokenRow& row : result.rows) join_bullet(row);
     if (result.rows.size() < min_rows) return {};
     return result;
 }
