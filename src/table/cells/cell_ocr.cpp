@@ -94,26 +94,6 @@ float height_of_line(const Line& line) {
     return polygon_box(line.polygon).height();
 }
 
-// A lone "x" looks like a capital: the lines of the other cells show how high these are.
-void lower_lone_letters(std::vector<Result<std::vector<Line>>>& cells) {
-    std::vector<float> heights;
-    for (const auto& lines : cells)
-        if (lines)
-            for (const Line& line : *lines)
-                if (count_characters(line.text) > 1) heights.push_back(height_of_line(line));
-    if (heights.size() < 3) return;
-    const float least_capital = 0.8f * percentile(std::move(heights), 0.5);
-    for (auto& lines : cells)
-        if (lines)
-            for (Line& line : *lines)
-                if (line.text.size() == 1 && std::string_view("COSVWXZ").contains(line.text) &&
-                    height_of_line(line) < least_capital) {
-                    std::string small = to_lower(line.text);
-                    move_word_records(line, small);
-                    line.text = std::move(small);
-                }
-}
-
 // Gives the cell its text and adds its lines to `result`.
 void take_lines(std::vector<Line> lines, std::string_view prefix, TableCell& cell,
                 std::vector<Line>& result) {
@@ -149,7 +129,6 @@ std::vector<Line> read_cells(std::string_view table_id, std::span<TableCell* con
         if (lines)
             std::erase_if(
                 *lines, [&](const Line& line) { return polygon_box(line.polygon).height() < least_height; });
-    lower_lone_letters(read);
     std::vector<Line> result;
     for (std::size_t i = 0; i < cells.size(); ++i) {
         TableCell& cell = *cells[i];
