@@ -86,19 +86,8 @@ void match_lines_to_table_cells(Table& table, std::span<const Line> lines) {
 void fill_blank_cells(Table& table, std::span<const Line> lines) {
     Table filled = table;
     match_lines_to_table_cells(filled, lines);
-    // A text that ran on from a blank cell into the next one stands whole in that: it now keeps its own part.
-    const auto holds_both = [](const TableCell& cell, const std::string& own, const std::string& other) {
-        return cell.text == other + ' ' + own || cell.text == own + ' ' + other;
-    };
-    for (std::size_t i = 0; i < table.cells.size(); ++i) {
-        if (!is_blank(table.cells[i].text)) continue;
-        table.cells[i] = filled.cells[i];
-        if (is_blank(filled.cells[i].text)) continue;
-        for (std::size_t k = 0; k < table.cells.size(); ++k)
-            if (k != i && holds_both(table.cells[k], filled.cells[k].text, filled.cells[i].text) &&
-                !is_blank(filled.cells[k].text))
-                table.cells[k] = filled.cells[k];
-    }
+    for (std::size_t i = 0; i < table.cells.size(); ++i)
+        if (is_blank(table.cells[i].text)) table.cells[i] = filled.cells[i];
 }
 
 std::vector<Line> make_cell_lines(std::uint64_t page_index, const Table& table, std::span<const Line> lines) {

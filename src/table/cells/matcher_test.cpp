@@ -58,12 +58,6 @@ TEST(Matcher, FillsOnlyBlankCells) {
     fill_blank_cells(table, std::vector{row_wide_line()});
     EXPECT_EQ(table.cells[0].text, "written");
     EXPECT_EQ(table.cells[1].text, "7");
-
-    Table joined = two_cells();  // the whole text stood in the second cell
-    joined.cells[1].text = "12 abc 7";
-    fill_blank_cells(joined, std::vector{row_wide_line()});
-    EXPECT_EQ(joined.cells[0].text, "12 abc");
-    EXPECT_EQ(joined.cells[1].text, "7");
 }
 
 TEST(Matcher, DropsPiecesOfRulesThatWereReadAsText) {
