@@ -32,30 +32,11 @@ LayoutRegion table_region(const Box& table, std::span<const LayoutRegion> region
     return {"", "table", LayoutRole::Table, box_polygon(table), best > 0 ? best : 0.98f};
 }
 
-bool lies_in_table(const Line& line, std::span<const Table> tables) {
-    const Point center = polygon_center(line.polygon);
-    return std::ranges::any_of(tables, [&](const Table& table) {
-        return polygon_contains(table.polygon, center) ||
-               std::ranges::any_of(table.cells, [&](const TableCell& cell) {
-                   return polygon_contains(cell.polygon, center);
-               });
-    });
-}
-
-// The table's outline widened by the cells of its grid.
-Box table_box(const Table& table) {
-    Box box = polygon_box(table.polygon);
-    for (const TableCell& cell : table.cells)
-        if (cell.row_idx < table.rows && cell.col_idx < table.cols)
-            box = united(box, polygon_box(cell.polygon));
-    return box;
-}
-
 std::vector<Line> lines_outside_tables(std::span<const Line> lines, std::span<const Table> tables) {
     std::vector<Line> outside;
     std::ranges::copy_if(lines, std::back_inserter(outside), [&](const Line& line) {
         return !is_blank(line.text) && line.kind != LineKind::CellPrint && !has_flag(line, flag::stamp) &&
-               !lies_in_table(line, tables);
+               table::is_line_outside_tables_with_margin(line, tables);
     });
     return outside;
 }
@@ -96,7 +77,7 @@ std::vector<LayoutRegion> refine_layout_regions(std::span<const LayoutRegion> re
                                                 float page_width, float page_height) {
     if (!(page_width > 0) || !(page_height > 0)) return {regions.begin(), regions.end()};
     std::vector<Box> table_boxes;
-    for (const Table& table : tables) table_boxes.push_back(table_box(table));
+    for (const Table& table : tables) table_boxes.push_back(polygon_box(table.polygon));
     std::vector<Line> outside = lines_outside_tables(lines, tables);
     part_letterheads(outside, page_width, page_height);
     std::vector<LineView> text;

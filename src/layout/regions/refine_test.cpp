@@ -62,13 +62,12 @@ TEST(Refine, RebuildsTextRegionsFromLines) {
 
 TEST(Refine, FollowsTableRecords) {
     Table table{.id = "t", .polygon = box_polygon({300, 1000, 2000, 1400}), .rows = 1, .cols = 1};
-    table.cells.push_back({.polygon = box_polygon({280, 1000, 2000, 1400})});
-    table.cells.push_back({.row_idx = 5, .polygon = box_polygon({0, 0, 2480, 3000})});
+    table.cells.push_back({.polygon = table.polygon});
     const std::vector<LayoutRegion> regions = {
         region("table", LayoutRole::Table, {310, 990, 1990, 1410}, 0.7f),
         region("table", LayoutRole::Table, {300, 3000, 2000, 3200}),
     };
-    EXPECT_EQ(refined(regions, {}, {table}), Texts{"layout_table_0: 280,1000-2000,1400"});
+    EXPECT_EQ(refined(regions, {}, {table}), Texts{"layout_table_0: 300,1000-2000,1400"});
     EXPECT_EQ(refined(regions, {}).size(), 2u);
 }
 
