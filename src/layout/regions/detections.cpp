@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "base/numbers.h"
+#include "layout/model/page_zones.h"
 
 namespace lumora::layout {
 namespace {
@@ -57,16 +58,7 @@ float min_score(LayoutRole role) {
     }
 }
 
-float area(const Box& box) {
-    return box.width() * box.height();
-}
-
-struct Candidate {
-    LayoutRegion region;
-    Box box;
-};
-
-std::optional<Candidate> make_candidate(const Detection& row, float width, float height, std::size_t number) {
+std::optional<LayoutRegion> make_region(const Detection& row, float width, float height, std::size_t number) {
     const int index = std::max(to_integer<int>(row.class_index), 0);
     if (index >= static_cast<int>(classes.size())) return std::nullopt;
     const auto& [label, role] = classes[static_cast<std::size_t>(index)];
@@ -77,49 +69,44 @@ std::optional<Candidate> make_candidate(const Detection& row, float width, float
     const bool large = box.x1 > box.x0 + min_side && box.y1 > box.y0 + min_side;
     const bool certain = row.score >= min_score(role);  // false for a score that is not a number
     if (!large || !certain) return std::nullopt;
-    return Candidate{
-        {fmt::format("layout_{}_{}", label, number), std::string(label), role, box_polygon(box), row.score},
-        box};
+    return LayoutRegion{fmt::format("layout_{}_{}", label, number), std::string(label), role,
+                        box_polygon(box), row.score};
 }
 
-bool same_object(const Box& a, const Box& b) {
-    const float shared = shared_area(a, b);
-    if (shared == 0) return false;
-    return shared / (area(a) + area(b) - shared) > 0.5f;
+bool same_object(const LayoutRegion& a, const LayoutRegion& b) {
+    const Box one = polygon_box(a.polygon), other = polygon_box(b.polygon);
+    const float shared = shared_area(one, other);
+    return a.role == b.role && shared > 0.5f * (box_area(one) + box_area(other) - shared);
 }
 
 }  // namespace
 
 std::vector<LayoutRegion> regions_from_detections(std::span<const Detection> rows, std::uint32_t page_width,
                                                   std::uint32_t page_height) {
-    std::vector<Candidate> candidates;
+    std::vector<LayoutRegion> candidates, accepted;
     for (const Detection& row : rows)
-        if (auto candidate = make_candidate(row, static_cast<float>(page_width),
-                                            static_cast<float>(page_height), candidates.size()))
-            candidates.push_back(std::move(*candidate));
-    std::ranges::stable_sort(candidates, [](const Candidate& a, const Candidate& b) {
-        return TotalOrder{}(b.region.score, a.region.score);
+        if (auto region = make_region(row, static_cast<float>(page_width), static_cast<float>(page_height),
+                                      candidates.size()))
+            candidates.push_back(std::move(*region));
+    std::ranges::stable_sort(candidates, [](const LayoutRegion& a, const LayoutRegion& b) {
+        return TotalOrder{}(b.score, a.score);
     });
+    for (LayoutRegion& candidate : candidates)
+        if (std::ranges::none_of(accepted,
+                                 [&](const LayoutRegion& other) { return same_object(other, candidate); }))
+            accepted.push_back(std::move(candidate));
 
-    std::vector<Candidate> accepted;
-    for (Candidate& candidate : candidates) {
-        const bool doubled = std::ranges::any_of(accepted, [&](const Candidate& stronger) {
-            return stronger.region.role == candidate.region.role && same_object(stronger.box, candidate.box);
-        });
-        if (!doubled) accepted.push_back(std::move(candidate));
-    }
-
-    std::vector<LayoutRegion> regions;
-    for (const Candidate& candidate : accepted) {
-        const bool dropped = candidate.region.role == LayoutRole::Paragraph &&
-                             std::ranges::any_of(accepted, [&](const Candidate& other) {
-                                 return other.region.role == LayoutRole::Table &&
-                                        shared_area(candidate.box, other.box) > 0.7f * area(candidate.box) &&
-                                        other.region.score >= candidate.region.score - 0.1f;
-                             });
-        if (!dropped) regions.push_back(candidate.region);
-    }
-    return regions;
+    const std::vector<LayoutRegion> all = accepted;
+    std::erase_if(accepted, [&](const LayoutRegion& region) {
+        const Box box = polygon_box(region.polygon);
+        return region.role == LayoutRole::Paragraph &&
+               std::ranges::any_of(all, [&](const LayoutRegion& other) {
+                   return other.role == LayoutRole::Table &&
+                          shared_area(box, polygon_box(other.polygon)) > 0.7f * box_area(box) &&
+                          other.score >= region.score - 0.1f;
+               });
+    });
+    return accepted;
 }
 
 }  // namespace lumora::layout
