@@ -2,21 +2,18 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <numeric>
 #include <opencv2/imgproc.hpp>
 #include <optional>
-#include <set>
 #include <span>
-#include <string>
-#include <utility>
 #include <vector>
 
 #include "base/levels.h"
-#include "base/numbers.h"
+#include "base/percentile_of.h"
 #include "base/text.h"
 #include "preprocess/opencv_view.h"
 #include "store/line_flags.h"
+#include "words/word_records.h"
 
 namespace lumora::line_style {
 namespace {
@@ -70,27 +67,6 @@ std::optional<float> evenness(const RgbImage& image, const Box& box) {
            mean(std::span(stems).subspan(share, stems.size() - 2 * share));
 }
 
-// Of a typewriter: long lines are as wide as they have letters. The questions of a test can be so, too,
-// where they differ in a number only.
-bool has_one_width(std::span<const Line* const> lines) {
-    constexpr std::size_t long_line = 40, fewest = 4;
-    constexpr float slack = 0.006f;
-    std::vector<float> widths;
-    std::set<std::string> texts;
-    for (const Line* line : lines) {
-        std::string text = line->text;
-        std::erase_if(text, is_ascii_digit);
-        if (const std::size_t letters = count_characters(line->text);
-            letters >= long_line && texts.insert(std::move(text)).second)
-            widths.push_back(polygon_box(line->polygon).width() / static_cast<float>(letters));
-    }
-    if (widths.size() < fewest) return false;
-    const float usual = percentile(widths, 0.5);
-    const auto alike =
-        std::ranges::count_if(widths, [&](float width) { return std::abs(width - usual) <= slack * usual; });
-    return 4 * alike >= 3 * std::ssize(widths);
-}
-
 // Lines of which `share` are letters.
 std::vector<const Line*> find_telling_lines(std::span<const Line> lines, float share) {
     constexpr std::size_t fewest_letters = 8;
@@ -108,19 +84,21 @@ std::vector<const Line*> find_telling_lines(std::span<const Line> lines, float s
 void tag_sans_lines(const RgbImage& image, std::span<Line> lines, const Task& task) {
     constexpr std::size_t fewest = 4, most = 16;
     constexpr float surely_sans = 0.58f, surely_serif = 0.45f;
+    if (find_letter_width(lines)) return;  // the strokes of a typewriter are even, too
     std::vector<const Line*> telling = find_telling_lines(lines, 0.6f);
     if (telling.size() < fewest) telling = find_telling_lines(lines, 0.5f);  // formulas
     std::vector<std::optional<float>> judged(std::min(telling.size(), most));
     task.for_each(judged.size(), [&](std::size_t i) {
         judged[i] = evenness(image, polygon_box(telling[i * telling.size() / judged.size()]->polygon));
     });
-    std::vector<float> found;
-    for (const std::optional<float>& own : judged)
-        if (own) found.push_back(*own);
-    if (found.size() < fewest || has_one_width(telling)) return;
+    std::erase(judged, std::nullopt);
+    if (judged.size() < fewest) return;
+    const auto usual = [&](double share) {
+        return percentile_of(judged, share, [](const auto& own) { return *own; });
+    };
     // Slanted letters and spread ink look even. Titles with serifs don't, and those without hardly less than
     // other text.
-    if (percentile(found, 0.25) < surely_serif || percentile(found, 0.5) < surely_sans) return;
+    if (usual(0.25) < surely_serif || usual(0.5) < surely_sans) return;
     for (Line& line : lines) add_flag(line, flag::sans);
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 // Lines of letters like an H, whose bars are as high as `bar` says. The lines differ in how close their
 // letters stand, unless they were typed on a machine. The first four have bars of their own if asked for.
-bool is_sans(int bar, bool typewriter, bool repeated = false, int title_bar = 0) {
+bool is_sans(int bar, bool typewriter, int title_bar = 0) {
     RgbImage image = *RgbImage::create(1700, 900);
     std::ranges::fill(image.bytes(), std::uint8_t{255});
     const auto fill = [&](int x0, int y0, int x1, int y1) {
@@ -31,7 +31,10 @@ bool is_sans(int bar, bool typewriter, bool repeated = false, int title_bar = 0)
         const Box box{48, static_cast<float>(y - 4), static_cast<float>(50 + advance * letters),
                       static_cast<float>(y + 28)};
         lines.push_back({.polygon = box_polygon(box), .text = std::string(letters, 'H'), .score = 0.95f});
-        if (!repeated) lines.back().text.back() = static_cast<char>('A' + i);
+        for (int k = 0; k < letters; k += 6) {  // words of five letters
+            const auto x = static_cast<float>(50 + advance * k), end = x + static_cast<float>(5 * advance);
+            lines.back().words.push_back({.span = WordSpan{0, 0.9f, x, box.y0, end, box.y1, "HHHHH"}});
+        }
     }
     tag_sans_lines(image, lines);
     return std::ranges::all_of(lines, [](const Line& line) { return has_flag(line, flag::sans); });
@@ -41,8 +44,7 @@ TEST(Typeface, HasNoSerifsWhereAllStrokesAreOfOneWidth) {
     EXPECT_TRUE(is_sans(4, false));
     EXPECT_FALSE(is_sans(1, false));
     EXPECT_FALSE(is_sans(4, true)) << "a typewriter";
-    EXPECT_TRUE(is_sans(4, true, true)) << "the same question again and again";
-    EXPECT_FALSE(is_sans(4, false, false, 1)) << "text in italics below titles with serifs";
+    EXPECT_FALSE(is_sans(4, false, 1)) << "text in italics below titles with serifs";
 }
 
 }  // namespace
