@@ -134,11 +134,6 @@ void heed_neighbours(std::vector<std::vector<Word>>& lines, const std::vector<Bo
     }
 }
 
-bool is_level(const Line& line) {
-    const Point from = line.polygon[0], to = line.polygon[1];
-    return to.x > from.x && std::abs(to.y - from.y) < 0.1f * (to.x - from.x);
-}
-
 std::vector<Word> words_of(const Line& line) {
     std::vector<Word> words;
     if (!has_flag(line, flag::word_spans_stale))
@@ -247,7 +242,6 @@ std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<cons
     for (const Line& line : lines) boxes.push_back(polygon_box(line.polygon));
     task.for_each(lines.size(), [&](std::size_t i) {
         const bool turned = is_turned(lines[i].polygon);
-        if (!turned && !is_level(lines[i])) return;
         words[i] = words_of(lines[i]);
         const RgbImage upright = turned ? turn_upright(image, lines[i], words[i]) : RgbImage();
         blur[i] = weigh_words(turned ? upright : image, words[i], has_flag(lines[i], flag::sans));
