@@ -147,12 +147,6 @@ Evidence judge_word(const ScaledRow& row, const Box& box, bool sans) {
     return evidence;
 }
 
-// "(2)": small and raised, it looks like nothing else in its line.
-bool is_note_mark(std::string_view text) {
-    return text.size() >= 3 && text.size() <= 4 && text.starts_with('(') && text.ends_with(')') &&
-           std::ranges::all_of(text.substr(1, text.size() - 2), is_ascii_digit);
-}
-
 }  // namespace
 
 bool has_leader(const Word& word) {
@@ -180,7 +174,7 @@ std::optional<float> weigh_words(const RgbImage& image, std::vector<Word>& words
     const std::optional<ScaledRow> row = scale_row(image, words);
     if (!row) return std::nullopt;
     for (Word& word : words) {
-        if (has_leader(word) || is_note_mark(word.text) || is_ordinal(word.text) ||
+        if (has_leader(word) || is_ordinal(word.text) ||
             count_letters_and_digits(word.text) == 0)  // a dash or a colon tells nothing either
             continue;
         word.evidence = judge_word(*row, word.box, sans);
