@@ -212,10 +212,6 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
     if (ends && (indented || gap > 1.1f * m.line_height || (line.begins_capital && run.stands_off(line))))
         return false;
 
-    if ((!full || run.last().all_capitals) && line.begins_capital && indent > m.indent_step() &&
-        gap > 0.28f * m.line_height)
-        return false;
-
     // Each line of a heading can have a region of its own.
     const bool same_region = first.place.region == place.region ||
                              (line.begins_lower && first.place.region_role == place.region_role);
