@@ -117,7 +117,11 @@ void EditJournal::write_changes(const std::stop_token& stop) {
             if (!written) log(LogLevel::Warn, "lumora_ocr::gui", written.error().with_causes());
         };
         for (const auto& [project, edit] : edits) check(write_edit(store_, project, edit));
-        for (const auto& [name, arranged] : arrangements) check(write_unsaved_pages(store_, name, arranged));
+        for (const auto& [name, arranged] : arrangements) {
+            const auto written = write_unsaved_pages(store_, name, arranged);
+            check(written);
+            if (!written && arranged) failure = written.error();
+        }
         lock.lock();
         if (failure) failure_ = std::move(failure);
         writing_ = false;

@@ -48,7 +48,7 @@ class EditJournal {
     void flush();
     [[nodiscard]] bool is_busy();
 
-    // Why a page that was written did not reach the disk, once.
+    // Why a page that was written, or the arrangement of pages, did not reach the disk, once.
     [[nodiscard]] std::optional<Error> take_failure();
 
   private:

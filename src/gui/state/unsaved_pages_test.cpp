@@ -60,6 +60,15 @@ TEST_F(LeftPagesTest, ComeBackWhenTheFilesWereMovedOrDeleted) {
     EXPECT_EQ(pages(), "1a1b");
 }
 
+TEST_F(LeftPagesTest, TellWhenTheyCanNotBeKept) {
+    open(a_);
+    std::ofstream(context_->store->root() / "unsaved-pages") << "no folder";
+    editor_->documents.rotate_page(0, true);
+    finish_background();
+    (void)editor_->poll_background();
+    EXPECT_TRUE(!notices_.empty() && notices_.back().starts_with("Chưa lưu được thay đổi vào đĩa"));
+}
+
 TEST_F(LeftPagesTest, AreKeptApartForCopiesOfAFile) {
     const auto copy = folder_ / "copy" / "a.png", closed = folder_ / "closed" / "a.png";
     for (const auto& path : {copy, closed}) {
