@@ -154,6 +154,7 @@ Result<PageTexts> read_source(PdfReader& pdf, const recognition::Models& models,
         texts.pictures.push_back(
             text_of_picture(TRY(recognition::recognize_page(models, picture, request, task)).page,
                             {picture.width(), picture.height()}));
+        if (is_misread(texts.text.lines, texts.pictures.back().text.lines)) texts.text = {};
     }
     if (auto stored = find_reading ? find_reading(source) : std::nullopt)
         if (stored->page.width > 0 && stored->page.height > 0)

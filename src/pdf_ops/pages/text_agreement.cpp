@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <set>
+#include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/numbers.h"
@@ -127,6 +130,20 @@ bool text_says_all(std::span<const OcrDetectionLine> text, const RgbImage& pictu
             ink.erase({x0, y0, x1, y1});
         }
     return !ink.has_letters();
+}
+
+bool is_misread(std::span<const OcrDetectionLine> text, std::span<const OcrDetectionLine> reading) {
+    constexpr std::size_t least_letters = 3, least_words = 20, share = 3;
+    std::set<std::string> read;
+    std::size_t words = 0, same = 0;
+    const auto for_each_word = [](std::span<const OcrDetectionLine> lines, const auto& take) {
+        for (const OcrDetectionLine& line : lines)
+            for (const std::string_view word : split_words(line.text))
+                if (count_letters(word) >= least_letters) take(to_lower(word));
+    };
+    for_each_word(reading, [&](std::string word) { read.insert(std::move(word)); });
+    for_each_word(text, [&](const std::string& word) { ++words, same += read.contains(word); });
+    return words >= least_words && share * same < words && !are_words_sound(text);
 }
 
 bool holds_glyph_numbers(std::span<const OcrDetectionLine> text) {

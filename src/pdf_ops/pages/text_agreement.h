@@ -14,6 +14,11 @@ inline constexpr float agreement_dpi = 100;
 // page, at agreement_dpi.
 [[nodiscard]] bool text_says_all(std::span<const OcrDetectionLine> text, const RgbImage& picture);
 
+// Whether the text is what a scanner made of Vietnamese that it can't read: "cHU TICH Uv SAN NHAN". Hardly a
+// word of it was read from the picture, too.
+[[nodiscard]] bool is_misread(std::span<const OcrDetectionLine> text,
+                              std::span<const OcrDetectionLine> reading);
+
 // Printing through PostScript and old fonts may leave the numbers of glyphs instead of letters.
 [[nodiscard]] bool holds_glyph_numbers(std::span<const OcrDetectionLine> text);
 

@@ -74,5 +74,20 @@ TEST(TextAgreement, TellsWhenAPageNeedsNoReading) {
     EXPECT_FALSE(text_says_all({}, DrawnPage().picture)) << "nothing that could be judged";
 }
 
+TEST(TextAgreement, TellsWhatAScannerMisread) {
+    const auto text_of = [](const std::string& line) {
+        return std::vector<OcrDetectionLine>{{.text = line}, {.text = line}};
+    };
+    const auto reading =
+        text_of("Căn cứ Luật Tổ chức chính quyền địa phương, Chủ tịch Ủy ban nhân dân tỉnh quyết định");
+    const auto misread =
+        text_of("Cdn cri Luqt Tij chric chinh quyin dia phuong, cHU TICH Uv SAN NHAN tinh quy6t dinh");
+    const auto hidden =
+        text_of("Người lao động cam kết không tiết lộ mức lương của mình với bất kỳ đồng nghiệp nào khác");
+    EXPECT_TRUE(is_misread(misread, reading));
+    EXPECT_FALSE(is_misread(reading, reading));
+    EXPECT_FALSE(is_misread(hidden, reading)) << "text that no picture shows";
+}
+
 }  // namespace
 }  // namespace lumora::pdf_ops
