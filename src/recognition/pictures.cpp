@@ -490,9 +490,7 @@ std::vector<Box> find_pictures(const RgbImage& page, const preprocess::DrawnRule
     const auto height = [](const Line& line) { return polygon_box(line.polygon).height(); };
     const double letter = percentile_of(lines, 0.5, height) / shrink;
     if (letter < 2) return {};
-    std::vector<Box> found = PictureSearch(page, lines, regions, letter).find(rules);
-    for (Box& box : found) box = without_text_around(box, lines);
-    return found;
+    return PictureSearch(page, lines, regions, letter).find(rules);
 }
 
 void drop_text_in_pictures(std::span<const Box> pictures, std::uint64_t page_index, std::span<Table> tables,
