@@ -25,6 +25,15 @@ PAGES = 3  # of each file
 SURE = 0.9  # below it the program shows a word for review
 
 
+def scanned(noise, page, dpi):
+    """Printed and laid on a good scanner."""
+    grey = cv2.GaussianBlur(page, (0, 0), noise.uniform(0.5, 1) * dpi / 200)
+    grey = 255 / (1 + np.exp((noise.uniform(110, 180) - grey.astype(np.float32)) * 0.03))
+    grey = (grey + noise.normal(0, 3, grey.shape[:2])[..., None]).clip(0, 255).astype(np.uint8)
+    quality = int(noise.integers(45, 80))
+    return cv2.imdecode(cv2.imencode(".jpg", grey, [cv2.IMWRITE_JPEG_QUALITY, quality])[1], 1)
+
+
 def draw(options):
     noise = np.random.default_rng(1)
     os.makedirs(options.folder, exist_ok=True)
@@ -41,11 +50,7 @@ def draw(options):
             scale = options.dpi / 72
             with open(picture[:-3] + "json", "w") as out:
                 json.dump([[*(float(v) * scale for v in word[:4]), html.unescape(word[4])] for word in words], out)
-            grey = cv2.GaussianBlur(cv2.imread(picture), (0, 0), noise.uniform(0.5, 1) * options.dpi / 200)
-            grey = 255 / (1 + np.exp((noise.uniform(110, 180) - grey.astype(np.float32)) * 0.03))
-            grey = (grey + noise.normal(0, 3, grey.shape[:2])[..., None]).clip(0, 255).astype(np.uint8)
-            quality = int(noise.integers(45, 80))
-            cv2.imwrite(picture, cv2.imdecode(cv2.imencode(".jpg", grey, [cv2.IMWRITE_JPEG_QUALITY, quality])[1], 1))
+            cv2.imwrite(picture, scanned(noise, cv2.imread(picture), options.dpi))
 
 
 def lines_with_truth(words, read):

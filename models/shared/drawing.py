@@ -1,4 +1,5 @@
 """Drawing on a page: text, made-up pictures, seals and signatures, with the boxes of what was drawn."""
+import functools
 import math
 import subprocess
 
@@ -42,14 +43,15 @@ ENGLISH = """the of and report system data layout office page annual results for
 that table process company service contract agreement party shall be payment delivery date under this article section""".split()
 
 
+@functools.cache
+def font_file(family, style):
+    pattern = family + ":" + (":".join(style.split()) or "regular")
+    return subprocess.check_output(["fc-match", "-f", "%{file}", pattern], text=True)
+
+
 def font_files(families):
     """The file of every family and style."""
-    files = {}
-    for family in families:
-        for style in ("", "bold", "italic", "bold italic"):
-            pattern = family + ":" + (":".join(style.split()) or "regular")
-            files[family, style] = subprocess.check_output(["fc-match", "-f", "%{file}", pattern], text=True)
-    return files
+    return {(family, style): font_file(family, style) for family in families for style in ("", "bold", "italic", "bold italic")}
 
 
 class Fonts:
