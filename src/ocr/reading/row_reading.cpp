@@ -120,6 +120,7 @@ class RowReading {
     Result<std::vector<Word>> read() {
         std::vector<int> text;
         auto groups = find_raised(page_, row_);
+        if (!groups.empty()) TRY(leave_ordinary(groups));
         auto group = groups.begin();
         for (std::size_t n = 0; n < row_.blobs.size(); ++n) {
             const int i = row_.blobs[n];
@@ -150,6 +151,23 @@ class RowReading {
     }
 
   private:
+    // The figures of some typefaces stand at unlike heights: what the reader takes for ordinary ones in the
+    // whole row is neither a power nor a note mark.
+    Result<> leave_ordinary(std::vector<std::vector<int>>& groups) const {
+        const PixelRect crop = crop_of(page_, row_);
+        const std::vector<Letter> letters = TRY(reader_.read(page_.grey, crop, page_.paper));
+        const auto is_ordinary = [&](int i) {
+            const Blob& b = page_.blobs[i];
+            return std::ranges::any_of(letters, [&](const Letter& letter) {
+                const int x = crop.x + static_cast<int>(letter.x);
+                return x >= b.left && x <= b.right && is_ascii_digit(letter.character);
+            });
+        };
+        std::erase_if(groups,
+                      [&](const std::vector<int>& group) { return std::ranges::all_of(group, is_ordinary); });
+        return {};
+    }
+
     Row part(const std::vector<int>& blobs) const {
         Row result{blobs, page_.blobs[blobs[0]].left, 0, row_.top, row_.bottom, row_.height};
         for (const int i : blobs) result.right = std::max(result.right, page_.blobs[i].right);
