@@ -43,6 +43,8 @@ def write_page(rng, font, point):
         pen.text((50 * point, y * point), name, 0, font, anchor="ls")
         for right in edges[1:] - 6:
             text = amount(rng)
+            while font.getlength(text) > (edges[1] - edges[0] - 12) * point:
+                text = amount(rng)
             box = right * point - font.getlength(text), (y - size) * point, right * point, (y + 0.3 * size) * point
             pen.text((box[0], y * point), text, 0, font, anchor="ls")
             written.append([*box, text])

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <opencv2/imgproc.hpp>
 
 #include "base/text.h"
@@ -230,10 +231,18 @@ std::vector<DigitGuess> read_digits(std::span<const PenPiece> pieces) {
     return digits;
 }
 
-bool fits(std::span<const DigitGuess> digits, const Field& field) {
+bool fits(std::span<const int> digits, const Field& field) {
     int value = 0;
-    for (const DigitGuess& guess : digits) value = std::min(10 * value + guess.digit, field.most + 1);
+    for (const int digit : digits) value = std::min(10 * value + digit, field.most + 1);
     return value >= field.least && value <= field.most;
+}
+
+// The digits among the letters.
+std::vector<int> values_of(std::span<const Letter> letters) {
+    std::vector<int> values;
+    for (const Letter& letter : letters)
+        if (is_ascii_digit(letter.character)) values.push_back(static_cast<int>(letter.character - U'0'));
+    return values;
 }
 
 }  // namespace
@@ -252,12 +261,15 @@ void read_handwritten_numbers(std::vector<Letter>& letters, const Page& page, co
         if (is_printed_text(reading)) continue;
         const int from = edge_of(page, row, left + begin[-1].x, true);
         const int to = end == letters.end() ? row.right : edge_of(page, row, left + end->x, false);
-        // The model passes over strange digits and may be sure of the others.
-        const std::size_t sure = reading.sure_digits == reading.all ? reading.all : 0;
+        // The model passes over strange digits and may be sure of the others, even of day 47.
+        const bool is_sure = reading.sure_digits == reading.all && fits(values_of({begin, end}), field);
+        const std::size_t sure = is_sure ? reading.all : 0;
         const std::vector<PenPiece> pieces = find_pieces(page, row, from, to);
         if (pieces.size() <= sure) continue;
         const std::vector<DigitGuess> digits = read_digits(pieces);
-        if (digits.size() <= sure || !fits(digits, field)) continue;
+        std::vector<int> values;
+        std::ranges::transform(digits, std::back_inserter(values), &DigitGuess::digit);
+        if (digits.size() <= sure || !fits(values, field)) continue;
 
         std::vector<Letter> written;
         const auto add = [&](char32_t character, int start, int stop, float chance) {

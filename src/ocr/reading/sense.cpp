@@ -48,21 +48,38 @@ void choose_form(Letter& letter, const std::function<double()>& sense, double we
     letter.forms = std::move(all);
 }
 
+// Whether the word is an amount like "1.250.000,50", with digits or letters that look like them.
+bool is_amount(std::u32string_view word) {
+    std::size_t thousands = 0;
+    for (std::size_t begin = 0, end = 0; end < word.size(); begin = end + 1) {
+        end = std::min(word.find_first_of(U".,", begin), word.size());
+        const std::u32string_view group = word.substr(begin, end - begin);
+        if (group.empty() || group.size() > 3 || group.find_first_not_of(U"0123456789OoIl") != group.npos)
+            return false;
+        thousands += begin > 0 && group.size() == 3;
+    }
+    return thousands > 0;
+}
+
 // "ngày 2O tháng C2": the numbers of a date are often stamped or written by hand.
-void read_dates(std::vector<Letter>& letters) {
+// "I.25O.000": the figures of some typefaces look like letters.
+void read_figures(std::vector<Letter>& letters) {
     constexpr std::u32string_view alike = U"OoCcQDlIiZzSsB", digits = U"00000011122558";
     std::string before;
     for (auto begin = letters.begin(); begin != letters.end();) {
         const auto end = std::ranges::find(begin, letters.end(), U' ', &Letter::character);
         const auto is_digit = [](const Letter& l) { return is_ascii_digit(l.character); };
-        const bool number =
-            std::any_of(begin, end, is_digit) && std::all_of(begin, end, [&](const Letter& l) {
-                return is_digit(l) || alike.contains(l.character);
-            });
-        if (number && (before == "ngày" || before == "tháng" || before == "năm"))
+        const auto is_like_digit = [&](const Letter& l) {
+            return is_digit(l) || alike.contains(l.character);
+        };
+        const std::string text = text_of({begin, end});
+        const bool dated = (before == "ngày" || before == "tháng" || before == "năm") &&
+                           std::all_of(begin, end, is_like_digit);
+        if (std::any_of(begin, end, is_digit) && (dated || is_amount(to_utf32(text))))
             for (Letter& letter : std::span(begin, end))
-                if (!is_digit(letter)) letter.character = digits[alike.find(letter.character)];
-        before = to_lower(text_of({begin, end}));
+                if (const std::size_t n = alike.find(letter.character); n != alike.npos)
+                    letter.character = digits[n];
+        before = to_lower(text);
         begin = end == letters.end() ? end : end + 1;
     }
 }
@@ -220,7 +237,7 @@ void settle_by_sense(std::vector<Letter>& letters) {
     if (takes_step("products")) read_products(letters);
     if (takes_step("lone-figures")) lift_lone_figures(letters);
     if (takes_step("joined-words")) join_words(letters);
-    if (takes_step("date-digits")) read_dates(letters);
+    if (takes_step("date-digits")) read_figures(letters);
     const std::vector<WordPlace> words = find_words(letters);
     const bool bare = is_bare(letters);
     const auto spelt = [&](const WordPlace& word) {

@@ -15,8 +15,8 @@ namespace lumora::ocr {
 void make_small(Letter& letter);
 
 // Decides by the words beside it what the ink of a letter leaves open: its marks, whether it is a
-// capital, and whether a letter of a date is a digit. "địa điếm" becomes "địa điểm" when the model
-// saw a chance for it. How often words stand side by side is written in word_pairs.txt.
+// capital, and whether a letter of a date or an amount is a digit. "địa điếm" becomes "địa điểm" when the
+// model saw a chance for it. How often words stand side by side is written in word_pairs.txt.
 void settle_by_sense(std::vector<Letter>& letters);
 
 }  // namespace lumora::ocr

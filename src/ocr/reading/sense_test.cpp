@@ -40,6 +40,7 @@ TEST(Sense, LetsNeighboursDecideWhatInkLeavesOpen) {
         {"Vu/ụ Pháp Chế", 0.6f, "Vụ Pháp Chế"},
         {"ngày 2O tháng C2 năm 2O25", 0, "ngày 20 tháng 02 năm 2025"},
         {"phòng 2C", 0, "phòng 2C"},
+        {"I.25O.0oo,I5 l08.827 I.2 Io.2 II.III", 0, "1.250.000,15 108.827 I.2 Io.2 II.III"},
         {"QUYẾT ĐỊN H:", 0, "QUYẾT ĐỊNH:"},
         {"truy ền hình, in form, chị Ý, lớp 1A", 0, "truyền hình, in form, chị Ý, lớp 1A"},
         {"last one no/ốt later than 30 June", 0.2f, "last one not later than 30 June"},
