@@ -1,5 +1,8 @@
 #include "gui/system/activation.h"
 
+#include <QGuiApplication>
+#include <QScreen>
+#include <algorithm>
 #include <cstdlib>
 #include <memory>
 #include <string_view>
@@ -38,11 +41,23 @@ void ask_for_focus(xcb_window_t window, Asker asker, std::uint32_t time) {
     xcb_flush(connection);
 }
 
+// Not every desktop brings windows back whose monitor was unplugged.
+void return_to_screens(QWidget& window) {
+    const QRect frame = window.frameGeometry();
+    const auto shows_title = [title = QPoint(frame.center().x(), frame.top())](const QScreen* screen) {
+        return screen->geometry().contains(title);
+    };
+    if (std::ranges::none_of(QGuiApplication::screens(), shows_title))
+        window.move(QGuiApplication::primaryScreen()->availableGeometry().center() -
+                    QRect({}, frame.size()).center());
+}
+
 }  // namespace
 
 void bring_to_front(QWidget& window, const std::string& activation) {
     window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();
+    return_to_screens(window);
     window.raise();
     if (const std::uint32_t time = time_of(activation))
         ask_for_focus(static_cast<xcb_window_t>(window.winId()), Asker::Program, time);
