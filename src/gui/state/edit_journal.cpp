@@ -17,6 +17,9 @@ namespace {
 // Shorter than a word takes to type.
 constexpr std::chrono::milliseconds typing_pause{150};
 
+// Until the disk may have room again.
+constexpr std::chrono::seconds retry_pause{5};
+
 Result<std::filesystem::path> journal_path(const ProjectStore& store, const std::string& project_id) {
     return store.project_subdir(project_id, "open-edit.json");
 }
@@ -76,14 +79,6 @@ void EditJournal::sync(const PageRef& page) {
     changed_.notify_one();
 }
 
-void EditJournal::flush() {
-    std::unique_lock lock(mutex_);
-    hurry_ = true;
-    changed_.notify_one();
-    idle_.wait(lock, [&] { return !has_work() && !writing_; });
-    hurry_ = false;
-}
-
 bool EditJournal::is_busy() {
     const std::lock_guard lock(mutex_);
     return has_work() || writing_;
@@ -95,12 +90,17 @@ std::optional<Error> EditJournal::take_failure() {
 }
 
 void EditJournal::write_changes(const std::stop_token& stop) {
+    const auto has_changes = [&] { return has_work(); };
+    std::map<std::string, std::optional<UnsavedEdit>> left_edits;  // could not be written yet
+    std::map<std::string, std::optional<UnsavedPages>> left_pages;
     std::unique_lock lock(mutex_);
-    while (true) {
-        changed_.wait(lock, stop, [&] { return has_work(); });
-        if (!has_work()) return;  // asked to stop
+    do {
+        if (left_edits.empty() && left_pages.empty())
+            changed_.wait(lock, stop, has_changes);
+        else
+            changed_.wait_for(lock, stop, retry_pause, has_changes);
         // Several letters make one writing.
-        changed_.wait_for(lock, stop, typing_pause, [&] { return hurry_; });
+        if (has_work()) changed_.wait_for(lock, stop, typing_pause, [] { return false; });
         auto edits = std::exchange(waiting_, {});
         const auto arrangements = std::exchange(unsaved_pages_, {});
         const auto pages = std::exchange(written_pages_, {});
@@ -113,20 +113,28 @@ void EditJournal::write_changes(const std::stop_token& stop) {
             failure = synced.error();
             edits.erase(page.project_id);  // what is kept of it is all there is
         }
+        std::erase_if(left_edits, [&](const auto& left) {
+            return edits.contains(left.first) || write_edit(store_, left.first, left.second);
+        });
+        std::erase_if(left_pages, [&](const auto& left) {
+            return arrangements.contains(left.first) || write_unsaved_pages(store_, left.first, left.second);
+        });
         const auto check = [](const Result<>& written) {
             if (!written) log(LogLevel::Warn, "lumora_ocr::gui", written.error().with_causes());
+            return written.has_value();
         };
-        for (const auto& [project, edit] : edits) check(write_edit(store_, project, edit));
+        for (const auto& [project, edit] : edits)
+            if (!check(write_edit(store_, project, edit))) left_edits.emplace(project, edit);
         for (const auto& [name, arranged] : arrangements) {
             const auto written = write_unsaved_pages(store_, name, arranged);
-            check(written);
-            if (!written && arranged) failure = written.error();
+            if (check(written)) continue;
+            left_pages.emplace(name, arranged);
+            if (arranged) failure = written.error();
         }
         lock.lock();
         if (failure) failure_ = std::move(failure);
         writing_ = false;
-        idle_.notify_all();
-    }
+    } while (!stop.stop_requested() || has_work());
 }
 
 std::optional<UnsavedEdit> read_unsaved_edit(const ProjectStore& store, const std::string& project_id) {

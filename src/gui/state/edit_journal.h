@@ -25,7 +25,8 @@ struct UnsavedEdit {
 
 // Keeps the text being typed, and pages that were arranged but not yet saved, in files of their project,
 // so that a crash or a power cut costs no more than the last moment of work. A thread of its own writes, and
-// brings changed pages to the disk: it never holds up the keyboard.
+// brings changed pages to the disk: it never holds up the keyboard. What a full disk refuses is tried again
+// with the next change, or after a moment.
 class EditJournal {
   public:
     explicit EditJournal(ProjectStore& store);
@@ -44,8 +45,7 @@ class EditJournal {
     // The page was written, but may be lost with the power. Until it is on the disk the text stays kept.
     void sync(const PageRef& page);
 
-    // Waits until all that was kept is on the disk.
-    void flush();
+    // Whether something waits to be written for the first time.
     [[nodiscard]] bool is_busy();
 
     // Why a page that was written, or the arrangement of pages, did not reach the disk, once.
@@ -59,13 +59,12 @@ class EditJournal {
 
     ProjectStore& store_;
     std::mutex mutex_;
-    std::condition_variable_any changed_, idle_;
+    std::condition_variable_any changed_;
     std::map<std::string, std::optional<UnsavedEdit>> waiting_;         // by project; none: remove the file
     std::map<std::string, std::optional<UnsavedPages>> unsaved_pages_;  // by name
     std::set<PageRef> written_pages_;
     std::optional<Error> failure_;
     bool writing_ = false;
-    bool hurry_ = false;
     std::jthread writer_;
 };
 

@@ -60,13 +60,20 @@ TEST_F(LeftPagesTest, ComeBackWhenTheFilesWereMovedOrDeleted) {
     EXPECT_EQ(pages(), "1a1b");
 }
 
-TEST_F(LeftPagesTest, TellWhenTheyCanNotBeKept) {
+TEST_F(LeftPagesTest, TellWhenTheyCanNotBeKeptAndAreTriedAgain) {
     open(a_);
-    std::ofstream(context_->store->root() / "unsaved-pages") << "no folder";
+    const auto folder = context_->store->root() / "unsaved-pages";
+    std::ofstream(folder) << "no folder";
     editor_->documents.rotate_page(0, true);
     finish_background();
     (void)editor_->poll_background();
     EXPECT_TRUE(!notices_.empty() && notices_.back().starts_with("Chưa lưu được thay đổi vào đĩa"));
+    std::filesystem::remove(folder);
+    open(b_);
+    editor_->documents.rotate_page(0, false);
+    crash();
+    open(a_);
+    EXPECT_EQ(pages(), "1a");
 }
 
 TEST_F(LeftPagesTest, AreKeptApartForCopiesOfAFile) {
