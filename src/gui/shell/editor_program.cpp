@@ -173,7 +173,8 @@ void EditorProgram::offer_capture(const CaptureEntries& entries) {
 
 void EditorProgram::keep_windows_hidden(bool hidden) {
     keeps_hidden_ = hidden;
-    if (!hidden) show_wanted_window();
+    if (hidden) return;
+    std::exchange(was_called_, false) ? restore_window() : show_wanted_window();
 }
 
 void EditorProgram::notify(NoticeKind kind, const std::string& message) {
@@ -188,6 +189,8 @@ void EditorProgram::notify(NoticeKind kind, const std::string& message) {
 void EditorProgram::restore_window(const std::string& activation) {
     tray_watch_.stop();
     leaving_ = Leaving::No;
+    was_called_ = keeps_hidden_;
+    if (was_called_) return;
     show_wanted_window();
     const bool shows_main = main_window_ && main_window_->isVisible();
     QWidget* front = shows_main ? static_cast<QWidget*>(main_window_.get()) : &start_window_;
@@ -197,6 +200,7 @@ void EditorProgram::restore_window(const std::string& activation) {
 }
 
 void EditorProgram::leave(Leaving how) {
+    keeps_hidden_ = false;
     restore_window();  // there may be something to ask
     while (QWidget* dialog = QApplication::activeModalWidget()) {
         if (qobject_cast<QMessageBox*>(dialog)) return;  // something is being asked already

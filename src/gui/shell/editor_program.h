@@ -83,6 +83,7 @@ class EditorProgram {
     bool is_in_tray_ = false;
     std::function<bool()> is_in_use_ = [] { return false; };
     bool keeps_hidden_ = false;
+    bool was_called_ = false;           // meanwhile: the window comes to the front afterwards
     Leaving leaving_ = Leaving::No;     // else closing the window ends the program
     std::set<std::uint64_t> given_up_;  // tabs whose changes the user does not want
     std::unique_ptr<Updates> updates_;
