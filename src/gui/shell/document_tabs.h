@@ -19,6 +19,11 @@ class DocumentTabs : public QTabBar {
     [[nodiscard]] QSize minimumSizeHint() const override {
         return {std::min(120, sizeHint().width()), QTabBar::minimumSizeHint().height()};
     }
+    // What was opened while the window was hidden needs room, too.
+    void showEvent(QShowEvent* event) override {
+        QTabBar::showEvent(event);
+        updateGeometry();
+    }
 
   private:
     void add_tab();
