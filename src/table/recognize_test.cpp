@@ -35,16 +35,20 @@ TEST(RecognizePageTables, ReadsEveryCellOfADrawnGrid) {
     struct Case {
         const char* name;
         preprocess::PagePicture picture;
+        std::vector<LayoutRegion> regions{};
     };
     const Case cases[] = {
         {"whole page", page.clone()},
+        {"taken for a picture",
+         page.clone(),
+         {{"", "image", LayoutRole::Figure, box_polygon({140, 390, 1510, 1220}), 1}}},
         {"cut close to the frame", cut_out(page, {146, 396, 1358, 820})},
         {"cut within the frame", cut_out(page, {153, 403, 1344, 806})},
     };
-    for (const auto& [name, picture] : cases) {
+    for (const auto& [name, picture, regions] : cases) {
         SCOPED_TRACE(name);
         const std::vector<Line> lines = engine.recognize_with_superscripts(picture).value();
-        const auto tables = recognize_page_tables(&model, picture, 0, lines, {}).value();
+        const auto tables = recognize_page_tables(&model, picture, 0, lines, regions).value();
         ASSERT_EQ(tables.size(), 1u);
         ASSERT_EQ(tables[0].cells.size(), 5u * rows);
         int right = 0;
