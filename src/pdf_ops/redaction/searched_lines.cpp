@@ -434,6 +434,18 @@ std::string read_as_number(std::string_view word) {
     return number;
 }
 
+// "0|9|1,2[3|...": a number read together with the rules of its boxes, one for each digit.
+std::string without_boxes(std::string_view word) {
+    constexpr std::string_view rules = "|[],";
+    if (word.find_first_of("|[]") == word.npos) return std::string(word);
+    std::string digits(word);
+    std::erase_if(digits, [&](char c) { return rules.contains(c); });
+    const std::string number = read_as_number(digits);
+    const bool is_whole = number[0] == '0' && count_digits(number) == number.size() &&
+                          (number.size() == 10 || number.size() == 12);  // of a telephone or a person
+    return is_whole ? number : std::string(word);
+}
+
 // Words as they were printed, as far as their letters tell.
 OcrDetectionLine mend_words(const OcrDetectionLine& line) {
     OcrDetectionLine mended{{}, line.bounds, {}};
@@ -458,7 +470,7 @@ OcrDetectionLine mend_words(const OcrDetectionLine& line) {
         }
         for (PdfTextSpan* part : {&first, &rest}) {
             if (part->text.empty()) continue;
-            part->text = read_as_number(part->text);
+            part->text = read_as_number(without_boxes(part->text));
             mended.text += (part == &rest ? " " : "") + part->text;
             mended.words.push_back(std::move(*part));
         }

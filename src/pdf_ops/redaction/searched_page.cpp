@@ -84,7 +84,7 @@ Box SearchedPage::with_all_boxes(std::string_view text, Box rect) const {
     constexpr std::size_t fewest_digits = 3, most_misread = 2;
     const std::size_t digits = count_digits(text);
     if (digits < fewest_digits || count_letters(text) > most_misread) return rect;
-    const float box = rect.width() / static_cast<float>(count_characters(text));
+    const float box = rect.width() / static_cast<float>(digits);
     const auto rules =
         std::ranges::count_if(text, [](char c) { return std::string_view("|[]").contains(c); });
     constexpr float far_apart = 1.9f;  // by the width of usual letters

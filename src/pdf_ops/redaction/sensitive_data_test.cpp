@@ -696,6 +696,13 @@ TEST(SensitiveData, CoversAllBoxesOfANumber) {
     EXPECT_LE(found[0].rect.x1, 0.85f);
 }
 
+TEST(SensitiveData, CoversANumberThatWasReadWithTheRulesOfItsBoxes) {
+    for (const char* number : {"0,3,5,50|76|7|3|6|", "|o|9|4|1|1|8|6|9|2|3|"}) {
+        const auto found = detect_sensitive_regions(0, {{line("Ghi chú"), line(number, 0.4f)}, {}}).value();
+        EXPECT_EQ(found.size(), 1u) << number;
+    }
+}
+
 // The text of a line may have been corrected since its words were read.
 TEST(SensitiveData, CoversAllThatMayBeAWordThatWasCorrected) {
     auto corrected = line("ĐT: 0912 345 678 nhà riêng");
