@@ -184,6 +184,10 @@ std::size_t count_letters(std::string_view text) {
     return count;
 }
 
+bool is_in_capitals(std::string_view text) {
+    return text == to_upper(text) && text != to_lower(text);
+}
+
 std::size_t count_letters_and_digits(std::string_view text) {
     std::size_t count = 0;
     for (std::size_t i = 0; i < text.size();) {

@@ -44,6 +44,7 @@ namespace lumora {
 [[nodiscard]] std::size_t count_characters(std::string_view text);
 [[nodiscard]] std::size_t count_letters(std::string_view text);  // Alphabetic
 [[nodiscard]] std::size_t count_letters_and_digits(std::string_view text);
+[[nodiscard]] bool is_in_capitals(std::string_view text);  // all its letters, and it has some
 
 // Reads the character at `position` and moves `position` behind it.
 [[nodiscard]] char32_t next_character(std::string_view text, std::size_t& position);

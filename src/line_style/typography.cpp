@@ -38,7 +38,7 @@ void weigh_against_page(std::vector<std::vector<Word>>& lines, const std::vector
     for (const std::vector<Word>& words : lines)
         for (const Word& word : words)
             if (const int pieces = word.evidence.pieces;
-                pieces > 0 && count_letters(word.text) > 0 && !is_in_capitals(word)) {
+                pieces > 0 && count_letters(word.text) > 0 && !is_in_capitals(word.text)) {
                 weights.emplace_back(word.evidence.bold / static_cast<float>(pieces), pieces);
                 all += pieces;
             }
@@ -56,9 +56,9 @@ void weigh_against_page(std::vector<std::vector<Word>>& lines, const std::vector
     if (all < page_of_prose && static_cast<float>(bold) < least_bold_share * static_cast<float>(all)) return;
     for (std::size_t i = 0; i < lines.size(); ++i)
         for (Word& word : lines[i]) {
-            const float lighter = !is_in_capitals(word) ? 0
-                                  : sans[i]             ? lighter_sans_capitals
-                                                        : lighter_capitals;
+            const float lighter = !is_in_capitals(word.text) ? 0
+                                  : sans[i]                  ? lighter_sans_capitals
+                                                             : lighter_capitals;
             const float own = lighter > 0 ? std::max(0.0f, boundary - lighter) : boundary;
             word.evidence.bold -= own * static_cast<float>(word.evidence.pieces);
             if (count_letters(word.text) == 0) word.evidence.bold /= 3;  // figures thicken less

@@ -153,10 +153,6 @@ bool has_leader(const Word& word) {
     return word.text.contains("...") || word.text.contains("…") || word.text.contains("___");
 }
 
-bool is_in_capitals(const Word& word) {
-    return count_letters(word.text) > 0 && to_upper(word.text) == word.text;
-}
-
 bool is_ordinal(std::string_view text) {
     const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
     return digits >= 1 && digits <= 3 && digits + 1 == text.size() &&
@@ -170,7 +166,8 @@ std::size_t count_shown_letters(const std::vector<Word>& words) {
 }
 
 std::optional<float> weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans) {
-    if (count_shown_letters(words) < 2 && std::ranges::none_of(words, is_in_capitals)) return std::nullopt;
+    if (count_shown_letters(words) < 2 && std::ranges::none_of(words, is_in_capitals, &Word::text))
+        return std::nullopt;
     const std::optional<ScaledRow> row = scale_row(image, words);
     if (!row) return std::nullopt;
     for (Word& word : words) {

@@ -36,8 +36,6 @@ std::optional<float> weigh_words(const RgbImage& image, std::vector<Word>& words
 // Dots and lines to write on look like fat letters.
 [[nodiscard]] bool has_leader(const Word& word);
 
-[[nodiscard]] bool is_in_capitals(const Word& word);
-
 // "1." or "12:", as in "Điều 1.": figures look alike in all weights, so such a number has the
 // style of the word that it counts.
 [[nodiscard]] bool is_ordinal(std::string_view text);

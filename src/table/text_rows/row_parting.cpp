@@ -21,10 +21,6 @@ struct Text {
     bool is_repeated = false;  // it stands below another text elsewhere: "Số dư đầu năm"
 };
 
-bool is_capitals(std::string_view text) {
-    return text == to_upper(text) && text != to_lower(text);
-}
-
 class RowParting {
   public:
     RowParting(std::span<const TokenRow> lines, const ColumnGrid& columns, std::span<const float> rules)
@@ -193,7 +189,7 @@ class RowParting {
         else if (below.is_repeated)
             cost += 8;
         if (wording::starts_new_item(below.text)) cost += 2;
-        if (is_capitals(below.text) != is_capitals(above.text)) cost += 3;
+        if (is_in_capitals(below.text) != is_in_capitals(above.text)) cost += 3;
         if (above.text.ends_with(',') || above.text.ends_with(';') || above.text.ends_with('-')) cost -= 2;
         return cost;
     }
