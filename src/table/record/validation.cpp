@@ -30,13 +30,14 @@ bool is_picture(const Table& table, std::span<const LayoutRegion> regions) {
     });
 }
 
-// "(Ký, ghi rõ họ tên)" below each title, or "A. Huế    B. Hà Nội".
+// "(Ký, ghi rõ họ tên)" below each title or beside it, or "A. Huế    B. Hà Nội".
 bool holds_signers_or_answers(const Table& table) {
     std::map<std::uint64_t, std::pair<int, std::set<char>>> rows;  // signers and letters of answers
     return std::ranges::any_of(table.cells, [&](const TableCell& cell) {
         auto& [signers, answers] = rows[cell.row_idx];
         const std::string_view text = trim(cell.text);
-        signers += wording::asks_to_sign(wording::make_text_facts(text));
+        const wording::TextFacts facts = wording::make_text_facts(text);
+        signers += wording::asks_to_sign(facts) || facts.folded.contains("(KÝ");
         if (const auto letter = wording::parse_mcq_option_letter(text)) answers.insert(*letter);
         return signers > 1 || answers.size() > 1;
     });

@@ -20,6 +20,8 @@ TEST(TableValidation, TellsPicturesSignersAndAnswersFromTables) {
     EXPECT_TRUE(is_accepted_candidate(table(TableSource::Ruled, {"Giấy", "1.250"}), {&picture, 1}));
     EXPECT_TRUE(is_accepted_candidate(table(TableSource::Unruled, {"Giấy", "(Ký, họ tên)"}), {}));
     EXPECT_FALSE(is_accepted_candidate(table(TableSource::Unruled, {"(Ký, đóng dấu)", "(Ký, họ tên)"}), {}));
+    EXPECT_FALSE(
+        is_accepted_candidate(table(TableSource::Unruled, {"Chủ (Ký tên)", "Thủ quỹ (Ký tên)"}), {}));
     EXPECT_FALSE(is_accepted_candidate(table(TableSource::Unruled, {"1. Ở đâu?", "A. Huế", "B. Vinh"}), {}));
     EXPECT_TRUE(is_accepted_candidate(table(TableSource::Unruled, {"C.Nghệ", "Toán", "C.Nghệ"}), {}));
 }
