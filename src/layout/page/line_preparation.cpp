@@ -45,53 +45,18 @@ bool is_garble_under_seal(const Page& page, const Line& line, float page_width, 
     return on_seal && (is_one || is_seal_stamp_garble(line.text, box.x0, box.y0, page_width, page_height));
 }
 
-struct Fragment {
-    const Line* line;
-    std::string_view text;
-    Box box;
-    std::size_t characters;
-};
-
-// Whether two boxes cover most of the smaller one along both axes.
-bool lie_on_each_other(const Box& a, const Box& b) {
-    const auto share = [](float a0, float a1, float b0, float b1) {
-        return shared_length(a0, a1, b0, b1) / std::min(a1 - a0, b1 - b0);
-    };
-    return share(a.x0, a.x1, b.x0, b.x1) > 0.65f && share(a.y0, a.y1, b.y0, b.y1) > 0.65f;
-}
-
-bool same_question(std::string_view a, std::string_view b) {
-    const auto one = wording::parse_question_prefix(a), other = wording::parse_question_prefix(b);
-    return one && other ? one->number == other->number : !one && !other;
-}
-
-bool repeats_start(const Fragment& piece, const Fragment& whole) {
-    if (piece.characters >= whole.characters / 2) return false;
-    constexpr std::size_t compared_characters = 4;
-    std::size_t end = 0;
-    for (std::size_t i = 0; i < compared_characters && end < piece.text.size(); ++i)
-        (void)next_character(piece.text, end);
-    return to_lower(whole.text).starts_with(to_lower(piece.text.substr(0, end)));
-}
-
-void drop_duplicate_fragments(std::vector<const Line*>& lines) {
-    std::vector<Fragment> fragments;
-    for (const Line* line : lines) {
-        const std::string_view text = trim(line->text);
-        fragments.push_back({line, text, polygon_box(line->polygon), count_characters(text)});
-    }
-    std::vector<bool> dropped(lines.size());
-    for (std::size_t i = 0; i < lines.size(); ++i)
-        for (std::size_t j = i + 1; j < lines.size() && !dropped[i]; ++j) {
-            const Fragment &a = fragments[i], &b = fragments[j];
-            if (dropped[j] || !lie_on_each_other(a.box, b.box) || !same_question(a.text, b.text)) continue;
-            if (repeats_start(a, b))
-                dropped[i] = true;
-            else if (repeats_start(b, a))
-                dropped[j] = true;
-        }
-    std::size_t i = 0;
-    std::erase_if(lines, [&](const Line*) { return dropped[i++]; });
+// Whether the page was read twice there, and `piece` is only the start of `whole`.
+bool repeats_start(const Line& piece, const Line& whole) {
+    constexpr float most = 0.65f;
+    const Box a = polygon_box(piece.polygon), b = polygon_box(whole.polygon);
+    if (shared_length(a.x0, a.x1, b.x0, b.x1) <= most * std::min(a.width(), b.width()) ||
+        shared_length(a.y0, a.y1, b.y0, b.y1) <= most * std::min(a.height(), b.height()))
+        return false;
+    const std::string_view start = trim(piece.text), text = trim(whole.text);
+    const auto question = wording::parse_question_prefix(start), other = wording::parse_question_prefix(text);
+    return count_characters(start) < count_characters(text) / 2 &&
+           question.has_value() == other.has_value() && (!question || question->number == other->number) &&
+           to_utf32(to_lower(text)).starts_with(to_utf32(to_lower(start)).substr(0, 4));
 }
 
 // Bold and italic as marks of single words, so that they stay where they are in a longer line.
@@ -215,10 +180,10 @@ std::vector<Line> prepare_body_lines(const Page& page, float page_width, float p
             is_garble_under_seal(page, line, page_width, page_height);
         if (!left_out) kept.push_back(&line);
     }
-    drop_duplicate_fragments(kept);
-
     std::vector<Line> lines;
-    for (const Line* line : kept) drop_initials(lines.emplace_back(*line));
+    for (const Line* line : kept)
+        if (std::ranges::none_of(kept, [&](const Line* other) { return repeats_start(*line, *other); }))
+            drop_initials(lines.emplace_back(*line));
     put_level(lines, page_width);
     join_row_pieces(lines);
 
