@@ -99,22 +99,20 @@ def score(options):
     )
 
 
-def main():
-    parser = argparse.ArgumentParser(description=__doc__.split("\n")[0])
-    parts = parser.add_subparsers(required=True)
-    part = parts.add_parser("draw")
-    part.add_argument("folder")
-    part.add_argument("files", nargs="+")
-    part.add_argument("--dpi", type=int, default=200)
-    part.set_defaults(run=draw)
-    part = parts.add_parser("score")
-    part.add_argument("folder")
-    part.add_argument("read")
-    part.add_argument("--faults", action="store_true")
-    part.set_defaults(run=score)
+def run_part(doc, parts):
+    """Runs what the command line asks for: one of the functions, each with its arguments and its options' defaults."""
+    parser = argparse.ArgumentParser(description=doc.split("\n")[0])
+    commands = parser.add_subparsers(required=True)
+    for run, names, settings in parts:
+        part = commands.add_parser(run.__name__)
+        part.set_defaults(run=run)
+        for name in names:
+            part.add_argument(name, nargs="+" if name == "files" else None)
+        for name, value in settings.items():
+            part.add_argument("--" + name, default=value, **({"action": "store_true"} if value is False else {"type": type(value)}))
     options = parser.parse_args()
     options.run(options)
 
 
 if __name__ == "__main__":
-    main()
+    run_part(__doc__, [(draw, ["folder", "files"], {"dpi": 200}), (score, ["folder", "read"], {"faults": False})])
