@@ -17,12 +17,13 @@ FACES = (
     "Montserrat Alternates,Overpass,Prompt,PT Sans,PT Serif,Rubik,Space Grotesk,Ubuntu,Urbanist,Alegreya Sans,Hanken Grotesk,"
     "Vollkorn,Old Standard TT,Prata,Philosopher,Faustina,Signika,Figtree,Nunito Sans,Red Hat Display,Inria Serif,Arsenal,"
     "Noticia Text,Abril Fatface,Cormorant,Maitree,Josefin Slab,Yanone Kaffeesatz,Teko,Saira Condensed,Fira Sans Condensed,"
-    "Rounded Mplus 1c,Asap Condensed,Inter Tight,Sora"
+    "Rounded Mplus 1c,Asap Condensed,Inter Tight,Sora,Lexend,Lexend,Lexend,Philosopher,Philosopher,Philosopher,Vollkorn,Inria Serif"
 ).split(",")
 UNSEEN_FACES = (
     "Mulish,Outfit,Jost,Dosis,Titillium Web,Bitter,Spectral,Cormorant Garamond,Newsreader,Antonio,Zilla Slab,Asap,Baloo 2,"
     "Andada Pro,Arvo,Rajdhani,Encode Sans Condensed"
 ).split(",")
+LIKE_CAPITALS = ["onum", "c2sc"]  # old figures whose 1 is a small capital I
 FIGURES = None, None, ["onum"], ["lnum"], ["tnum"], ["onum", "tnum"]  # with and without heights of their own, of one width
 
 
@@ -31,14 +32,17 @@ class Figured(ImageFont.FreeTypeFont):
 
     figures = None
 
+    def shown(self, text):
+        return text.replace("1", "I") if self.figures is LIKE_CAPITALS else text
+
     def getmask2(self, text, *rest, **options):
-        return super().getmask2(text, *rest, **dict(options, features=self.figures))
+        return super().getmask2(self.shown(text), *rest, **dict(options, features=self.figures))
 
     def getbbox(self, text, *rest, **options):
-        return super().getbbox(text, *rest, **dict(options, features=self.figures))
+        return super().getbbox(self.shown(text), *rest, **dict(options, features=self.figures))
 
     def getlength(self, text, *rest, **options):
-        return super().getlength(text, *rest, **dict(options, features=self.figures))
+        return super().getlength(self.shown(text), *rest, **dict(options, features=self.figures))
 
 
 @functools.cache
@@ -66,16 +70,19 @@ class Faces:
             other.files = [rng.choice(self.files)]
         return other
 
-    def pick(self, rng, capital, heading):
+    def pick(self, rng, capital, heading, amount=False):
         """As `Fonts.pick`."""
         files = rng.choice(self.files)
         usual = [file for file in files if ("Bold" if heading else "Regular") in file and "Italic" not in file]
         file = rng.choice(usual if usual and rng.random() < 0.5 else files)
-        key = file, round(capital / 0.7), rng.randrange(len(FIGURES))
+        key = file, round(capital / 0.7), rng.randrange(len(FIGURES) + amount)
         if key not in self.loaded:
             if len(self.loaded) > 1500:
                 self.loaded.clear()
             font = Figured(file, key[1])
-            font.figures = FIGURES[key[2]]
-            self.loaded[key] = "", font, -font.getbbox("H", anchor="ls")[1], {}
+            height = -font.getbbox("H", anchor="ls")[1]
+            font.figures = [*FIGURES, LIKE_CAPITALS][key[2]]
+            if font.figures is LIKE_CAPITALS and -font.getbbox("I", anchor="ls")[1] > 0.9 * height:  # the face has none
+                font.figures = None
+            self.loaded[key] = "", font, height, {}
         return self.loaded[key]
