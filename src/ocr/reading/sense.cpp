@@ -62,23 +62,26 @@ bool is_amount(std::u32string_view word) {
 }
 
 // "ngày 2O tháng C2": the numbers of a date are often stamped or written by hand.
-// "I.25O.000": the figures of some typefaces look like letters.
+// "I.25O.000": the figures of some typefaces look like letters. A ring alone is a nought,
+// and before a sentence a bullet.
 void read_figures(std::vector<Letter>& letters) {
-    constexpr std::u32string_view alike = U"OoCcQDlIiZzSsB", digits = U"00000011122558";
+    if (text_of(letters) == "o") letters.front().character = U'0';
+    if (letters.size() > 3 && text_of(std::span(letters).first(2)) == "0 " &&
+        is_uppercase(letters[2].character) && is_lowercase(letters[3].character))
+        letters.front().character = U'o';
+    constexpr std::u32string_view alike = U"0123456789OoCcQDlIiZzSsB", digits = U"012345678900000011122558";
     std::string before;
     for (auto begin = letters.begin(); begin != letters.end();) {
         const auto end = std::ranges::find(begin, letters.end(), U' ', &Letter::character);
-        const auto is_digit = [](const Letter& l) { return is_ascii_digit(l.character); };
-        const auto is_like_digit = [&](const Letter& l) {
-            return is_digit(l) || alike.contains(l.character);
-        };
         const std::string text = text_of({begin, end});
         const bool dated = (before == "ngày" || before == "tháng" || before == "năm") &&
-                           std::all_of(begin, end, is_like_digit);
-        if (std::any_of(begin, end, is_digit) && (dated || is_amount(to_utf32(text))))
+                           to_utf32(text).find_first_not_of(alike) == text.npos;
+        if (std::ranges::any_of(text, is_ascii_digit) && (dated || is_amount(to_utf32(text))))
             for (Letter& letter : std::span(begin, end))
                 if (const std::size_t n = alike.find(letter.character); n != alike.npos)
                     letter.character = digits[n];
+        if (text.size() == 3 && is_lowercase(begin->character) && text.ends_with("00"))  // "zoo" is all low
+            begin[1].character = begin[2].character = U'o';
         before = to_lower(text);
         begin = end == letters.end() ? end : end + 1;
     }
@@ -162,23 +165,6 @@ void settle_family_name(std::vector<Letter>& letters, const std::vector<WordPlac
     for (std::size_t i = 0; i < first.size(); ++i) first[i].character = settled[i];
 }
 
-}  // namespace
-
-char32_t base_letter(char32_t letter) {
-    const char32_t base = to_utf32(without_marks(to_utf8(std::u32string_view(&letter, 1)))).front();
-    return is_uppercase(letter) && base >= U'a' && base <= U'z' ? base - U'a' + U'A' : base;
-}
-
-bool looks_like_small(char32_t letter) {
-    return is_uppercase(letter) && std::u32string_view(U"COSUVWXZ").contains(base_letter(letter));
-}
-
-void make_small(Letter& letter) {
-    letter.character = to_utf32(to_lower(text_of({&letter, 1}))).front();
-}
-
-namespace {
-
 // Text typed without any marks, as in payment orders, English and formulas: sense would put some on.
 bool is_bare(std::span<const Letter> letters) {
     const auto is_letter = [](const Letter& l) { return is_alphabetic(l.character); };
@@ -231,6 +217,19 @@ void read_products(std::vector<Letter>& letters) {
 }
 
 }  // namespace
+
+char32_t base_letter(char32_t letter) {
+    const char32_t base = to_utf32(without_marks(to_utf8(std::u32string_view(&letter, 1)))).front();
+    return is_uppercase(letter) && base >= U'a' && base <= U'z' ? base - U'a' + U'A' : base;
+}
+
+bool looks_like_small(char32_t letter) {
+    return is_uppercase(letter) && std::u32string_view(U"COSUVWXZ").contains(base_letter(letter));
+}
+
+void make_small(Letter& letter) {
+    letter.character = to_utf32(to_lower(text_of({&letter, 1}))).front();
+}
 
 void settle_by_sense(std::vector<Letter>& letters) {
     if (takes_step("formula-blanks")) balance_blanks(letters);
