@@ -135,6 +135,8 @@ class Writer:
 
     def invent_home(self):
         """Also the house of one in the street or town of another."""
+        if self.chance.random() < 0.25:
+            return self.choose("{house}")
         one, other = self.chance.choices(self.values.homes, k=2)
         home = one if self.chance.random() < 0.5 else one.split(",")[0] + "," + other.partition(",")[2]
         return home if self.chance.random() < 0.95 else home.replace(", ", self.chance.choice([" - ", " – ", " "]))
@@ -160,12 +162,21 @@ class Writer:
             name = self.chance.choice(self.lists["nickname"])
             return self.choose(self.chance.choice([name, name, name.lower(), "{kin} <g>"])).replace("<g>", self.invent_name()[-1]), "2"
         if what in ("f", "F"):  # the name of a foreigner
-            name = self.chance.choice(self.lists["foreigner"])
+            one, other = self.chance.choices(self.lists["foreigner"], k=2)
+            name = one if self.chance.random() < 0.6 else one.split()[0] + " " + other.split(" ", 1)[1]
             return name.upper() if what == "F" else name, "2"
-        if what == "ha":  # a home abroad
-            return self.other_digits(self.chance.choice(self.lists["home_abroad"])), "4"
+        if what in ("nu", "NU", "nl", "gl"):  # a name without accents, in capitals, in small letters as in text messages
+            name = without_marks(" ".join(self.invent_name()[-1 if what == "gl" else 0:]))
+            return {"nu": name, "NU": name.upper()}.get(what, name.lower()), "2"
+        if what == "hl":  # a home in a text message
+            return without_marks(self.invent_home()).lower(), "4"
+        if what == "be":  # a birthday in English
+            day, month, year = self.chance.randint(1, 31), self.choose("{month_en}"), self.chance.randint(1945, 2015)
+            return self.chance.choice([f"{month} {day}, {year}", f"{day} {month} {year}", f"{day} {month}, {year}"]), "3"
+        if what in ("ha", "oa"):  # a home abroad, an office there
+            return self.other_digits(self.chance.choice(self.lists["home_abroad"])), "4" if what == "ha" else "0"
         if what == "pp":
-            return "".join(self.chance.choices("BCEKNP", k=1)) + self.digits(self.chance.choice([7, 7, 8])), "1"
+            return self.chance.choice("BCEKNPBCEKNPGMTRZ") + self.digits(self.chance.choice([7, 7, 8])), "1"
         if what == "bx":  # its day or month, in a column of its own
             return f"{self.chance.randint(1, 12):02}", "3"
         if what == "sn":  # of a soldier
@@ -179,7 +190,10 @@ class Writer:
         if what.lower() == "h":
             return self.invent_home(), "4"
         if what == "o":  # where an office is
-            return self.invent_home(), "0"
+            house = re.sub(r"^(căn|phòng|P\.?\d|KTX)[^,]*,\s*", "", self.invent_home(), flags=re.I)
+            return self.choose("[|||{room}, ]") + house, "0"
+        if what == "ou":  # in an English letter
+            return without_marks(self.invent_home() + self.choose("[||, Vietnam]")), "0"
         if what == "oe":  # its end, on another page
             return self.invent_home().partition(", ")[2] or "Thành phố", "0"
         if what in ("h1", "w", "hq"):  # house and street, ward, district
@@ -202,6 +216,8 @@ class Writer:
             return self.other_digits(self.chance.choice(self.values.mails)), "6"
         mark = {"i": "1", "p": "5", "t": "7", "a": "8"}[what[0].lower()]
         number = self.other_digits(self.chance.choice(self.values.numbers[mark]), 2 if mark == "5" else 1)
+        if self.chance.random() < 0.3:  # as others write it
+            number = re.sub("#", lambda _: self.digits(1), self.chance.choice(self.lists["number_" + mark]))
         if what.endswith("l") or self.chance.random() < 0.02:  # a digit was not read
             lost = self.chance.choice([0, len(number) - 1, self.chance.randrange(len(number))])
             number = number[:lost] + number[lost + 1:]
@@ -229,10 +245,14 @@ class Writer:
             "time": lambda: chance.choice([f"{hour:02}:{minute:02}", f"{hour}h{minute:02}", f"{hour} giờ {minute:02}",
                                            f"{hour} giờ {minute:02} phút"]),
             "num": lambda: str(chance.randint(1, 10**chance.randint(1, 3))),
+            "row": lambda: ", ".join(map(str, sorted(chance.sample(range(1, 30), chance.randint(3, 9))))),
+            "four": lambda: chance.choice([self.digits(4)] * 2 + [self.digits(6), self.digits(3) + " " + self.digits(3)]),  # of a hotline
             "long": lambda: chance.choice([self.digits(chance.randint(5, 14)), self.digits(3) + "-" + self.digits(4)]),
             "hs": lambda: ".".join(self.digits(self.chance.choice([2, 2, 4])) for _ in range(self.chance.choice([2, 3, 3]))),
             "code": lambda: "".join(chance.choices("ABCDGHKLMNPQSTVX", k=chance.randint(1, 4))) + chance.
             choice(["", "-"]) + self.digits(chance.randint(0, 8)),
+            "firm_plain": lambda: without_marks(chance.choice(self.lists["given_firm"])),
+            "ware_plain": lambda: without_marks(chance.choice(self.lists["ware"])).lower(),
             "site": lambda: re.sub(r"\W", "", without_marks(chance.choice(self.lists["province"]))).lower(),
             "money": lambda: f"{chance.randint(1, 999) * 10**chance.randint(3, 6):,}".replace(",", ".") + chance.
             choice(["", "", " đ", "đ", " VNĐ", " đồng"]),
@@ -274,6 +294,8 @@ class Writer:
                 is_either, part = not is_either, ""
             elif re.fullmatch(r"<\w+>", part):
                 part, mark = self.say_personal(part[1:-1])
+                if mark == "3" and " tháng " in part and letters.endswith("ngày "):  # it belongs to the date
+                    marks = marks[:-5] + mark * 5
             letters += part
             marks += ("-" if is_either else mark) * len(part)
         words = []
