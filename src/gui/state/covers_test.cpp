@@ -20,7 +20,7 @@ namespace {
 // Everything secret is printed in blue, everything else in black.
 const std::string page_content =
     test_pdf_text("Notice of the town council", 90, 760) + "0 0 1 rg " +
-    test_pdf_text("Alpha jasmine", 90, 700) + "0 g " +
+    test_pdf_text("Yellow jasmine", 90, 700) + "0 g " +
     test_pdf_text("All residents are invited to attend", 90, 640) + "0 0 1 rg " +
     test_pdf_text("Bravo tulips", 90, 580) + "0 g " + test_pdf_text("Email:", 90, 520) + "0 0 1 rg " +
     test_pdf_text("charlie@example.com", 160, 520) +
@@ -30,7 +30,7 @@ const std::string page_content =
     test_pdf_text("Repairs", 110, 412) + "0 0 1 rg " + test_pdf_text("Delta lilacs", 310, 412) + "0 g " +
     test_pdf_text("The meeting begins at eight", 90, 340);
 // Words, because a random identifier can hold any digits.
-const std::vector<std::string> secrets = {"Alpha",   "jasmine",     "Bravo", "tulips",
+const std::vector<std::string> secrets = {"Yellow",  "jasmine",     "Bravo", "tulips",
                                           "charlie", "example.com", "Delta", "lilacs"};
 
 bool is_blue(const std::uint8_t* pixel) {
@@ -61,7 +61,7 @@ class Covers : public EditorTest {
         const auto pdf = folder_ / "notice.pdf";
         std::ofstream(pdf, std::ios::binary) << assemble_test_pdf(
             {"<< /Type /Catalog /Pages 2 0 R /Outlines 6 0 R /Metadata 8 0 R /Names << "
-             "/EmbeddedFiles << /Names [(a) << /Type /Filespec /F (Alpha jasmine) /EF << "
+             "/EmbeddedFiles << /Names [(a) << /Type /Filespec /F (Yellow jasmine) /EF << "
              "/F 9 0 R >> >>] >> >> >>",
              "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
              "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595.28 841.89] /Contents 4 0 R "
@@ -69,10 +69,10 @@ class Covers : public EditorTest {
              test_pdf_stream(page_content), "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
              "<< /First 7 0 R /Last 7 0 R /Count 1 >>",
              "<< /Title (Bravo tulips) /Parent 6 0 R /Dest [3 0 R /Fit] >>",
-             test_pdf_stream("<x>Alpha jasmine</x>", "/Type /Metadata /Subtype /XML"),
+             test_pdf_stream("<x>Yellow jasmine</x>", "/Type /Metadata /Subtype /XML"),
              test_pdf_stream("Bravo tulips", "/Type /EmbeddedFile"),
              "<< /Type /Annot /Subtype /Text /Rect [0 0 1 1] /Contents (Delta lilacs) >>"},
-            "/Info << /Title (Alpha jasmine) >>");
+            "/Info << /Title (Yellow jasmine) >>");
         if (!scan) return pdf;
         const auto picture = context_->pdf.render_pdf_page(pdf, 0, 200).value();
         const auto path = folder_ / "notice.png";
@@ -88,7 +88,7 @@ class Covers : public EditorTest {
             .image;
     }
 
-    // Alpha and the table's cell by hand on the page as it came, Bravo on the straightened picture, and
+    // Yellow and the table's cell by hand on the page as it came, Bravo on the straightened picture, and
     // the address by the search for personal data.
     std::vector<RedactionArea> cover_all() {
         PageOverlays overlays(editor_->documents, editor_->display);
@@ -248,7 +248,7 @@ TEST_F(Covers, StayWhateverIsDoneWithThePage) {
          }},
         {"covered texts corrected",
          [&](auto&) {
-             edit_line_with("Alpha", "Alpha jasmine again");
+             edit_line_with("Yellow", "Yellow jasmine again");
              edit_line_with("Email", "Email charlie@example.com");
          }},
         {"cleaned",
