@@ -282,9 +282,9 @@ TEST_F(Pages, FindsPersonalDataThatNoPictureShows) {
     ASSERT_EQ(found.size(), 3u) << "with who has the phone";
     EXPECT_EQ(found[0].text, "001085012345");
     EXPECT_NEAR(found[0].rect.y0, 0.1f, 0.01f);
-    EXPECT_EQ(found[1].text, "0912 345 678");
-    EXPECT_EQ(found[1].page, 1u);
-    EXPECT_EQ(found[1].rect, NormRect{}) << "a title has no place";
+    EXPECT_EQ(found[2].text, "0912 345 678");
+    EXPECT_EQ(found[2].page, 1u);
+    EXPECT_EQ(found[2].rect, NormRect{}) << "a title has no place";
 }
 
 }  // namespace
