@@ -70,7 +70,7 @@ bool stands_alone(int piece, const Page& page, const Row& row) {
 
 }  // namespace
 
-void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+void lower_lone_word(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
     const auto height_of = [&](const Letter& letter) {
         int height = 0;
         for (const int i : row.blobs)
@@ -78,34 +78,14 @@ void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Ro
                 height = std::max(height, b.height());
         return height;
     };
-    constexpr std::size_t short_row = 20;
-    int tall = 0;
-    for (const Letter& letter : letters)
-        if (letters.size() < short_row && letter.character >= U'A' && letter.character <= U'Z' &&
-            !looks_like_small(letter.character))
-            tall = std::max(tall, std::min(height_of(letter), row.height * 3 / 2));
-    if (tall == 0) tall = row.height;  // of few letters with marks it can be that of small ones
-    // Marks that touch their letters make a row seem higher, but not one of a single letter.
-    const double least_capital = (letters.size() == 1 ? 0.88 : 0.78) * tall;
-    for (std::size_t n = 0; n < letters.size(); ++n) {
-        // Handwriting beside a form's first word can be much higher than it.
-        const bool begins = n == 0 ? letters.size() == 1 : letters[n - 1].character == U' ';
-        const bool in_capitals = n + 1 < letters.size() && is_uppercase(letters[n + 1].character);
-        if (!begins || in_capitals || !looks_like_small(letters[n].character)) continue;
-        const int height = height_of(letters[n]);
-        if (height > 0 && height < least_capital) make_small(letters[n]);
-    }
-    // "sơ." alone in its row has nothing to compare it with but the page.
-    const auto end = std::ranges::find_if(letters, [](const Letter& letter) {
-        return !is_uppercase(letter.character) || !looks_like_small(letter.character);
-    });
+    const auto end = std::ranges::find_if_not(letters, looks_like_small, &Letter::character);
     const std::span<Letter> word(letters.begin(), end);
     const bool is_alone = std::all_of(end, letters.end(), [](const Letter& letter) {
         return letter.character == U'.' || letter.character == U',';
     });
     if (word.size() < 2 || !is_alone) return;
     const int lowest = height_of(std::ranges::min(word, {}, height_of));
-    if (lowest > 0 && lowest < least_capital) std::ranges::for_each(word, make_small);
+    if (lowest > 0 && lowest < 0.78 * row.height) std::ranges::for_each(word, make_small);
 }
 
 void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {

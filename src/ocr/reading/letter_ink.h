@@ -9,8 +9,9 @@
 // row begins on the page.
 namespace lumora::ocr {
 
-// Makes capitals small that begin a word and are no higher than small letters.
-void lower_low_capitals(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+// "sơ." alone in its row looks like "SƠ.": only the page's usual height tells its capitals from small
+// letters.
+void lower_lone_word(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 
 // Figures below the baseline, as in H₂O, and ordinary ones look alike to the model: the ink tells.
 void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
