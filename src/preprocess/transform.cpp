@@ -97,20 +97,6 @@ Image resized(const Image& image, std::uint32_t width, std::uint32_t height, Res
     return std::move(*result);
 }
 
-// `channels`: which one of the image each plane shows.
-std::vector<float> to_planes(const RgbImage& image, const std::array<std::size_t, 3>& channels,
-                             const std::array<float, 3>& mean, const std::array<float, 3>& deviation) {
-    const std::size_t count = std::size_t{image.width()} * image.height();
-    std::vector<float> planes(3 * count);
-    for (std::size_t plane = 0; plane < 3; ++plane) {
-        const float scale = 1 / (255 * deviation[plane]), shift = mean[plane] / deviation[plane];
-        const std::uint8_t* in = image.data() + channels[plane];
-        for (std::size_t i = 0; i < count; ++i)
-            planes[plane * count + i] = static_cast<float>(in[3 * i]) * scale - shift;
-    }
-    return planes;
-}
-
 }  // namespace
 
 RgbImage to_rgb(const GrayImage& image) {
@@ -185,14 +171,18 @@ ImageSize raw_page_size(ImageSize turned, int rotation, float skew) {
     return {side(width), side(height)};
 }
 
-std::vector<float> build_layout_model_tensor(const RgbImage& image, const std::array<float, 3>& mean,
-                                             const std::array<float, 3>& deviation) {
-    return to_planes(image, {0, 1, 2}, mean, deviation);
-}
-
-std::vector<float> build_table_model_tensor(const RgbImage& image, const std::array<float, 3>& mean,
-                                            const std::array<float, 3>& deviation) {
-    return to_planes(image, {2, 1, 0}, mean, deviation);
+std::vector<float> build_model_tensor(const RgbImage& image, const std::array<std::size_t, 3>& channels,
+                                      const std::array<float, 3>& mean,
+                                      const std::array<float, 3>& deviation) {
+    const std::size_t count = std::size_t{image.width()} * image.height();
+    std::vector<float> planes(3 * count);
+    for (std::size_t plane = 0; plane < 3; ++plane) {
+        const float scale = 1 / (255 * deviation[plane]), shift = mean[plane] / deviation[plane];
+        const std::uint8_t* in = image.data() + channels[plane];
+        for (std::size_t i = 0; i < count; ++i)
+            planes[plane * count + i] = static_cast<float>(in[3 * i]) * scale - shift;
+    }
+    return planes;
 }
 
 }  // namespace lumora::preprocess

@@ -41,14 +41,11 @@ struct ImageSize {
 };
 [[nodiscard]] Point raw_page_point(Point point, ImageSize turned, ImageSize raw, int rotation, float skew);
 
-// Planes red, green, blue of the image as it is; see the model's page for mean and deviation.
-[[nodiscard]] std::vector<float> build_layout_model_tensor(const RgbImage& image,
-                                                           const std::array<float, 3>& mean,
-                                                           const std::array<float, 3>& deviation);
-
-// Planes blue, green, red; mean and deviation are taken by plane number all the same.
-[[nodiscard]] std::vector<float> build_table_model_tensor(const RgbImage& image,
-                                                          const std::array<float, 3>& mean,
-                                                          const std::array<float, 3>& deviation);
+// The image as it is, a plane for each of `channels` (0 is red): see the model's page for their order. Mean
+// and deviation are taken by plane number all the same.
+[[nodiscard]] std::vector<float> build_model_tensor(const RgbImage& image,
+                                                    const std::array<std::size_t, 3>& channels,
+                                                    const std::array<float, 3>& mean,
+                                                    const std::array<float, 3>& deviation);
 
 }  // namespace lumora::preprocess

@@ -132,8 +132,8 @@ TEST(ModelTensor, PlanesAndScaling) {
     RgbImage dot = white(1, 1);
     paint(dot, 0, 0, {255, 51, 0});
     const std::array mean = {0.5f, 0.4f, 0.3f}, deviation = {0.5f, 0.2f, 0.1f};
-    const auto layout = build_layout_model_tensor(dot, mean, deviation);
-    const auto table = build_table_model_tensor(dot, mean, deviation);
+    const auto layout = build_model_tensor(dot, {0, 1, 2}, mean, deviation);
+    const auto table = build_model_tensor(dot, {2, 1, 0}, mean, deviation);
     const std::array expected_layout = {1.0f, -1.0f, -3.0f}, expected_table = {-1.0f, -1.0f, 7.0f};
     for (std::size_t i = 0; i < 3; ++i) {
         EXPECT_NEAR(layout[i], expected_layout[i], 1e-5);

@@ -70,7 +70,7 @@ Result<std::vector<LayoutRegion>> detect_layout_regions(const LayoutModel& model
     const RgbImage square =
         page.has_color ? preprocess::resize_rgb_image(page.color(), input_size, input_size)
                        : preprocess::to_rgb(preprocess::resize_gray_image(page.gray, input_size, input_size));
-    const std::vector<float> image = preprocess::build_layout_model_tensor(square, mean, deviation);
+    const std::vector<float> image = preprocess::build_model_tensor(square, {0, 1, 2}, mean, deviation);
     const std::array<float, 2> scale{input_size / static_cast<float>(height),
                                      input_size / static_cast<float>(width)};
     const std::array<NamedInput, 2> inputs{{

@@ -26,8 +26,8 @@ std::vector<float> build_input(const RgbImage& image) {
     const std::uint32_t width = scaled(image.width());
     const std::uint32_t height = scaled(image.height());
     std::vector<float> planes =
-        preprocess::build_table_model_tensor(preprocess::resize_rgb_image(image, width, height),
-                                             {0.485f, 0.456f, 0.406f}, {0.229f, 0.224f, 0.225f});
+        preprocess::build_model_tensor(preprocess::resize_rgb_image(image, width, height), {2, 1, 0},
+                                       {0.485f, 0.456f, 0.406f}, {0.229f, 0.224f, 0.225f});
     if (width == input_side && height == input_side) return planes;
 
     std::vector<float> input(std::size_t{3} * input_side * input_side);
