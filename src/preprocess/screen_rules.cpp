@@ -69,6 +69,12 @@ class LevelLines {
         return &screen_(y, x);
     }
 
+    // Whether the ground goes on in another colour: each row of such a ground would pass for a line.
+    [[nodiscard]] bool is_shaded(const cv::Vec3b* ground, int way) const {
+        const cv::Vec3b* next = ground + std::ptrdiff_t{way} * screen_.cols;
+        return next >= screen_[0] && next < screen_[0] + screen_.total() && *next != *ground;
+    }
+
     void add(const cv::Rect& place) {
         const int last = place.br().y - 1;
         const cv::Vec3b color = screen_(place.tl());
@@ -81,7 +87,8 @@ class LevelLines {
             const cv::Vec3b *above_before = above, *below_before = below;
             above = ground(x, place.y, -1), below = ground(x, last, 1);
             if (!above || !below) return;
-            even += !above_before || (*above == *above_before && *below == *below_before);
+            even += !is_shaded(above, -1) && !is_shaded(below, 1) &&
+                    (!above_before || (*above == *above_before && *below == *below_before));
             if (distance(color, *above) < contrast || distance(*end, *below) < contrast) continue;
             ++differing;
             mixed += is_mixture(color, *above, *below);

@@ -132,5 +132,16 @@ TEST(ScreenRules, AreWhatPartsCells) {
     }
 }
 
+TEST(ScreenRules, AreNotTheRowsOfAButtonThatRunsFromOneColourIntoAnother) {
+    RgbImage screen = *RgbImage::create(200, 60, 255);
+    cv::Mat pixels = mat_view(screen);
+    for (int y = 0; y < 24; ++y)
+        pixels.row(20 + y).colRange(40, 150) = cv::Scalar(250 - 2 * y, 170 - 4 * y, 60 - 2 * y);
+    const cv::Mat before = pixels.clone();
+    const GrayImage rules = lift_screen_rules(screen);
+    EXPECT_EQ(cv::countNonZero(mat_view(rules) == 0), 0);
+    EXPECT_EQ(cv::norm(before, pixels, cv::NORM_INF), 0);
+}
+
 }  // namespace
 }  // namespace lumora::preprocess
