@@ -446,33 +446,52 @@ std::string without_boxes(std::string_view word) {
     return is_whole ? number : std::string(word);
 }
 
+// "An........200.000" is one word, but only "An" is a name.
+std::vector<PdfTextSpan> split_at_leader(const PdfTextSpan& word) {
+    const std::size_t start = std::min(word.text.find("...."), word.text.find("…"));
+    if (start == 0 || start == word.text.npos) return {word};
+    const auto width = [](std::string_view text) {  // dots are half as wide as letters
+        const auto dots = std::ranges::count(text, '.');
+        return static_cast<float>(count_characters(text)) - 0.5f * static_cast<float>(dots);
+    };
+    PdfTextSpan first = word, rest = word;
+    first.text.resize(start);
+    rest.text.erase(0, start);
+    const float x0 = word.bounds_norm[0], length = word.bounds_norm[2] - x0;
+    first.bounds_norm[2] = rest.bounds_norm[0] = x0 + length * width(first.text) / width(word.text);
+    return {first, rest};
+}
+
 // Words as they were printed, as far as their letters tell.
 OcrDetectionLine mend_words(const OcrDetectionLine& line) {
     OcrDetectionLine mended{{}, line.bounds, {}};
+    const auto add = [&](PdfTextSpan word, bool is_first) {
+        word.text = read_as_number(without_boxes(word.text));
+        mended.text += (is_first ? "" : " ") + word.text;
+        mended.words.push_back(std::move(word));
+    };
     std::size_t end = 0;
     for (const PdfTextSpan& word : line.words) {
         const std::size_t at = line.text.find(word.text, end);
         if (at == std::string::npos) return line;  // somebody corrected it
         mended.text += line.text.substr(end, at - end);
         end = at + word.text.size();
-        PdfTextSpan first = word, rest = word;
-        const bool follows_number = !mended.words.empty() && count_letters(mended.words.back().text) == 0 &&
-                                    count_digits(mended.words.back().text) > 1;
-        if (const std::size_t second = find_second_word(word.text, follows_number);
-            second < word.text.size()) {
-            const auto& [x0, y0, x1, y1] = word.bounds_norm;
-            first.text.resize(second);
-            rest.text = word.text.substr(second);
-            first.bounds_norm[2] = rest.bounds_norm[0] =
-                estimate_place(word.text, {x0, y0, x1, y1}, 0, second).x1;
-        } else {
-            rest.text.clear();
-        }
-        for (PdfTextSpan* part : {&first, &rest}) {
-            if (part->text.empty()) continue;
-            part->text = read_as_number(without_boxes(part->text));
-            mended.text += (part == &rest ? " " : "") + part->text;
-            mended.words.push_back(std::move(*part));
+        bool is_first = true;
+        for (PdfTextSpan& piece : split_at_leader(word)) {
+            const bool follows_number = !mended.words.empty() &&
+                                        count_letters(mended.words.back().text) == 0 &&
+                                        count_digits(mended.words.back().text) > 1;
+            if (const std::size_t second = find_second_word(piece.text, follows_number);
+                second < piece.text.size()) {
+                const auto [x0, y0, x1, y1] = piece.bounds_norm;
+                PdfTextSpan first = piece;
+                first.text.resize(second);
+                first.bounds_norm[2] = piece.bounds_norm[0] =
+                    estimate_place(piece.text, {x0, y0, x1, y1}, 0, second).x1;
+                piece.text.erase(0, second);
+                add(std::move(first), std::exchange(is_first, false));
+            }
+            add(std::move(piece), std::exchange(is_first, false));
         }
     }
     mended.text += line.text.substr(end);

@@ -154,40 +154,11 @@ std::string cover_title(std::string_view title, const KnownData& known) {
     return covered;
 }
 
-namespace {
-
-// "An........200.000" is one word of a PDF, but only "An" is a name.
-std::vector<PdfTextSpan> split_at_leader(const PdfTextSpan& word) {
-    const auto leader = patterns().leader.find(word.text);
-    if (!leader || leader->front().size() == word.text.size()) return {word};
-    const auto start = static_cast<std::size_t>(leader->front().data() - word.text.data());
-    const auto width = [](std::string_view text) {  // dots are half as wide as letters
-        const auto dots = std::ranges::count(text, '.');
-        return static_cast<float>(count_characters(text)) - 0.5f * static_cast<float>(dots);
-    };
-    std::vector<PdfTextSpan> parts;
-    const float whole = width(word.text);
-    for (const auto& [from, to] : {TextRange{0, start}, {start, word.text.size()}}) {
-        if (from == to) continue;
-        PdfTextSpan& part = parts.emplace_back(word);
-        part.text = word.text.substr(from, to - from);
-        const float x0 = word.bounds_norm[0], length = word.bounds_norm[2] - x0;
-        part.bounds_norm[0] = x0 + length * width(std::string_view(word.text).substr(0, from)) / whole;
-        part.bounds_norm[2] = x0 + length * width(std::string_view(word.text).substr(0, to)) / whole;
-    }
-    return parts;
-}
-
-}  // namespace
-
 std::vector<OcrDetectionLine> lines_of_pdf_text(std::span<const std::vector<PdfTextSpan>> lines) {
     std::vector<OcrDetectionLine> joined;
     for (const auto& words : lines) {
         if (words.empty()) continue;
-        OcrDetectionLine& line =
-            joined.emplace_back(std::string{}, Box{1, 1, 0, 0}, std::vector<PdfTextSpan>{});
-        for (const PdfTextSpan& word : words)
-            std::ranges::move(split_at_leader(word), std::back_inserter(line.words));
+        OcrDetectionLine& line = joined.emplace_back(std::string{}, Box{1, 1, 0, 0}, words);
         for (const auto& [text, bounds] : line.words) {
             line.text += (line.text.empty() ? "" : " ") + text;
             line.bounds = united(line.bounds, {bounds[0], bounds[1], bounds[2], bounds[3]});
