@@ -40,6 +40,11 @@ struct PixelRect {
     bool operator==(const PixelRect&) const = default;
 };
 
+[[nodiscard]] inline Box to_box(const PixelRect& r) {
+    return {static_cast<float>(r.x), static_cast<float>(r.y), static_cast<float>(r.x + r.width),
+            static_cast<float>(r.y + r.height)};
+}
+
 // Smallest box around the four points; coordinates that are not numbers are skipped.
 [[nodiscard]] Box polygon_box(const Polygon& polygon);
 

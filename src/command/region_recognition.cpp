@@ -104,9 +104,7 @@ Result<PixelRect> frame_pixels(const PageFrame& frame, const RgbImage& image) {
 // A frame among the things of a page. What sticks out by a pixel still counts as inside.
 class Frame {
   public:
-    explicit Frame(const PixelRect& pixels)
-        : box_{static_cast<float>(pixels.x), static_cast<float>(pixels.y),
-               static_cast<float>(pixels.x + pixels.width), static_cast<float>(pixels.y + pixels.height)} {}
+    explicit Frame(const PixelRect& pixels) : box_(to_box(pixels)) {}
 
     [[nodiscard]] const Box& box() const { return box_; }
     [[nodiscard]] bool holds(const Polygon& polygon) const {

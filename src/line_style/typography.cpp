@@ -147,10 +147,7 @@ std::vector<Word> words_of(const Line& line) {
 RgbImage turn_upright(const RgbImage& image, const Line& line, std::vector<Word>& words) {
     const TextTurn turn = text_turn(line.polygon);
     const PixelRect own = pixels_of(polygon_box(line.polygon), image.width(), image.height());
-    const Box frame =
-        level_box({static_cast<float>(own.x), static_cast<float>(own.y),
-                   static_cast<float>(own.x + own.width), static_cast<float>(own.y + own.height)},
-                  turn);
+    const Box frame = level_box(to_box(own), turn);
     for (Word& word : words) {
         const Box box = level_box(word.box, turn);
         word.box = {box.x0 - frame.x0, box.y0 - frame.y0, box.x1 - frame.x0, box.y1 - frame.y0};

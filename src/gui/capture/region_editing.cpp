@@ -45,11 +45,6 @@ bool is_on_bottom(Handle h) {
     return h == Handle::BottomLeft || h == Handle::Bottom || h == Handle::BottomRight;
 }
 
-Box to_box(const PixelRect& r) {
-    return {static_cast<float>(r.x), static_cast<float>(r.y), static_cast<float>(r.x + r.width),
-            static_cast<float>(r.y + r.height)};
-}
-
 }  // namespace
 
 RegionEditing::RegionEditing(int width, int height, FindWords find_words)

@@ -38,14 +38,10 @@ std::optional<PixelRect> select_slanet_region_rect(const Polygon& region, std::s
 }
 
 std::optional<Line> take_line_into_region(const Line& line, const PixelRect& rect) {
-    const auto x0 = static_cast<float>(rect.x);
-    const auto y0 = static_cast<float>(rect.y);
-    const Point center = polygon_center(line.polygon);
-    const bool inside = center.x >= x0 && center.x < static_cast<float>(rect.x + rect.width) &&
-                        center.y >= y0 && center.y < static_cast<float>(rect.y + rect.height);
-    if (!inside) return std::nullopt;
+    const Box area = to_box(rect);
+    if (!area.contains(polygon_center(line.polygon))) return std::nullopt;
     Line moved = line;
-    map_line(moved, [&](Point p) { return Point{p.x - x0, p.y - y0}; });
+    map_line(moved, [&](Point p) { return Point{p.x - area.x0, p.y - area.y0}; });
     return moved;
 }
 
