@@ -1,6 +1,7 @@
 #include "table/cells/amounts.h"
 
 #include <algorithm>
+#include <map>
 #include <string>
 #include <string_view>
 
@@ -55,21 +56,24 @@ void join_words(Line& line, std::string_view text) {
 
 }  // namespace
 
-void restore_stops(Table& table, std::vector<Line>& cell_lines, std::uint64_t page_index) {
+void mend_by_columns(Table& table, std::vector<Line>& cell_lines, std::uint64_t page_index) {
     struct Column {
         int amounts = 0, stopped = 0;  // of these, some have a stop
         int begun = 0, parted = 0;     // long ones, by what stands behind their first figures
         bool has_pairs = false;        // "3 23.000": a number and its price
+        int signs = 0, figures = 0;    // "x", "P" and "+" of days; all numbers but "0"
         [[nodiscard]] bool has_stops() const {
             return stopped > 1 && 4 * stopped > amounts && !has_pairs && (begun > 0 || parted < 2);
         }
     };
-    std::vector<Column> columns(table.cols);
+    std::map<std::uint64_t, Column> columns;
     for (const TableCell& cell : table.cells) {
-        if (cell.col_idx >= columns.size()) continue;
         Column& column = columns[cell.col_idx];
         const std::string separators = separators_of(cell.text);
         const std::size_t number = cell.text.find_first_not_of("0123456789");
+        column.signs +=
+            cell.text == "+" || (count_characters(cell.text) == 1 && count_letters(cell.text) == 1);
+        column.figures += cell.text != "0" && std::ranges::any_of(cell.text, is_ascii_digit);
         column.amounts += !separators.empty();
         column.stopped += separators.contains('.');
         if (separators.size() > 1) ++(separators.front() == ' ' ? column.parted : column.begun);
@@ -77,8 +81,9 @@ void restore_stops(Table& table, std::vector<Line>& cell_lines, std::uint64_t pa
                             separators_of(cell.text.substr(number + 1)).contains('.');
     }
     for (TableCell& cell : table.cells) {
-        const bool stopped = cell.col_idx < columns.size() && columns[cell.col_idx].has_stops();
-        if (!stopped || !is_worn(separators_of(cell.text))) continue;
+        const Column& column = columns[cell.col_idx];
+        const bool is_sign = cell.text == "0" && column.signs > 2 * column.figures + 1;
+        if (!is_sign && !(column.has_stops() && is_worn(separators_of(cell.text)))) continue;
         const std::string prefix = cell_line_prefix(page_index, table.id, cell.id);
         // Two amounts below each other are no single one.
         const auto line = std::ranges::find_if(cell_lines, [&](const Line& own) {
@@ -86,7 +91,7 @@ void restore_stops(Table& table, std::vector<Line>& cell_lines, std::uint64_t pa
         });
         if (line == cell_lines.end()) continue;
         for (char& c : cell.text)
-            if (!is_ascii_digit(c)) c = '.';
+            if (is_sign || !is_ascii_digit(c)) c = is_sign ? 'O' : '.';
         join_words(*line, cell.text);
         line->text = line->auto_text = cell.auto_text = cell.text;
     }

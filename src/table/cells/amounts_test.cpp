@@ -15,7 +15,7 @@ std::vector<std::string> restored(std::vector<std::string> column) {
         table.cells.push_back({.id = std::to_string(r), .row_idx = r, .text = column[r]});
         lines.push_back({.id = cell_line_prefix(0, "t", std::to_string(r)) + "l0", .text = column[r]});
     }
-    restore_stops(table, lines, 0);
+    mend_by_columns(table, lines, 0);
     std::vector<std::string> texts;
     for (std::size_t r = 0; r < column.size(); ++r) {
         EXPECT_EQ(lines[r].text, table.cells[r].text);
@@ -32,6 +32,8 @@ TEST(Amounts, StopsThatACopyLostComeBackWhereOthersHaveTheirs) {
         fractions{"1.250.000,125", "2.300.000", "4.100.000"};
     EXPECT_EQ(restored(spaced), spaced);
     EXPECT_EQ(restored(fractions), fractions);
+    EXPECT_EQ(restored({"12", "x", "0", "+", "P", "x", "x"}), (Texts{"12", "x", "O", "+", "P", "x", "x"}));
+    EXPECT_EQ(restored({"x", "0", "12", "P"}), (Texts{"x", "0", "12", "P"}));
 }
 
 TEST(Amounts, TwoBelowEachOtherStayTwo) {
@@ -43,7 +45,7 @@ TEST(Amounts, TwoBelowEachOtherStayTwo) {
         for (const std::string_view line : split_words(text))
             lines.push_back({.id = cell_line_prefix(0, "t", id) + "l0", .text = std::string(line)});
     }
-    restore_stops(table, lines, 0);
+    mend_by_columns(table, lines, 0);
     EXPECT_EQ(table.cells[2].text, "4.320.000 260.000");
 }
 

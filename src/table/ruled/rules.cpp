@@ -20,13 +20,9 @@ void keep_rules_picture(const WiredRules& rules) {
     for (std::size_t i = 0; i < rules.ink.size(); ++i)
         if (rules.ink[i]) std::fill_n(picture->bytes().data() + 3 * i, 3, std::uint8_t{150});
     std::vector<Frame> frames;
-    const auto add = [&](int x0, int y0, int x1, int y1) {
-        frames.push_back(
-            {{static_cast<float>(x0), static_cast<float>(y0), static_cast<float>(x1), static_cast<float>(y1)},
-             {230, 0, 0}});
-    };
-    for (const RuleSegment& rule : rules.horizontal) add(rule.start, rule.pos - 1, rule.end, rule.pos + 2);
-    for (const RuleSegment& rule : rules.vertical) add(rule.pos - 1, rule.start, rule.pos + 2, rule.end);
+    const auto add = [&](const PixelRect& place) { frames.push_back({to_box(place), {230, 0, 0}}); };
+    for (const RuleSegment& rule : rules.horizontal) add({rule.start, rule.pos - 1, rule.length(), 3});
+    for (const RuleSegment& rule : rules.vertical) add({rule.pos - 1, rule.start, 3, rule.length()});
     keep_step_picture(*picture, "rules", frames);
 }
 
