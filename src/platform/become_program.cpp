@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
 
 #include "platform/files.h"
 
@@ -13,6 +14,9 @@ Error become_program(const std::string& name, std::vector<std::string> arguments
     std::vector<char*> pointers;
     for (std::string& argument : arguments) pointers.push_back(argument.data());
     pointers.push_back(nullptr);
+    // A library for matrices, which OpenCV brings along, starts a thread for each processor. We never need
+    // them, and they take a sixth of the time of a run by asking for work.
+    setenv("OPENBLAS_NUM_THREADS", "1", 0);
     execv(pointers.front(), pointers.data());
     return {arguments.front(), system_error(errno)};
 }
