@@ -13,7 +13,6 @@ import collections
 import os
 import pathlib
 import random
-import re
 import subprocess
 import tempfile
 import time
@@ -85,7 +84,8 @@ def scan(rng, page):
 
 
 def memory_of_tree(root):
-    """Bytes that a process and all its children hold; shared pages are counted once."""
+    """Bytes that a process and all its children hold; what they share is counted once. The exact figures of
+    the system would hold up whoever is measured."""
     children = collections.defaultdict(list)
     for entry in os.listdir("/proc"):
         try:
@@ -93,15 +93,16 @@ def memory_of_tree(root):
             children[int(fields[1])].append(int(entry))
         except (OSError, ValueError, IndexError):
             pass
-    total, queue = 0, [root]
+    own, shared, queue = 0, 0, [root]
     while queue:
         process = queue.pop()
         queue += children[process]
         try:
-            total += 1024 * int(re.search(r"^Pss:\s+(\d+)", open(f"/proc/{process}/smaps_rollup").read(), re.M)[1])
-        except (OSError, TypeError):
+            resident, mapped = map(int, open(f"/proc/{process}/statm").read().split()[1:3])
+            own, shared = own + resident - mapped, max(shared, mapped)
+        except (OSError, ValueError):
             pass
-    return total
+    return (own + shared) * os.sysconf("SC_PAGE_SIZE")
 
 
 def run(command, folder):
