@@ -19,6 +19,7 @@
 #include "ocr/rows/text_rows.h"
 #include "ocr/rows/turned_text.h"
 #include "ocr/rows/writing_lines.h"
+#include "preprocess/digit_boxes.h"
 #include "preprocess/rules/broken_grid.h"
 
 namespace lumora::ocr {
@@ -88,6 +89,7 @@ class RowFinder {
         find_pieces();  // another thread may seek the rules meanwhile
         if (!is_cell_ && takes_step("broken-grid"))
             grid_ = preprocess::erase_broken_grid(page_.grey, picture_.rules());
+        if (!is_cell_) take_digit_boxes();
         if (grid_.was_erased) find_pieces();
         page_.paper = paper_level(page_.grey);
         const float slant = is_cell_ || picture_.is_straight ? 0 : find_slant(page_.ink);
@@ -100,6 +102,17 @@ class RowFinder {
         }
         page_.letter = is_cell_ ? cell_letter_height(pieces_) : usual_height(pieces_);
         return {};
+    }
+
+    // Their outer sides part the number from the text beside it.
+    void take_digit_boxes() {
+        const std::vector<preprocess::DigitBoxes>& boxes = picture_.rules().digit_boxes;
+        if (boxes.empty()) return;
+        grid_.was_erased = true;
+        preprocess::erase_frames(boxes, paper_level(page_.grey), page_.grey.data(), page_.grey.width());
+        for (const auto& [frame, insides] : boxes)
+            for (const int side : {frame.x, frame.x + frame.width})
+                grid_.vertical.push_back({side, frame.y, frame.y + frame.height});
     }
 
     void take_signs() {
