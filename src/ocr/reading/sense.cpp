@@ -74,9 +74,9 @@ void read_figures(std::vector<Letter>& letters) {
     for (auto begin = letters.begin(); begin != letters.end();) {
         const auto end = std::ranges::find(begin, letters.end(), U' ', &Letter::character);
         const std::string text = text_of({begin, end});
-        const bool dated = (before == "ngày" || before == "tháng" || before == "năm") &&
-                           to_utf32(text).find_first_not_of(alike) == text.npos;
-        if (std::ranges::any_of(text, is_ascii_digit) && (dated || is_amount(to_utf32(text))))
+        const bool dated = before == "ngày" || before == "tháng" || before == "năm";
+        const bool number = text.find_first_not_of(dated ? to_utf8(alike) : "0123456789OI") == text.npos;
+        if (std::ranges::any_of(text, is_ascii_digit) && (number || is_amount(to_utf32(text))))
             for (Letter& letter : std::span(begin, end))
                 if (const std::size_t n = alike.find(letter.character); n != alike.npos)
                     letter.character = digits[n];

@@ -82,8 +82,10 @@ void mend_by_columns(Table& table, std::vector<Line>& cell_lines, std::uint64_t 
     }
     for (TableCell& cell : table.cells) {
         const Column& column = columns[cell.col_idx];
-        const bool is_sign = cell.text == "0" && column.signs > 2 * column.figures + 1;
-        if (!is_sign && !(column.has_stops() && is_worn(separators_of(cell.text)))) continue;
+        const char ring = cell.text == "0" && column.signs > 2 * column.figures + 1 ? 'O'
+                          : cell.text == "O" && column.figures > 2 * column.signs   ? '0'
+                                                                                    : 0;
+        if (!ring && !(column.has_stops() && is_worn(separators_of(cell.text)))) continue;
         const std::string prefix = cell_line_prefix(page_index, table.id, cell.id);
         // Two amounts below each other are no single one.
         const auto line = std::ranges::find_if(cell_lines, [&](const Line& own) {
@@ -91,7 +93,7 @@ void mend_by_columns(Table& table, std::vector<Line>& cell_lines, std::uint64_t 
         });
         if (line == cell_lines.end()) continue;
         for (char& c : cell.text)
-            if (is_sign || !is_ascii_digit(c)) c = is_sign ? 'O' : '.';
+            if (ring || !is_ascii_digit(c)) c = ring ? ring : '.';
         join_words(*line, cell.text);
         line->text = line->auto_text = cell.auto_text = cell.text;
     }

@@ -34,6 +34,7 @@ TEST(Amounts, StopsThatACopyLostComeBackWhereOthersHaveTheirs) {
     EXPECT_EQ(restored(fractions), fractions);
     EXPECT_EQ(restored({"12", "x", "0", "+", "P", "x", "x"}), (Texts{"12", "x", "O", "+", "P", "x", "x"}));
     EXPECT_EQ(restored({"x", "0", "12", "P"}), (Texts{"x", "0", "12", "P"}));
+    EXPECT_EQ(restored({"1.250", "O", "31", "7"}), (Texts{"1.250", "0", "31", "7"}));
 }
 
 TEST(Amounts, TwoBelowEachOtherStayTwo) {
