@@ -31,7 +31,8 @@ void find_runs(const std::uint8_t* pixels, int width, int row, std::vector<Run>&
         while (x < width && !pixels[x]) ++x;
         if (x == width) break;
         const int left = x;
-        while (x < width && pixels[x]) ++x;
+        const void* const end = std::memchr(pixels + x, 0, width - x);
+        x = end ? static_cast<int>(static_cast<const std::uint8_t*>(end) - pixels) : width;
         runs.push_back({row, left, x, -1});
     }
 }
@@ -94,7 +95,11 @@ std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area) {
 }
 
 std::vector<Blob> find_blobs(const GrayImage& ink) {
-    return find_pieces(mat_view(ink)).blobs;
+    return find_blobs(mat_view(ink));
+}
+
+std::vector<Blob> find_blobs(const cv::Mat& mask) {
+    return find_pieces(mask).blobs;
 }
 
 MaskParts find_parts(const cv::Mat& mask, int neighbours) {

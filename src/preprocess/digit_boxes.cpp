@@ -14,16 +14,15 @@ namespace {
 constexpr int rim = 2;  // pixels inside a box where a blurred rule may end
 
 // Whether a piece of paper is the inside of a box: it reaches into all corners, unlike that of a "0".
-bool is_inside_of_box(const cv::Mat& labels, const MaskPart& paper) {
+bool is_inside_of_box(const cv::Mat& ink, const cv::Rect& box) {
     constexpr int least_side = 12;
-    const cv::Rect& box = paper.box;
     if (std::min(box.width, box.height) < least_side || 2 * box.width < box.height ||
         2 * box.width > 3 * box.height)
         return false;
     const cv::Point first = box.tl() + cv::Point(rim, rim), last = box.br() - cv::Point(rim + 1, rim + 1);
     return std::ranges::all_of(
         std::array{first, last, cv::Point(first.x, last.y), cv::Point(last.x, first.y)},
-        [&](cv::Point corner) { return labels.at<int>(corner) == paper.label; });
+        [&](cv::Point corner) { return !ink.at<uchar>(corner); });
 }
 
 // How much a box speaks for a number: one for a digit, nothing for an empty one. Ticks and crosses are as
@@ -43,7 +42,7 @@ int measure_rule(const cv::Mat& ink, cv::Point at, cv::Point step) {
 }
 
 bool is_close(const cv::Rect& box, const cv::Rect& next) {
-    return 5 * (next.x - box.br().x) < 3 * box.width;
+    return 5 * (next.x - box.br().x) < 4 * box.width;
 }
 
 // Whether a box goes on with a number, perhaps with its next group.
@@ -75,9 +74,8 @@ std::vector<DigitBoxes> lift_digit_boxes(InkMaskImage& mask) {
     const cv::Mat ink(mask.height, mask.width, CV_8U, mask.ink.data());
     std::vector<cv::Rect> insides;
     const cv::Mat wide = widened(ink, 3);  // worn rules have small gaps, and all have blurred edges
-    const MaskParts paper = find_parts(wide == 0, 4);
-    for (const MaskPart& part : paper.all)
-        if (is_inside_of_box(paper.labels, part)) insides.push_back(part.box);
+    for (const Blob& paper : find_blobs(wide == 0))
+        if (is_inside_of_box(wide, box_of(paper))) insides.push_back(box_of(paper));
     std::vector<DigitBoxes> found;
     const auto add = [&](const std::vector<cv::Rect>& boxes) {
         int weight = 0;

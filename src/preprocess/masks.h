@@ -24,6 +24,9 @@ struct MaskParts {
     [[nodiscard]] cv::Mat mask_of(const MaskPart& part) const { return labels(part.box) == part.label; }
 };
 
+// Only where they are.
+[[nodiscard]] std::vector<Blob> find_blobs(const cv::Mat& mask);
+
 // `neighbours`: 8 when pixels that touch at a corner hang together, else 4.
 [[nodiscard]] MaskParts find_parts(const cv::Mat& mask, int neighbours = 8);
 

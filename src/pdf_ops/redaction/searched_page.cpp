@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string_view>
-#include <utility>
 
-#include "base/numbers.h"
 #include "base/text.h"
 #include "pdf_ops/redaction/searched_lines.h"
 
@@ -67,59 +65,9 @@ Box SearchedPage::without_neighbors(const Box& own, Box rect) const {
     return rect;
 }
 
-// How wide the letters of the page are, as a rule; 1 where it has none.
-float SearchedPage::usual_letter() const {
-    std::vector<float> widths;
-    for (const SearchedLine& line : lines)
-        for (const DetectionPart& word : line.item.parts)
-            if (const auto text = std::string_view(line.item.text).substr(word.start, word.end - word.start);
-                count_letters(text) > 0)
-                widths.push_back(word.bounds.width() / static_cast<float>(count_characters(text)));
-    return widths.empty() ? 1 : percentile(widths, 0.5);
-}
-
-// Forms have a box for each digit. Some digits are not read, or together with the rules between them, and
-// what is left comes in pieces: "[9]2]6[6]8]", "8|7". All pieces are covered, and a box more at both ends.
-Box SearchedPage::with_all_boxes(std::string_view text, Box rect) const {
-    constexpr std::size_t fewest_digits = 3, most_misread = 2;
-    const std::size_t digits = count_digits(text);
-    if (digits < fewest_digits || count_letters(text) > most_misread) return rect;
-    const float box = rect.width() / static_cast<float>(digits);
-    const auto rules =
-        std::ranges::count_if(text, [](char c) { return std::string_view("|[]").contains(c); });
-    constexpr float far_apart = 1.9f;  // by the width of usual letters
-    constexpr float widest_gap = 3;    // between pieces, in boxes
-    if (rules < 2 && box < far_apart * usual_letter()) return rect;
-    std::vector<std::pair<Box, bool>> beside;  // words of its row, and whether they may stand in boxes
-    for (const SearchedLine& line : lines)
-        for (const DetectionPart& word : line.item.parts) {
-            const auto own_text = std::string_view(line.item.text).substr(word.start, word.end - word.start);
-            if (on_one_row(word.bounds, rect))
-                beside.emplace_back(word.bounds, count_letters(own_text) <= most_misread);
-        }
-    const auto is_next = [&](const auto& word) {
-        const Box& place = word.first;
-        return word.second && (place.x0 < rect.x0 || place.x1 > rect.x1) &&
-               place.x0 < rect.x1 + widest_gap * box && place.x1 > rect.x0 - widest_gap * box;
-    };
-    for (;;) {
-        const auto piece = std::ranges::find_if(beside, is_next);
-        if (piece == beside.end()) break;
-        rect.x0 = std::min(rect.x0, piece->first.x0);
-        rect.x1 = std::max(rect.x1, piece->first.x1);
-    }
-    float left = std::max(rect.x0 - box, 0.0f), right = std::min(rect.x1 + box, 1.0f);
-    for (const auto& [word, may_be_boxed] : beside) {
-        if (may_be_boxed) continue;
-        if (word.center().x < rect.x0) left = std::max(left, std::min(word.x1, rect.x0));
-        if (word.center().x > rect.x1) right = std::min(right, std::max(word.x0, rect.x1));
-    }
-    return {left, rect.y0, right, rect.y1};
-}
-
 void SearchedPage::add(const DetectionItem& line, SensitiveCategory category, TextRange range) {
     const auto text = trim(std::string_view(line.text).substr(range.start, range.end - range.start));
-    const Box rect = with_all_boxes(text, map_range_to_rect(line, range.start, range.end));
+    const Box rect = map_range_to_rect(line, range.start, range.end);
     found.push_back({std::string(text), number, without_neighbors(line.bounds, rect), true, category});
 }
 

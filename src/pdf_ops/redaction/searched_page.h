@@ -64,8 +64,6 @@ struct SearchedPage {
   private:
     void add(const DetectionItem& line, SensitiveCategory category, TextRange range);
     [[nodiscard]] Box without_neighbors(const Box& line, Box rect) const;
-    [[nodiscard]] float usual_letter() const;
-    [[nodiscard]] Box with_all_boxes(std::string_view text, Box rect) const;
 };
 
 [[nodiscard]] float line_height(const Box& line);

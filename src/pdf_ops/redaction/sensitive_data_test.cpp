@@ -692,22 +692,6 @@ TEST(SensitiveData, CoversWholeWordsAndNoLabel) {
     EXPECT_NEAR(found[0].rect.y1, 0.12f + 0.006f, 1e-5f);
 }
 
-// One digit was not read, and those behind it with the rules between them.
-TEST(SensitiveData, CoversAllBoxesOfANumber) {
-    const auto boxed = [](const std::string& text, float x0, float x1) {
-        return OcrDetectionLine{text, {x0, 0.1f, x1, 0.115f}, {{text, {x0, 0.1f, x1, 0.115f}}}};
-    };
-    const auto found = detect_sensitive_regions(0, {{line("Số căn cước:"), boxed("001085012", 0.4f, 0.66f),
-                                                     boxed("4|5", 0.73f, 0.77f), line("Ngày cấp", 0.85f)},
-                                                    {}})
-                           .value();
-    ASSERT_FALSE(found.empty());
-    EXPECT_LT(found[0].rect.x0, 0.38f);
-    EXPECT_GT(found[0].rect.x0, 0.22f);
-    EXPECT_GT(found[0].rect.x1, 0.79f);
-    EXPECT_LE(found[0].rect.x1, 0.85f);
-}
-
 TEST(SensitiveData, CoversANumberThatWasReadWithTheRulesOfItsBoxes) {
     for (const char* number : {"0,3,5,50|76|7|3|6|", "|o|9|4|1|1|8|6|9|2|3|"}) {
         const auto found = detect_sensitive_regions(0, {{line("Ghi chú"), line(number, 0.4f)}, {}}).value();
