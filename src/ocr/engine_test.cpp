@@ -94,6 +94,16 @@ TEST(OneOcrEngine, GivesTableCellsAndColumnsAsLinesOfTheirOwn) {
               (Texts{"Contract number 25", "Hanoi", "Paper", "1250", "+9,0%", "Pencil", "–", "+", "(+)"}));
 }
 
+// The "g" of the first answer touches the "R" below it.
+TEST(OneOcrEngine, ReadsLinesWhoseLettersTouch) {
+    Drawing page(1200, 800);
+    page.write("Which road is longer than the others?", 60, 120);
+    page.write("A. Long Road", 100, 240);
+    page.write("B. Hill Road", 100, 268);
+    EXPECT_EQ(read(page.image),
+              (Texts{"Which road is longer than the others?", "A. Long Road", "B. Hill Road"}));
+}
+
 // The "j" touches the "k" below it, and the brackets are higher than the letters of the short words.
 // They fill little of their frame, like the rest of a rule.
 TEST(OneOcrEngine, ReadsThinCapitalsThatTouch) {
@@ -106,6 +116,26 @@ TEST(OneOcrEngine, ReadsThinCapitalsThatTouch) {
     }
     page.write("Circular", 130, 160);
     EXPECT_EQ(read(page.image), (Texts{"The parties have agreed", "TT Circular"}));
+}
+
+TEST(OneOcrEngine, PartsTheCloseRowsOfATable) {
+    const auto read_column = [](const Texts& words, int pitch) {
+        Drawing page(1200, 800);
+        page.write("Goods sold in the last month", 60, 80);
+        int y = 200;
+        for (const std::string& word : words) {
+            page.write("Paper", 60, y);
+            page.write(word.c_str(), 400, y);
+            page.write("52", 600, y);
+            y += pitch;
+        }
+        Texts column = read(page.image);
+        std::erase_if(column, [](const std::string& text) { return text.size() != 3; });
+        return column;
+    };
+    for (const auto& [words, pitch] : {std::pair{Texts{"kit", "bag", "kit", "jug", "kit"}, 32},
+                                       {Texts{"kit", "(b)", "ton", "(d)", "kit"}, 36}})
+        EXPECT_EQ(read_column(words, pitch), words);
 }
 
 // A table head with narrow columns, and figures below each other, which aren't turned.
@@ -292,27 +322,6 @@ TEST(OneOcrEngine, TakesNoRestOfADashedRuleForText) {
     for (const int x : {348, 374})
         cv::rectangle(preprocess::mat_view(page.image), {x, 404, 12, 4}, {}, cv::FILLED);
     EXPECT_EQ(read(page.image).back(), "box");
-}
-
-TEST(OneOcrEngine, TellsLinesToWriteOnFromRules) {
-    Drawing page(1200, 800);
-    page.write("Application form", 400, 80);
-    page.rule(460, 100, 640, 100);  // underlines the title
-    page.write("Full name:", 60, 200);
-    page.rule(250, 203, 1000, 203);
-    page.write("Remarks:", 60, 280);
-    page.rule(60, 343, 1000, 343);
-    page.rule(60, 403, 1000, 403);
-    page.write("Total of all", 60, 500);
-    page.rule(60, 540, 1000, 540);
-    page.write("Signature", 60, 600);
-    const Texts lines = read(page.image);
-    ASSERT_EQ(lines.size(), 7u);
-    EXPECT_EQ(lines[0], "Application form");
-    EXPECT_TRUE(lines[1].starts_with("Full name: ____"));
-    EXPECT_EQ(lines[2], "Remarks:");
-    for (const std::size_t i : {3, 4}) EXPECT_EQ(lines[i].find_first_not_of('_'), std::string::npos);
-    EXPECT_EQ(lines[5], "Total of all");
 }
 
 // Alone in its row it looks like "SO", but for its height.

@@ -17,8 +17,8 @@
 #include "ocr/rows/sign_runs.h"
 #include "ocr/rows/strokes.h"
 #include "ocr/rows/text_rows.h"
+#include "ocr/rows/touching_lines.h"
 #include "ocr/rows/turned_text.h"
-#include "ocr/rows/writing_lines.h"
 #include "preprocess/digit_boxes.h"
 #include "preprocess/rules/broken_grid.h"
 
@@ -145,6 +145,7 @@ class RowFinder {
         add_grid(rules);
         upright_ = std::move(rules.upright);
         page_.blobs = find_blobs(page_.ink);
+        if (takes_step("touching-lines") && part_touching_lines(page_)) page_.blobs = find_blobs(page_.ink);
         chains_ = take_chains(page_.blobs, upright_, page_.letter);
         erase_all(chains_.erased);
         for (const PixelRect& area : dark_areas_) lengthen_rules_below(area);
@@ -160,27 +161,6 @@ class RowFinder {
         for (const preprocess::RuleSegment& rule : grid_.vertical)
             if (rule.kind == preprocess::RuleKind::Solid)
                 rules.upright.push_back(there.apply({rule.pos, rule.start, rule.pos + 1, rule.end}));
-    }
-
-    // Below letters that stand clear of it a dotted rule comes in pieces: each gets the length of the whole.
-    void join_pieces(Blob& rule) const {
-        const int letter = page_.letter;
-        for (const PixelRect& place : drawn_) {
-            const int left = place.x + letter, right = place.x + place.width - letter;
-            if (place.y > rule.top || place.y + place.height < rule.bottom || left >= rule.right ||
-                right <= rule.left)
-                continue;
-            int above = 0, clear = 0;
-            for (const Blob& b : page_.blobs) {
-                if (2 * b.height() < letter || b.left < left || b.right > right || b.top >= rule.top ||
-                    b.bottom < rule.top - letter)
-                    continue;
-                ++above;
-                clear += b.bottom < rule.top - std::max(2, letter / 8);
-            }
-            if (2 * clear > above)
-                rule.left = std::min(rule.left, left), rule.right = std::max(rule.right, right);
-        }
     }
 
     // Rules vanish in the dark head of a table, but those of its body run on through it. A letter that one
@@ -229,7 +209,7 @@ class RowFinder {
         });
     }
 
-    // Dots and lines that lead the eye or await handwriting come back as pieces of their rows.
+    // Dots that lead the eye or await handwriting come back as pieces of their rows.
     void take_leaders() {
         const int letter = page_.letter;
         const Leaders leaders = free_leaders(chains_, page_.blobs, letter);
@@ -237,13 +217,8 @@ class RowFinder {
         const Chains dots = takes_step("short-leaders") ? take_short_leaders(page_.blobs, letter) : Chains{};
         erase_all(dots.erased);
         if (read_ && takes_step("turned-text")) take_turned_text(page_, is_cell_, read_);
-        Rules rules = page_.rules;
-        for (Blob& rule : rules.level) join_pieces(rule);
-        const std::vector<Blob> lines = takes_step("writing-lines")
-                                            ? find_writing_lines(rules, page_.blobs, letter)
-                                            : std::vector<Blob>{};
         for (const std::span<const Blob> own :
-             {std::span<const Blob>(signs_), {dots.leaders}, {lines}, {leaders.free}})
+             {std::span<const Blob>(signs_), {dots.leaders}, {leaders.free}})
             page_.blobs.insert(page_.blobs.end(), own.begin(), own.end());
     }
 
