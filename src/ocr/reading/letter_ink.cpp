@@ -114,6 +114,22 @@ void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row
     }
 }
 
+void read_section_signs(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
+    for (std::size_t n = 0; n + 1 < letters.size(); ++n) {
+        const std::size_t next = letters[n + 1].character == U' ' ? n + 2 : n + 1;
+        if (!std::u32string_view(U"8S$").contains(letters[n].character) || next >= letters.size() ||
+            !is_ascii_digit(letters[next].character) || (n > 0 && letters[n - 1].character != U' '))
+            continue;
+        const float x = left + letters[n].x;
+        const bool reaches_low = std::ranges::any_of(row.blobs, [&](int i) {
+            const Blob& b = page.blobs[i];
+            return b.left <= x && b.right > x && b.height() > row.height &&
+                   10 * (b.bottom - row.bottom) > row.height;
+        });
+        if (reaches_low) letters[n].character = U'§';
+    }
+}
+
 char32_t read_charge(const Page& page, const Row& row, std::size_t place) {
     const Blob& b = page.blobs[row.blobs[place]];
     const char32_t sign = place > 0 ? sign_of_charge(page.ink, b, row) : 0;

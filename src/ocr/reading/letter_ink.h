@@ -16,6 +16,9 @@ void lower_lone_word(std::vector<Letter>& letters, const Page& page, const Row& 
 // Figures below the baseline, as in H₂O, and ordinary ones look alike to the model: the ink tells.
 void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 
+// "§" before a number looks like "8" or "S", but reaches below the line.
+void read_section_signs(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
+
 // The sign of an ion, as in NH₄⁺ and NO₃⁻, that a piece of a row can be by its form and place. 0: none.
 [[nodiscard]] char32_t read_charge(const Page& page, const Row& row, std::size_t place);
 

@@ -16,11 +16,15 @@ struct PrintedRow {
                 ++blanks;
                 continue;
             }
-            const bool dot = sign == U'·';
+            const bool dot = sign == U'·', section = sign == U'§';
             row.blobs.push_back(static_cast<int>(page.blobs.size()));
             page.blobs.push_back(
                 dot ? Blob{.left = x + 12, .top = 30, .right = x + 18, .bottom = 36, .area = 30}
-                    : Blob{.left = x + 3, .top = top, .right = x + 27, .bottom = baseline, .area = 300});
+                    : Blob{.left = x + 3,
+                           .top = top,
+                           .right = x + 27,
+                           .bottom = baseline + (section ? 6 : 0),
+                           .area = 300});
         }
     }
 
@@ -41,13 +45,18 @@ TEST(LetterInk, TellsSignsThatTheModelMistakes) {
         std::u32string_view print, read;
         const char* text;
     } rows[] = {
-        {U"4 · 7=28", U"4   7=28", "4 · 7=28"}, {U"4 · 7=28", U"4 • 7=28", "4 · 7=28"},
-        {U"a · b=28", U"a   b=28", "a · b=28"}, {U"ab · c=28", U"ab   c=28", "ab   c=28"},  // dust
-        {U"4 · 7 28", U"4   7 28", "4   7 28"},                                             // dust
+        {U"§2 9", U"82 9", "§2 9"},
+        {U"82 9", U"82 9", "82 9"},
+        {U"4 · 7=28", U"4   7=28", "4 · 7=28"},
+        {U"4 · 7=28", U"4 • 7=28", "4 · 7=28"},
+        {U"a · b=28", U"a   b=28", "a · b=28"},
+        {U"ab · c=28", U"ab   c=28", "ab   c=28"},  // dust
+        {U"4 · 7 28", U"4   7 28", "4   7 28"},     // dust
     };
     for (const auto& [print, read, text] : rows) {
         const PrintedRow printed(print);
         std::vector<Letter> letters = letters_of(read);
+        read_section_signs(letters, printed.page, printed.row, 0);
         read_dots_between_factors(letters, printed.page, printed.row, 0);
         EXPECT_EQ(text_of(letters), text);
     }
