@@ -127,7 +127,8 @@ class RowReading {
             if (const Blob& b = page_.blobs[i]; b.dots) {
                 TRY(read_text(text));
                 add_dots(b);
-            } else if (const std::string_view box = read_tick_box(page_.ink, b); !box.empty()) {
+            } else if (const std::string_view box = read_tick_box(page_.ink, b);
+                       !box.empty() && !stands_in_word(n)) {
                 TRY(read_text(text));
                 words_.push_back({std::string(box), b.left, b.right, 1});
                 while (n + 1 < row_.blobs.size() && page_.blobs[row_.blobs[n + 1]].right <= b.right) ++n;
@@ -151,6 +152,14 @@ class RowReading {
     }
 
   private:
+    // Two digits that touch may be as square as a box.
+    [[nodiscard]] bool stands_in_word(std::size_t n) const {
+        const auto gap = [&](std::size_t i) {
+            return page_.blobs[row_.blobs[i + 1]].left - page_.blobs[row_.blobs[i]].right;
+        };
+        return n > 0 && n + 1 < row_.blobs.size() && 5 * std::max(gap(n - 1), std::abs(gap(n))) < row_.height;
+    }
+
     // The figures of some typefaces stand at unlike heights: what the reader takes for ordinary ones in the
     // whole row is neither a power nor a note mark.
     Result<> leave_ordinary(std::vector<std::vector<int>>& groups) const {
