@@ -128,7 +128,7 @@ Result<Page> reocr_table_cells(CommandContext& context, std::string_view project
     if (lines.empty()) return fail("OCR không đọc được nội dung mới trong ô đã chọn");
 
     const float threshold = target.options.confidence_threshold;
-    line_style::tag_styles(target.image, lines);
+    line_style::tag_styles(to_gray(target.image), lines);
     for (Line& line : lines) clean_ocr_lines(context.models.cleaner(), line, threshold);
     table::clean_auto_cell_texts(context.models.cleaner(), page, {&chosen, 1}, threshold);
     return context.store->update_page(project_id, page, [&](Page& now) -> Result<> {

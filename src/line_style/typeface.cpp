@@ -45,7 +45,7 @@ float mean(std::span<const float> values) {
 
 // The thin strokes of a line against its stems: serifs and the joints of letters are thin, and a type
 // without serifs has one width for all strokes.
-std::optional<float> evenness(const RgbImage& image, const Box& box) {
+std::optional<float> evenness(const GrayImage& image, const Box& box) {
     constexpr int height = 80, most_width = 1600;
     constexpr std::size_t fewest = 50;
     PixelRect rect = pixels_of(box, image.width(), image.height());
@@ -53,9 +53,8 @@ std::optional<float> evenness(const RgbImage& image, const Box& box) {
     const double scale = double{height} / static_cast<double>(rect.height);
     const int width = std::min(static_cast<int>(rect.width), static_cast<int>(most_width / scale));
     cv::Mat ink;
-    cv::cvtColor(preprocess::mat_view(image)(cv::Rect(rect.x, rect.y, width, rect.height)), ink,
-                 cv::COLOR_RGB2GRAY);
-    cv::resize(ink, ink, {}, scale, scale, cv::INTER_CUBIC);
+    cv::resize(preprocess::mat_view(image)(cv::Rect(rect.x, rect.y, width, rect.height)), ink, {}, scale,
+               scale, cv::INTER_CUBIC);
     LevelCounts levels;
     levels.add(std::span(ink.data, ink.total()));
     cv::threshold(ink, ink, (levels.at(0.95) + levels.at(0.01)) / 2.0, 255, cv::THRESH_BINARY_INV);
@@ -81,7 +80,7 @@ std::vector<const Line*> find_telling_lines(std::span<const Line> lines, float s
 
 }  // namespace
 
-void tag_sans_lines(const RgbImage& image, std::span<Line> lines, const Task& task) {
+void tag_sans_lines(const GrayImage& image, std::span<Line> lines, const Task& task) {
     constexpr std::size_t fewest = 4, most = 16;
     constexpr float surely_sans = 0.58f, surely_serif = 0.45f;
     if (find_letter_width(lines)) return;  // the strokes of a typewriter are even, too

@@ -36,7 +36,7 @@ bool is_sans(int bar, bool typewriter, int title_bar = 0) {
             lines.back().words.push_back({.span = WordSpan{0, 0.9f, x, box.y0, end, box.y1, "HHHHH"}});
         }
     }
-    tag_sans_lines(image, lines);
+    tag_sans_lines(to_gray(image), lines);
     return std::ranges::all_of(lines, [](const Line& line) { return has_flag(line, flag::sans); });
 }
 

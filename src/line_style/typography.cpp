@@ -144,7 +144,7 @@ std::vector<Word> words_of(const Line& line) {
 }
 
 // The picture of a turned line as it would stand upright. The boxes of its words follow.
-RgbImage turn_upright(const RgbImage& image, const Line& line, std::vector<Word>& words) {
+GrayImage turn_upright(const GrayImage& image, const Line& line, std::vector<Word>& words) {
     const TextTurn turn = text_turn(line.polygon);
     const PixelRect own = pixels_of(polygon_box(line.polygon), image.width(), image.height());
     const Box frame = level_box(to_box(own), turn);
@@ -152,7 +152,7 @@ RgbImage turn_upright(const RgbImage& image, const Line& line, std::vector<Word>
         const Box box = level_box(word.box, turn);
         word.box = {box.x0 - frame.x0, box.y0 - frame.y0, box.x1 - frame.x0, box.y1 - frame.y0};
     }
-    return preprocess::rotate_image_by_right_angle(cut_out(image, own), turn == TextTurn::Up ? 90 : 270);
+    return preprocess::apply_page_rotation_and_skew(cut_out(image, own), turn == TextTurn::Up ? 90 : 270, 0);
 }
 
 std::vector<std::size_t> order_from_top(const std::vector<Box>& boxes) {
@@ -231,7 +231,7 @@ void choose_words(std::span<std::vector<Word>* const> lines, float Evidence::*ev
 }
 
 // The words of each line with their styles.
-std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<const Line> lines,
+std::vector<std::vector<Word>> judge_lines(const GrayImage& image, std::span<const Line> lines,
                                            const Task& task) {
     std::vector<std::vector<Word>> words(lines.size());
     std::vector<std::optional<float>> blur(lines.size());
@@ -240,7 +240,7 @@ std::vector<std::vector<Word>> judge_lines(const RgbImage& image, std::span<cons
     task.for_each(lines.size(), [&](std::size_t i) {
         const bool turned = is_turned(lines[i].polygon);
         words[i] = words_of(lines[i]);
-        const RgbImage upright = turned ? turn_upright(image, lines[i], words[i]) : RgbImage();
+        const GrayImage upright = turned ? turn_upright(image, lines[i], words[i]) : GrayImage();
         blur[i] = weigh_words(turned ? upright : image, words[i], has_flag(lines[i], flag::sans));
     });
     std::vector<bool> sans;
@@ -297,12 +297,12 @@ void tag_line(Line& line, const std::vector<Word>& words) {
 
 }  // namespace
 
-void flag_bold_words(const RgbImage& image, std::span<Line> lines, const Task& task) {
+void flag_bold_words(const GrayImage& image, std::span<Line> lines, const Task& task) {
     const std::vector<std::vector<Word>> words = judge_lines(image, lines, task);
     for (std::size_t i = 0; i < lines.size(); ++i) flag_words(lines[i], words[i]);
 }
 
-void tag_styles(const RgbImage& image, std::span<Line> lines, const Task& task) {
+void tag_styles(const GrayImage& image, std::span<Line> lines, const Task& task) {
     const std::vector<std::vector<Word>> words = judge_lines(image, lines, task);
     for (std::size_t i = 0; i < lines.size(); ++i) {
         flag_words(lines[i], words[i]);

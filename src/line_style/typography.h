@@ -11,9 +11,9 @@ namespace lumora::line_style {
 
 // Marks single words with `word-bold:` and `word-italic:` flags, by the boxes in the line's word
 // records.
-void flag_bold_words(const RgbImage& image, std::span<Line> lines, const Task& task = {});
+void flag_bold_words(const GrayImage& image, std::span<Line> lines, const Task& task = {});
 
 // The same, and marks whole lines as `bold` or `italic`, once each.
-void tag_styles(const RgbImage& image, std::span<Line> lines, const Task& task = {});
+void tag_styles(const GrayImage& image, std::span<Line> lines, const Task& task = {});
 
 }  // namespace lumora::line_style

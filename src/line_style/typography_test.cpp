@@ -51,8 +51,8 @@ TEST(Typography, MarksBoldWordsAndLines) {
         write_line(page, 300, {{"Quyet", 100, 110, 8}, {"dinh", 230, 80, 8}, {"nay", 330, 70, 8}}),
         {.polygon = box_polygon({100, 400, 500, 440}), .text = "nothing there"},
     };
-    tag_styles(page, lines);
-    tag_styles(page, lines);
+    tag_styles(to_gray(page), lines);
+    tag_styles(to_gray(page), lines);
     EXPECT_EQ(stored_flags(lines[0]).size(), 3u);
     EXPECT_EQ(stored_flags(lines[1]).size(), 7u);
     EXPECT_EQ(lines[1].words[1].bold, "dinh");
@@ -77,7 +77,7 @@ TEST(Typography, DoubtfulWordsFollowTheirNeighbours) {
     slant(page, 90, 565, 200, 0.3);
     slant(page, 565, 800, 200, 0.1);
     slant(page, 90, 800, 250, 0.3);
-    flag_bold_words(page, lines);
+    flag_bold_words(to_gray(page), lines);
     EXPECT_TRUE(lines[0].words[5].italic == "2015;");
     EXPECT_TRUE(lines[2].words[0].bold == "TT");
 }
@@ -89,7 +89,7 @@ TEST(Typography, SingleLettersAreJudgedTogether) {
         std::vector<Line> lines;
         for (const int y : {200, 300, 400, 500})
             lines.push_back(write_line(page, y, {{y % 200 ? "D" : "B", 100, 30, stroke}}));
-        tag_styles(page, lines);
+        tag_styles(to_gray(page), lines);
         for (const Line& line : lines) EXPECT_EQ(has_flag(line, flag::bold), stroke == 8);
     }
 }
@@ -116,7 +116,7 @@ TEST(Typography, HeavyPageIsNotAllBold) {
                                         {"lap", 550, 60, stroke}}));
         }
         if (blur > 0) cv::GaussianBlur(preprocess::mat_view(page), preprocess::mat_view(page), {}, blur);
-        tag_styles(page, lines);
+        tag_styles(to_gray(page), lines);
         for (std::size_t i = 0; i < lines.size(); ++i) EXPECT_EQ(has_flag(lines[i], flag::bold), i < 2) << i;
     }
 }
@@ -126,7 +126,7 @@ TEST(Typography, RuleAlongLineIsNoInkOfItsLetters) {
     std::vector<Line> lines = {
         write_line(page, 200, {{"Quyet", 100, 110, 8}, {"dinh", 230, 80, 8}, {"nay", 330, 70, 8}})};
     fill(page, 90, 156, 800, 3);
-    flag_bold_words(page, lines);
+    flag_bold_words(to_gray(page), lines);
     EXPECT_EQ(stored_flags(lines[0]).size(), 6u);
 }
 
@@ -137,7 +137,7 @@ TEST(Typography, DotsToWriteOnSayNothingOfTheirLabel) {
         write_line(page, 200, {{"Quyet", 100, 110, 2}, {"dinh", 230, 80, 2}, {dots.c_str(), 330, 570, 6}}),
         write_line(page, 300, {{"Quyet", 100, 110, 8}, {"dinh", 230, 80, 8}, {dots.c_str(), 330, 570, 6}}),
     };
-    flag_bold_words(page, lines);
+    flag_bold_words(to_gray(page), lines);
     EXPECT_EQ(stored_flags(lines[0]).size(), 3u);
     EXPECT_EQ(stored_flags(lines[1]).size(), 5u);
 }

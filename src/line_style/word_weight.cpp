@@ -89,16 +89,14 @@ float measure_blur(const cv::Mat& ink) {
     return static_cast<float>(some - full) / static_cast<float>(std::max(full, 1));
 }
 
-std::optional<ScaledRow> scale_row(const RgbImage& image, const std::vector<Word>& words) {
+std::optional<ScaledRow> scale_row(const GrayImage& image, const std::vector<Word>& words) {
     std::optional<Box> box;
     for (const Word& word : words)
         if (!has_leader(word)) box = box ? united(*box, word.box) : word.box;
     if (!box) return std::nullopt;
     const PixelRect rect = pixels_of(*box, image.width(), image.height());
     if (rect.width < 6 || rect.height < 6) return std::nullopt;
-    cv::Mat gray;
-    cv::cvtColor(preprocess::mat_view(image)(cv::Rect(rect.x, rect.y, rect.width, rect.height)), gray,
-                 cv::COLOR_RGB2GRAY);
+    const cv::Mat gray = preprocess::mat_view(image)(cv::Rect(rect.x, rect.y, rect.width, rect.height));
     std::vector<cv::Range> blanks;
     for (const Word& word : words) {
         const auto column = [&](float x) {
@@ -165,7 +163,7 @@ std::size_t count_shown_letters(const std::vector<Word>& words) {
     return letters;
 }
 
-std::optional<float> weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans) {
+std::optional<float> weigh_words(const GrayImage& image, std::vector<Word>& words, bool sans) {
     if (count_shown_letters(words) < 2 && std::ranges::none_of(words, is_in_capitals, &Word::text))
         return std::nullopt;
     const std::optional<ScaledRow> row = scale_row(image, words);

@@ -31,7 +31,7 @@ struct Word {
 
 // Gives the words of a line their evidence, where their letters tell anything. `sans`: its thin strokes are
 // as wide as the others. Returns how blurred they are: half-dark pixels for each dark one.
-std::optional<float> weigh_words(const RgbImage& image, std::vector<Word>& words, bool sans);
+std::optional<float> weigh_words(const GrayImage& image, std::vector<Word>& words, bool sans);
 
 // Dots and lines to write on look like fat letters.
 [[nodiscard]] bool has_leader(const Word& word);

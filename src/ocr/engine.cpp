@@ -294,8 +294,8 @@ Result<std::vector<Line>> OneOcrEngine::recognize_with_typography(const PagePict
                                                                   std::uint64_t page_index,
                                                                   const Task& task) const {
     std::vector<Line> lines = TRY(recognize_with_superscripts(picture, page_index, task));
-    line_style::tag_sans_lines(picture.color(), lines, task);
-    line_style::flag_bold_words(picture.color(), lines, task);
+    line_style::tag_sans_lines(picture.gray, lines, task);
+    line_style::flag_bold_words(picture.gray, lines, task);
     return lines;
 }
 

@@ -118,7 +118,7 @@ Result<> read_lines(PageWork& work, const char* message) {
     if (!text) return fail(message, text.error());
     work.lines = std::move(text->lines);
     work.all_read = text->complete;
-    line_style::tag_sans_lines(work.prepared.picture.color(), work.lines, work.task);
+    line_style::tag_sans_lines(work.prepared.picture.gray, work.lines, work.task);
     return {};
 }
 
@@ -271,7 +271,7 @@ Result<> find_structure(PageWork& work) {
 
 void finish_texts(PageWork& work) {
     table::sort_lines_into_rows(work.lines, row_tolerance);
-    line_style::tag_styles(work.prepared.picture.color(), work.lines, work.task);
+    line_style::tag_styles(work.prepared.picture.gray, work.lines, work.task);
     const float threshold = work.request.options.confidence_threshold;
     for (Line& line : work.lines) clean_ocr_lines(work.models.cleaner(), line, threshold);
     table::clean_auto_cell_texts(work.models.cleaner(), work.request.index, work.tables, threshold);
