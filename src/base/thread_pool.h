@@ -21,9 +21,9 @@ namespace lumora {
 // in the background also does what the editor waits for: never call this while holding a lock.
 class ThreadPool {
   public:
-    // Whoever calls works too, hence one thread fewer than there are cores. They start with the
-    // first call.
-    explicit ThreadPool(std::size_t threads = std::max(std::thread::hardware_concurrency(), 1u) - 1)
+    // Whoever calls works too: one more than there are cores, as one of them often waits, for a page of a
+    // PDF or for the end of a call. They start with the first call.
+    explicit ThreadPool(std::size_t threads = std::max(std::thread::hardware_concurrency(), 1u))
         : size_(threads) {}
     // No call may be running.
     ~ThreadPool();

@@ -13,6 +13,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/wide_loops.h"
 #include "render/open_pdf.h"
 #include "render/pdf_text.h"
 
@@ -42,6 +43,18 @@ std::string read_utf16(const auto& read) {
     read(text.data(), static_cast<unsigned long>(text.size() * 2));
     text.pop_back();
     return to_nfc(to_utf8(text));
+}
+
+LUMORA_WIDE_LOOPS void copy_gray(const std::uint8_t* __restrict from, std::size_t width,
+                                 std::uint8_t* __restrict rgb) {
+    for (std::size_t x = 0; x < width; ++x) rgb[3 * x] = rgb[3 * x + 1] = rgb[3 * x + 2] = from[x];
+}
+
+LUMORA_WIDE_LOOPS void copy_bgr(const std::uint8_t* __restrict from, std::size_t width,
+                                std::uint8_t* __restrict rgb) {
+    for (std::size_t x = 0; x < width; ++x)
+        for (std::size_t channel = 0; channel < 3; ++channel)
+            rgb[3 * x + channel] = from[3 * x + 2 - channel];
 }
 
 class Reading {
@@ -113,12 +126,8 @@ RgbImage Reading::only_picture(PdfiumPage& page, PixelSize size) const {
     auto image = RgbImage::create_unset(size.width, size.height);
     if (!image) return {};
     const std::uint8_t* from = pdfium_.FPDFBitmap_GetBuffer(bitmap.get());
-    for (std::uint32_t y = 0; y < size.height; ++y, from += pdfium_.FPDFBitmap_GetStride(bitmap.get())) {
-        std::uint8_t* to = image->row(y).data();
-        for (std::size_t x = 0; x < size.width; ++x, to += 3)
-            for (std::size_t channel = 0; channel < 3; ++channel)
-                to[channel] = gray ? from[x] : from[3 * x + 2 - channel];
-    }
+    for (std::uint32_t y = 0; y < size.height; ++y, from += pdfium_.FPDFBitmap_GetStride(bitmap.get()))
+        (gray ? copy_gray : copy_bgr)(from, size.width, image->row(y).data());
     return std::move(*image);
 }
 
