@@ -15,6 +15,7 @@ import pathlib
 import random
 import subprocess
 import tempfile
+import threading
 import time
 import unicodedata
 
@@ -106,14 +107,18 @@ def memory_of_tree(root):
 
 
 def run(command, folder):
-    begin, peak = time.time(), 0
+    begin, seen = time.time(), []
     process = subprocess.Popen(command, cwd=folder, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
-    while process.poll() is None:
-        peak = max(peak, memory_of_tree(process.pid))
-        time.sleep(0.1)
-    if process.returncode:
+
+    def watch():
+        while process.returncode is None:
+            seen.append(memory_of_tree(process.pid))
+            time.sleep(0.1)
+
+    threading.Thread(target=watch).start()
+    if process.wait():
         raise SystemExit("%s ended with status %d" % (command[0], process.returncode))
-    return time.time() - begin, peak
+    return time.time() - begin, max(seen)
 
 
 def right_words(truth, text):
