@@ -4,8 +4,9 @@
     /usr/bin/python3 benchmarks/whole_run.py [--pages 20] [--keep FOLDER]
 
 Draws office pages as a scanner gives them (300 dpi, slightly askew, noise, one page on its
-side), lets both programs read them one after the other, and prints pages a minute, peak
-memory over all processes and the share of words that came out right. Needs the packages
+side), lets both programs read them one after the other, and prints pages a minute, peak memory
+over all processes and the share of words that came out right. Each runs twice: the first time,
+which also waits for the disk, shows the memory, the second the time. Needs the packages
 ocrmypdf, tesseract-ocr-vie, python3-pil, python3-numpy and fonts-croscore.
 """
 import argparse
@@ -13,9 +14,9 @@ import collections
 import os
 import pathlib
 import random
+import shutil
 import subprocess
 import tempfile
-import threading
 import time
 import unicodedata
 
@@ -106,19 +107,16 @@ def memory_of_tree(root):
     return (own + shared) * os.sysconf("SC_PAGE_SIZE")
 
 
-def run(command, folder):
-    begin, seen = time.time(), []
+def run(command, folder, look_at_memory=False):
+    """How long a command takes, and the most memory that was seen: looking takes time, too."""
+    begin, peak = time.time(), 0
     process = subprocess.Popen(command, cwd=folder, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
-
-    def watch():
-        while process.returncode is None:
-            seen.append(memory_of_tree(process.pid))
-            time.sleep(0.1)
-
-    threading.Thread(target=watch).start()
+    while look_at_memory and process.poll() is None:
+        peak = max(peak, memory_of_tree(process.pid))
+        time.sleep(0.1)
     if process.wait():
         raise SystemExit("%s ended with status %d" % (command[0], process.returncode))
-    return time.time() - begin, max(seen)
+    return time.time() - begin, peak
 
 
 def right_words(truth, text):
@@ -146,8 +144,10 @@ def main():
     ours = [str(ROOT / "build/dev/lumora_ocr"), "ocr", "scan.pdf", "-o", "ours", "-f", "txt"]
     theirs = ["ocrmypdf", "--deskew", "--rotate-pages", "-l", "vie", "--sidecar", "theirs.txt", "scan.pdf", "theirs.pdf"]
     for name, command, text in (("lumora_ocr", ours, "ours/scan.txt"), ("ocrmypdf", theirs, "theirs.txt")):
-        seconds, peak = run(command, folder)
-        print("%-10s %6.1f s  %6.1f pages/min  %5.0f MB  %.2f %% of the words right" % (
+        _, peak = run(command, folder, look_at_memory=True)
+        shutil.rmtree(folder / "ours", ignore_errors=True)  # it would not read the pages again
+        seconds, _ = run(command, folder)
+        print("%-10s %6.2f s  %6.1f pages/min  %5.0f MB  %.2f %% of the words right" % (
             name, seconds, 60 * options.pages / seconds, peak / 1e6, 100 * right_words(truth, open(folder / text).read())), flush=True)
 
 
