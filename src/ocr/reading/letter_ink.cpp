@@ -123,7 +123,7 @@ void read_section_signs(std::vector<Letter>& letters, const Page& page, const Ro
         const float x = left + letters[n].x;
         const bool reaches_low = std::ranges::any_of(row.blobs, [&](int i) {
             const Blob& b = page.blobs[i];
-            return b.left <= x && b.right > x && b.height() > row.height &&
+            return b.left <= x && b.right > x && b.height() > std::max(row.height, b.width() * 4 / 3) &&
                    10 * (b.bottom - row.bottom) > row.height;
         });
         if (reaches_low) letters[n].character = U'§';

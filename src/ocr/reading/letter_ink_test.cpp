@@ -16,14 +16,15 @@ struct PrintedRow {
                 ++blanks;
                 continue;
             }
-            const bool dot = sign == U'·', section = sign == U'§';
+            const bool dot = sign == U'·', pair = sign == U'&';  // two figures that touch
+            const bool low = sign == U'§' || pair;
             row.blobs.push_back(static_cast<int>(page.blobs.size()));
             page.blobs.push_back(
                 dot ? Blob{.left = x + 12, .top = 30, .right = x + 18, .bottom = 36, .area = 30}
                     : Blob{.left = x + 3,
                            .top = top,
-                           .right = x + 27,
-                           .bottom = baseline + (section ? 6 : 0),
+                           .right = x + (pair ? 57 : 27),
+                           .bottom = baseline + (low ? 6 : 0),
                            .area = 300});
         }
     }
@@ -47,6 +48,7 @@ TEST(LetterInk, TellsSignsThatTheModelMistakes) {
     } rows[] = {
         {U"§2 9", U"82 9", "§2 9"},
         {U"82 9", U"82 9", "82 9"},
+        {U"&  9", U"84 9", "84 9"},
         {U"4 · 7=28", U"4   7=28", "4 · 7=28"},
         {U"4 · 7=28", U"4 • 7=28", "4 · 7=28"},
         {U"a · b=28", U"a   b=28", "a · b=28"},
