@@ -35,7 +35,15 @@ bool is_worn(std::string_view separators) {
            separators.find_first_not_of('.') != separators.npos;
 }
 
-void join_words(Line& line, std::string_view text) {
+// "73595" below "12.480": a stop was lost, or read as a figure. Years are no amounts.
+bool lacks_stops(std::string_view text) {
+    constexpr int year = 4;
+    return text.find_first_not_of("0123456789.") == text.npos &&
+           !std::ranges::search_n(text, year + 1, true, {}, is_ascii_digit).empty();
+}
+
+// `surest`: how sure the word may be at the most.
+void join_words(Line& line, std::string_view text, float surest) {
     std::vector<WordRecord> words = take_word_records(line);
     for (std::size_t i = 1; i < words.size(); ++i) {
         WordRecord& first = words.front();
@@ -48,8 +56,10 @@ void join_words(Line& line, std::string_view text) {
     }
     if (!words.empty()) {
         words.resize(1);
-        if (words.front().span) words.front().span->text = text;
+        if (auto& span = words.front().span)
+            span->text = text, span->confidence = std::min(span->confidence, surest);
     }
+    line.score = std::min(line.score, surest);
     line.word_count = words.size();
     put_word_records(line, std::move(words));
 }
@@ -85,7 +95,8 @@ void mend_by_columns(Table& table, std::vector<Line>& cell_lines, std::uint64_t 
         const char ring = cell.text == "0" && column.signs > 2 * column.figures + 1 ? 'O'
                           : cell.text == "O" && column.figures > 2 * column.signs   ? '0'
                                                                                     : 0;
-        if (!ring && !(column.has_stops() && is_worn(separators_of(cell.text)))) continue;
+        const bool is_doubtful = column.has_stops() && lacks_stops(cell.text);
+        if (!ring && !is_doubtful && !(column.has_stops() && is_worn(separators_of(cell.text)))) continue;
         const std::string prefix = cell_line_prefix(page_index, table.id, cell.id);
         // Two amounts below each other are no single one.
         const auto line = std::ranges::find_if(cell_lines, [&](const Line& own) {
@@ -94,7 +105,7 @@ void mend_by_columns(Table& table, std::vector<Line>& cell_lines, std::uint64_t 
         if (line == cell_lines.end()) continue;
         for (char& c : cell.text)
             if (ring || !is_ascii_digit(c)) c = ring ? ring : '.';
-        join_words(*line, cell.text);
+        join_words(*line, cell.text, is_doubtful ? 0.8f : 1);
         line->text = line->auto_text = cell.auto_text = cell.text;
     }
 }

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "table/cells/cell_lines.h"
+#include "words/word_records.h"
 
 namespace lumora::table {
 namespace {
@@ -35,6 +36,23 @@ TEST(Amounts, StopsThatACopyLostComeBackWhereOthersHaveTheirs) {
     EXPECT_EQ(restored({"12", "x", "0", "+", "P", "x", "x"}), (Texts{"12", "x", "O", "+", "P", "x", "x"}));
     EXPECT_EQ(restored({"x", "0", "12", "P"}), (Texts{"x", "0", "12", "P"}));
     EXPECT_EQ(restored({"1.250", "O", "31", "7"}), (Texts{"1.250", "0", "31", "7"}));
+}
+
+TEST(Amounts, WithoutTheStopsOfTheOthersAreToBeReviewed) {
+    Table table{.id = "t", .rows = 5, .cols = 1};
+    std::vector<Line> lines;
+    for (const char* text : {"2025", "1.525", "73595", "12.480", "8.38791"}) {
+        const std::string id = std::to_string(table.cells.size());
+        table.cells.push_back({.id = id, .row_idx = table.cells.size(), .text = text});
+        lines.push_back({.id = cell_line_prefix(0, "t", id) + "l0", .text = text, .score = 0.95f});
+        lines.back().words.push_back({.span = WordSpan{0, 0.95f, 0, 0, 50, 20, text}});
+    }
+    mend_by_columns(table, lines, 0);
+    std::string doubtful;
+    for (const Line& line : lines)
+        for (const WordSpan& word : list_low_confidence_words(line, review_threshold))
+            doubtful += word.text + ' ';
+    EXPECT_EQ(doubtful, "73595 8.38791 ");
 }
 
 TEST(Amounts, TwoBelowEachOtherStayTwo) {
