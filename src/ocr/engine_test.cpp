@@ -217,18 +217,6 @@ TEST(OneOcrEngine, ReadsAPostersTitleAndTheLinesBesideIt) {
     }
 }
 
-TEST(OneOcrEngine, TellsLoweredFiguresFromOrdinaryOnes) {
-    Drawing page(1200, 800);
-    page.write("The gas H", 60, 200, 1.6);
-    page.write("2", 368, 212, 1);
-    page.write("S and room B2", 395, 200, 1.6);
-    page.write("The ion H", 60, 400, 1.6);
-    page.write("2", 368, 412, 1);
-    page.write("+", 390, 383, 0.7);
-    page.write("and room B2", 440, 400, 1.6);
-    EXPECT_EQ(read(page.image), (Texts{"The gas H₂S and room B2", "The ion H₂⁺ and room B2"}));
-}
-
 TEST(OneOcrEngine, ReadsTheChargesOfIons) {
     Drawing page(1200, 800);
     page.write("The ion Ca", 60, 200, 1.6);

@@ -86,34 +86,6 @@ void lower_lone_word(std::vector<Letter>& letters, const Page& page, const Row& 
     if (lowest > 0 && lowest < 0.78 * row.height) std::ranges::for_each(word, make_small);
 }
 
-void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
-    const auto is_lowered = [](char32_t c) { return c >= U'₀' && c <= U'₉'; };
-    const auto takes_low = [&](char32_t c) { return is_alphabetic(c) || c == U')' || is_lowered(c); };
-    const auto erase = [&](std::size_t n) {
-        letters.erase(letters.begin() + static_cast<std::ptrdiff_t>(n));
-    };
-    for (std::size_t n = 1; n < letters.size(); ++n) {
-        char32_t figure = letters[n].character;
-        if (!is_ascii_digit(figure) && !is_lowered(figure)) continue;
-        const float x = left + letters[n].x;
-        const auto ink = std::ranges::find_if(row.blobs, [&](int i) {
-            const Blob& b = page.blobs[i];
-            return b.left <= x && b.right > x && b.height() > 0.45 * row.height && b.width() < b.height();
-        });
-        if (ink == row.blobs.end()) continue;
-        const Blob& b = page.blobs[*ink];
-        const double below = (b.bottom - row.bottom) / static_cast<double>(row.height);
-        const bool small = b.height() < 0.85 * row.height;
-        if (below < 0.06 && !small && is_lowered(figure)) letters[n].character = U'0' + (figure - U'₀');
-        if (below < 0.06 || !small) continue;
-        if (n > 1 && letters[n - 1].character == U' ' && takes_low(letters[n - 2].character)) erase(--n);
-        if (is_ascii_digit(figure) && takes_low(letters[n - 1].character)) figure = U'₀' + (figure - U'0');
-        letters[n].character = figure;
-        // The model can see one of them twice, as each kind.
-        if (figure == letters[n - 1].character && letters[n - 1].x + left > b.left) erase(n--);
-    }
-}
-
 void read_section_signs(std::vector<Letter>& letters, const Page& page, const Row& row, int left) {
     for (std::size_t n = 0; n + 1 < letters.size(); ++n) {
         const std::size_t next = letters[n + 1].character == U' ' ? n + 2 : n + 1;

@@ -13,9 +13,6 @@ namespace lumora::ocr {
 // letters.
 void lower_lone_word(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 
-// Figures below the baseline, as in H₂O, and ordinary ones look alike to the model: the ink tells.
-void lower_low_figures(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
-
 // "§" before a number looks like "8" or "S", but reaches below the line.
 void read_section_signs(std::vector<Letter>& letters, const Page& page, const Row& row, int left);
 

@@ -169,7 +169,6 @@ Result<std::vector<Word>> read_words(const LineReader& reader, const Page& page,
     const std::vector<Gap> gaps = find_gaps(row, page.blobs, 0.08 * row.height);
     if (takes_step("lone-words")) lower_lone_word(letters, page, row, crop.x);
     if (takes_step("section-signs")) read_section_signs(letters, page, row, crop.x);
-    if (takes_step("low-figures")) lower_low_figures(letters, page, row, crop.x);
     if (takes_step("products")) read_dots_between_factors(letters, page, row, crop.x);
     settle_by_sense(letters);
     if (takes_step("signing-rows")) TRY(settle_signing_row(letters, reader, page, row));

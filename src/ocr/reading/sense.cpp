@@ -174,18 +174,6 @@ bool is_bare(std::span<const Letter> letters) {
            std::ranges::none_of(letters, [&](const Letter& l) { return is_letter(l) && l.character > 127; });
 }
 
-// Lowered figures belong to the letter or bracket before them, as in H₂O; elsewhere they are low ordinary
-// ones.
-void lift_lone_figures(std::vector<Letter>& letters) {
-    const auto is_lowered = [](char32_t c) { return c >= U'₀' && c <= U'₉'; };
-    char32_t before = U' ';
-    for (Letter& letter : letters) {
-        if (is_lowered(letter.character) && !is_alphabetic(before) && before != U')' && !is_lowered(before))
-            letter.character = U'0' + (letter.character - U'₀');
-        before = letter.character;
-    }
-}
-
 // "x+ 6 =0": formulas have a blank on both sides of a sign or on none; "+" and "–" can also begin a number.
 // In programs "+=" is one sign.
 void balance_blanks(std::vector<Letter>& letters) {
@@ -234,7 +222,6 @@ void make_small(Letter& letter) {
 void settle_by_sense(std::vector<Letter>& letters) {
     if (takes_step("formula-blanks")) balance_blanks(letters);
     if (takes_step("products")) read_products(letters);
-    if (takes_step("lone-figures")) lift_lone_figures(letters);
     if (takes_step("joined-words")) join_words(letters);
     if (takes_step("date-digits")) read_figures(letters);
     const std::vector<WordPlace> words = find_words(letters);
