@@ -5,9 +5,8 @@
 
 Draws office pages as a scanner gives them (300 dpi, slightly askew, noise, one page on its
 side), lets both programs read them one after the other, and prints pages a minute, peak memory
-over all processes and the share of words that came out right. Each runs twice: the first time,
-which also waits for the disk, shows the memory, the second the time. Needs the packages
-ocrmypdf, tesseract-ocr-vie, python3-pil, python3-numpy and fonts-croscore.
+over all processes and the share of words that came out right. Each runs three times: the first,
+which also waits for the disk, shows the memory, the fastest counts. Needs the packages ocrmypdf, tesseract-ocr-vie, python3-pil, python3-numpy and fonts-croscore.
 """
 import argparse
 import collections
@@ -144,11 +143,14 @@ def main():
     ours = [str(ROOT / "build/dev/lumora_ocr"), "ocr", "scan.pdf", "-o", "ours", "-f", "txt"]
     theirs = ["ocrmypdf", "--deskew", "--rotate-pages", "-l", "vie", "--sidecar", "theirs.txt", "scan.pdf", "theirs.pdf"]
     for name, command, text in (("lumora_ocr", ours, "ours/scan.txt"), ("ocrmypdf", theirs, "theirs.txt")):
-        _, peak = run(command, folder, look_at_memory=True)
-        shutil.rmtree(folder / "ours", ignore_errors=True)  # it would not read the pages again
-        seconds, _ = run(command, folder)
+        times, peaks = [], []
+        for number in range(3):
+            shutil.rmtree(folder / "ours", ignore_errors=True)  # it would not read the pages again
+            seconds, peak = run(command, folder, look_at_memory=number == 0)
+            times.append(seconds)
+            peaks.append(peak)
         print("%-10s %6.2f s  %6.1f pages/min  %5.0f MB  %.2f %% of the words right" % (
-            name, seconds, 60 * options.pages / seconds, peak / 1e6, 100 * right_words(truth, open(folder / text).read())), flush=True)
+            name, min(times), 60 * options.pages / min(times), max(peaks) / 1e6, 100 * right_words(truth, open(folder / text).read())), flush=True)
 
 
 if __name__ == "__main__":
