@@ -90,10 +90,6 @@ Blob joined(std::span<const Blob> pieces) {
     return std::accumulate(pieces.begin() + 1, pieces.end(), pieces.front(), united);
 }
 
-std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area) {
-    return area.empty() ? std::vector<Blob>() : find_pieces(mat_view(ink)(box_of(area))).blobs;
-}
-
 std::vector<Blob> find_blobs(const GrayImage& ink) {
     return find_blobs(mat_view(ink));
 }

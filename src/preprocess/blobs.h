@@ -31,7 +31,4 @@ struct Blob {
 // Pieces of the pixels that are not 0; pixels that touch at a corner belong together.
 [[nodiscard]] std::vector<Blob> find_blobs(const GrayImage& ink);
 
-// The same within an area of the picture; places count from its corner.
-[[nodiscard]] std::vector<Blob> find_blobs(const GrayImage& ink, const PixelRect& area);
-
 }  // namespace lumora::preprocess
