@@ -95,7 +95,8 @@ void mend_by_columns(Table& table, std::vector<Line>& cell_lines, std::uint64_t 
         const char ring = cell.text == "0" && column.signs > 2 * column.figures + 1 ? 'O'
                           : cell.text == "O" && column.figures > 2 * column.signs   ? '0'
                                                                                     : 0;
-        const bool is_doubtful = column.has_stops() && lacks_stops(cell.text);
+        const bool is_doubtful = column.has_stops() && 2 * column.stopped >= column.figures &&  // no codes
+                                 lacks_stops(cell.text);
         if (!ring && !is_doubtful && !(column.has_stops() && is_worn(separators_of(cell.text)))) continue;
         const std::string prefix = cell_line_prefix(page_index, table.id, cell.id);
         // Two amounts below each other are no single one.

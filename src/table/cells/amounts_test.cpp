@@ -38,10 +38,10 @@ TEST(Amounts, StopsThatACopyLostComeBackWhereOthersHaveTheirs) {
     EXPECT_EQ(restored({"1.250", "O", "31", "7"}), (Texts{"1.250", "0", "31", "7"}));
 }
 
-TEST(Amounts, WithoutTheStopsOfTheOthersAreToBeReviewed) {
-    Table table{.id = "t", .rows = 5, .cols = 1};
+std::string doubtful_among(std::initializer_list<const char*> column) {
+    Table table{.id = "t", .rows = column.size(), .cols = 1};
     std::vector<Line> lines;
-    for (const char* text : {"2025", "1.525", "73595", "12.480", "8.38791"}) {
+    for (const char* text : column) {
         const std::string id = std::to_string(table.cells.size());
         table.cells.push_back({.id = id, .row_idx = table.cells.size(), .text = text});
         lines.push_back({.id = cell_line_prefix(0, "t", id) + "l0", .text = text, .score = 0.95f});
@@ -52,7 +52,12 @@ TEST(Amounts, WithoutTheStopsOfTheOthersAreToBeReviewed) {
     for (const Line& line : lines)
         for (const WordSpan& word : list_low_confidence_words(line, review_threshold))
             doubtful += word.text + ' ';
-    EXPECT_EQ(doubtful, "73595 8.38791 ");
+    return doubtful;
+}
+
+TEST(Amounts, WithoutTheStopsOfTheOthersAreToBeReviewed) {
+    EXPECT_EQ(doubtful_among({"2025", "1.525", "73595", "12.480", "9.250", "8.38791"}), "73595 8.38791 ");
+    EXPECT_EQ(doubtful_among({"0312345678", "19036548881", "0901234567", "1.250.000", "125.000"}), "");
 }
 
 TEST(Amounts, TwoBelowEachOtherStayTwo) {
