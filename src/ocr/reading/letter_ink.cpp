@@ -81,7 +81,7 @@ void lower_lone_word(std::vector<Letter>& letters, const Page& page, const Row& 
     const auto end = std::ranges::find_if_not(letters, looks_like_small, &Letter::character);
     const std::span<Letter> word(letters.begin(), end);
     const bool is_alone = text_of({end, letters.end()}).find_first_not_of(".,") == std::string::npos;
-    if (word.empty() || !is_alone) return;
+    if (word.size() < 2 || !is_alone) return;  // an "X" in small print is as low as an "x"
     const int lowest = height_of(std::ranges::min(word, {}, height_of));
     if (lowest > 0 && lowest < 0.78 * row.height) std::ranges::for_each(word, make_small);
 }
