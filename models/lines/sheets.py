@@ -28,7 +28,7 @@ from strokes import draw as strokes
 WIDTH, LENGTH = 595, 842  # of a sheet, in points
 BASELINE = 0.79  # of a line's picture, from its top
 EMPTY = 30  # rows without text that a page gives at most, so that its text counts, too
-DIRT_STEPS = "dirty-rows specks strokes broken-grid sign-runs writing-lines binder-holes".split()  # what keeps dirt from the reader
+DIRT_STEPS = "dirty-rows specks strokes broken-grid sign-runs binder-holes".split()  # what keeps dirt from the reader
 
 
 class Sheet:
