@@ -31,7 +31,6 @@ class ScreenCapture {
 
     // The same with a picture of a page, in the widget that shows it.
     void start_on_page(DesktopPicture page);
-    [[nodiscard]] bool is_on_page() const { return active_ && on_page_; }
     void cancel();
 
   private:
