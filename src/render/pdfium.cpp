@@ -64,6 +64,7 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDFPageObj_GetBounds);
     BIND(FPDFPageObj_GetMatrix);
     BIND(FPDFPageObj_HasTransparency);
+    BIND(FPDFPageObj_CountMarks);
     BIND(FPDFPageObj_GetClipPath);
     BIND(FPDFClipPath_CountPaths);
     BIND(FPDFImageObj_GetImageMetadata);
