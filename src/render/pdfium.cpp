@@ -38,7 +38,6 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDFBitmap_GetBuffer);
     BIND(FPDFBitmap_GetStride);
     BIND(FPDF_RenderPageBitmap);
-    BIND(FPDF_GetFormType);
     BIND(FPDFPage_GetAnnotCount);
     BIND(FPDFDOC_InitFormFillEnvironment);
     BIND(FPDFDOC_ExitFormFillEnvironment);
