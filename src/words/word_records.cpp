@@ -173,15 +173,6 @@ std::optional<WordSpanSummary> summarize_word_spans(const Line& line, float thre
     return summary;
 }
 
-std::string format_retry_flag(std::string_view prefix, const OcrRetryEvidence& evidence) {
-    Json retries = Json::array();
-    for (const auto& retry : evidence.retries) retries.push_back(write_read(retry));
-    const Json selected = evidence.selected_retry ? Json(*evidence.selected_retry) : Json(nullptr);
-    const Json json = {
-        {"first", write_read(evidence.first)}, {"retries", std::move(retries)}, {"selected_retry", selected}};
-    return std::string(prefix) + dump_json(json);
-}
-
 std::string format_reread_flag(const OcrRereadEvidence& evidence) {
     const Json json = {{"rejected", write_read(evidence.rejected)}, {"reason", evidence.reason}};
     return std::string(flag::reread_prefix) + dump_json(json);
