@@ -11,8 +11,6 @@ enum class LogLevel { Off, Error, Warn, Info, Debug, Trace };
 // warnings and errors are written.
 void set_up_logging();
 
-[[nodiscard]] bool log_enabled(LogLevel level, std::string_view target);
-
 // One line on standard error. `target` names the module: "lumora_ocr::jobs".
 void log(LogLevel level, std::string_view target, std::string_view message);
 

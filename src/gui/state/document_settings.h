@@ -22,6 +22,5 @@ bool apply_watermark_page_numbers(EditorServices& services, Documents& documents
 // Gives the number of pages meant; 0 when all had that paper.
 std::size_t set_page_fit_mode(EditorServices& services, Documents& documents, pdf_ops::PageScope scope,
                               PageFitMode mode);
-[[nodiscard]] const char* page_fit_mode_name(PageFitMode mode);
 
 }  // namespace lumora::gui

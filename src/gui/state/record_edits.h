@@ -13,8 +13,6 @@
 namespace lumora::gui {
 
 [[nodiscard]] Result<> edit_line_text(Page& page, std::string_view line_id, std::string text);
-[[nodiscard]] Result<> edit_table_cell_text(Page& page, std::string_view table_id, std::string_view cell_id,
-                                            std::string text);
 
 // The words inside are no longer known to lie where they did.
 [[nodiscard]] Result<> move_line_box(Page& page, std::string_view line_id, const Polygon& polygon);

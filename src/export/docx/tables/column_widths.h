@@ -14,9 +14,6 @@ namespace lumora::docx {
 [[nodiscard]] std::vector<std::uint32_t> compute_docx_column_widths(const lumora::Table& table,
                                                                     std::uint32_t total);
 
-// Gives columns that are narrower than `least` what they lack, as far as others can spare it.
-void widen_narrow_columns(std::span<std::uint32_t> widths, std::span<const std::uint32_t> least);
-
 // Of the columns that a letterhead or signatures stand in, with their padding. The motto, a name: what is one
 // line on paper stays one. For that the block may stick out of the text a little, as letterheads do.
 [[nodiscard]] std::vector<std::uint32_t> block_column_widths(const layout::TwoColumnBlock& block,
