@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <filesystem>
@@ -177,8 +178,7 @@ void merge_region_into_page(Page& page, const Frame& frame, recognition::Recogni
 
 Result<RegionRecognitionResult> recognize_page_region(CommandContext& context, const Document& document,
                                                       std::uint64_t page_index, const PageFrame& fractions,
-                                                      RegionRecognitionMode mode,
-                                                      const std::atomic<bool>* cancel) {
+                                                      RegionRecognitionMode mode) {
     const Page before = TRY(load_region_page(context, document, page_index));
     const auto image = TRY(load_region_page_image(context, document, before));
     const bool processed = is_processed(before);
@@ -203,7 +203,7 @@ Result<RegionRecognitionResult> recognize_page_region(CommandContext& context, c
         auto region = TRY(recognition::recognize_region(
             context.models, *image,
             {pixels, content, page_index, name, document.options.confidence_threshold},
-            context.editor_task(cancel)));
+            context.editor_task()));
         std::erase_if(page.layout_regions, is_picture_inside);
         for (LayoutRegion& region : page.layout_regions)  // that the text was read from
             if (region.label == picture_label && polygon_contains(region.polygon, frame.box().center()))
