@@ -1,7 +1,6 @@
 #include "line_style/typography.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <numeric>
 #include <optional>

@@ -2,8 +2,6 @@
 
 #include <isa-l.h>
 
-#include <cstdlib>
-
 #include "store/image_file.h"
 #include "store/image_formats.h"
 #include "store/tiff_file.h"

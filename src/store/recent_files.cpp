@@ -1,7 +1,5 @@
 #include "store/recent_files.h"
 
-#include <algorithm>
-
 #include "base/file_write.h"
 #include "platform/files.h"
 #include "store/json.h"

@@ -7,7 +7,6 @@
 #include <QTimer>
 #include <QWindow>
 #include <algorithm>
-#include <cmath>
 
 #include "gui/capture/bar_places.h"
 #include "gui/capture/capture_quality.h"

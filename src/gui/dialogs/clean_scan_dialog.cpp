@@ -4,7 +4,6 @@
 
 #include <QButtonGroup>
 #include <QRadioButton>
-#include <algorithm>
 #include <utility>
 
 #include "gui/dialogs/compare_view.h"

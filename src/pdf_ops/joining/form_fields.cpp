@@ -1,7 +1,5 @@
 #include "pdf_ops/joining/form_fields.h"
 
-#include <string_view>
-
 #include "pdf_ops/joining/link_targets.h"
 #include "pdf_ops/objects/page_attributes.h"
 

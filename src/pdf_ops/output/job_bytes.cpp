@@ -1,7 +1,5 @@
 #include "pdf_ops/output/job_bytes.h"
 
-#include <stdexcept>
-
 #include "store/page_bytes.h"
 
 namespace lumora::pdf_ops {

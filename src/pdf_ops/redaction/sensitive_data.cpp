@@ -1,7 +1,6 @@
 #include "pdf_ops/redaction/sensitive_data.h"
 
 #include <algorithm>
-#include <array>
 #include <functional>
 #include <string_view>
 #include <utility>

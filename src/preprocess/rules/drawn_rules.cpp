@@ -1,7 +1,6 @@
 #include "preprocess/rules/drawn_rules.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <opencv2/core.hpp>
 
 #include "preprocess/rules/rule_runs.h"
