@@ -6,7 +6,7 @@ from PIL import Image, ImageDraw, ImageFont
 from photographing import WAYS, photographed
 
 FONT = "/usr/share/fonts/truetype/croscore/Arimo-Bold.ttf"
-RED, BLUE = (38, 30, 205), (165, 60, 30)  # as OpenCV orders them
+RED, BLUE, VIOLET = (38, 30, 205), (165, 60, 30), (160, 50, 95)  # as OpenCV orders them
 
 
 def seal(rng, size, texts):
@@ -92,6 +92,13 @@ def sign(rng, image, dpi, blocks):
                                 ("CÔNG TY TNHH * T.P ĐÀ NẴNG", "MINH\nLONG")])
             press(image, seal(rng, size, words), RED, middle - size * rng.uniform(0.55, 1.0),
                   office[3] + gap / 2 - size * rng.uniform(0.4, 0.6))
+
+
+def seal_over(rng, image, dpi, box):
+    """A seal over a part of a table, in red or violet."""
+    size = int(dpi * rng.uniform(1.3, 1.5))
+    left, top = (middle * dpi / 72 - size * rng.uniform(0.3, 0.7) for middle in box[:2])
+    press(image, seal(rng, size, ("CÔNG TY CỔ PHẦN * M.S.D.N 0301", "ĐÃ\nTHU TIỀN")), rng.choice([RED, RED, VIOLET]), left, top)
 
 
 def gray(image):
@@ -183,7 +190,7 @@ def aged(name, rng, image, beside=None):
     noise = np.random.default_rng(rng.getrandbits(32))
     if name in WAYS:
         return photographed(name, rng, noise, image, beside), ".jpg"
-    if name == "screen":
+    if name in ("screen", "clean", "clean300"):
         return image, ".png"
     if name in ("scan300", "scan200"):
         return scan(rng, noise, image), ".png"
@@ -200,6 +207,7 @@ def aged(name, rng, image, beside=None):
     return fax(rng, noise, copy(rng, noise, image) if name == "faxcopy" else image, rng.random() < 0.6), ".png"
 
 
-DPI = {"scan300": 300, "scan150": 150, "screen": 110}
+DPI = {"scan300": 300, "clean300": 300, "scan150": 150, "screen": 110}
 HARSH = ["copy", "copy2", "fax", "copy2", "copy", "fax", "copy2", "faxcopy"]
 MILD = ["scan300", "photo", "scan200", "streaks", "photo", "scan150", "scan200", "photo"]
+COLORED = ["clean", "scan200", "clean300", "scan300", "scan150"]

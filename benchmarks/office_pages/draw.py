@@ -1,7 +1,7 @@
 #!/usr/bin/python3
 """Draws a set of aged office papers with their truth; the set's name decides everything.
 
-    draw.py NAME FOLDER [--pages 74] [--rare] [--photographs] [--kind KIND]
+    draw.py NAME FOLDER [--pages 74] [--rare] [--photographs] [--looks] [--kind KIND]
 """
 import argparse
 import concurrent.futures
@@ -21,6 +21,7 @@ import numpy as np
 
 import ageing
 from kinds import KINDS, RARE_KINDS
+from looks import PLAIN, Look
 from paper import Paper
 from words import Words
 
@@ -125,14 +126,15 @@ def to_pdf(files, folder):
                        stderr=subprocess.DEVNULL, check=True)
 
 
-def typeset(names, seed, folder):
+def typeset(names, seed, folder, dressed):
     """Sets every page, and sets those anew with less text that ran over their sheet."""
     papers, room = {}, {name: random.Random(f"{seed} {name} room").choice([1, 1.5, 2]) for name in names}
     todo = names
     while todo:
         for name in todo:
             rng = random.Random(f"{seed} {name}")
-            papers[name] = Paper(rng, room[name])
+            look = Look(random.Random(f"{seed} {name} look")) if dressed else PLAIN
+            papers[name] = Paper(rng, room[name], look)
             (KINDS | RARE_KINDS)[name.split(".")[1]](papers[name], Words(rng))
             papers[name].document.save(folder / f"{name}.docx")
         to_pdf([folder / f"{name}.docx" for name in todo], folder)
@@ -164,11 +166,11 @@ def drawn(pdf, dpi):
     return cv2.imread(str(pdf.with_suffix(".png")))
 
 
-def draw(names, seed, out):
+def draw(names, seed, out, dressed):
     """Draws the pages `names`: their ageing by their name."""
     with tempfile.TemporaryDirectory() as folder:
         next_pages = {name: f"{name}.beside" for name, age in names.items() if age == "book"}
-        papers = typeset([*names, *next_pages.values()], seed, Path(folder))
+        papers = typeset([*names, *next_pages.values()], seed, Path(folder), dressed)
         for name, age in names.items():
             rng = random.Random(f"{seed} {name} {age}")
             pdf, dpi = Path(folder) / f"{name}.pdf", ageing.DPI.get(age, 200)
@@ -179,6 +181,8 @@ def draw(names, seed, out):
             if paper.ground != (255, 255, 255):
                 image = inked(image, paper.ground, paper.ink)
             signed(rng, image, dpi, paper.signers, lines)
+            if paper.look.sealed and paper.tables:
+                ageing.seal_over(rng, image, dpi, where(max(paper.tables[0][-1], key=len), lines) or lines[-1][0][1:])
             beside = Path(folder) / f"{next_pages[name]}.pdf" if name in next_pages else None
             image, ending = ageing.aged(age, rng, image, beside and drawn(beside, dpi))
             cv2.imwrite(str(out / f"{name}.{age}{ending}"), image,
@@ -196,6 +200,7 @@ def main():
     options.add_argument("--pages", type=int, help="as a rule two of each kind")
     options.add_argument("--rare", action="store_true", help="what offices meet now and then")
     options.add_argument("--photographs", action="store_true", help="taken by hand, in all ways by turns")
+    options.add_argument("--looks", action="store_true", help="in colours, with tables without rules or below seals; clean or scanned")
     options.add_argument("--kind", help="only this kind, in all ageings by turns")
     options.add_argument("--threads", type=int, default=3)
     options = options.parse_args()
@@ -208,11 +213,13 @@ def main():
     for index in range(options.pages or 2 * len(kinds)):
         turn, place = divmod(index, len(kinds))
         ages = ageing.HARSH if (place + turn) % 2 else mild
+        if options.looks:
+            ages = ageing.COLORED
         age = ageing.WAYS[index % len(ageing.WAYS)] if options.photographs else ages[index // 2 % len(ages)]
         names[f"{index:02}.{kinds[place]}"] = age
     parts = [dict(list(names.items())[start::options.threads]) for start in range(options.threads)]
     with concurrent.futures.ProcessPoolExecutor(options.threads) as pool:
-        list(pool.map(draw, parts, [options.name] * len(parts), [out] * len(parts)))
+        list(pool.map(draw, parts, [options.name] * len(parts), [out] * len(parts), [options.looks] * len(parts)))
 
 
 if __name__ == "__main__":

@@ -26,6 +26,7 @@ from docx import Document
 from draw import pdf_words, to_pdf, where
 
 REVIEWED = 9000  # of 10,000: words that the program is less sure of are marked for review
+AMOUNT = r"\d+(?:[.,]\d{3})+"
 USED = "\0"  # stands where a printed line was found, so that no other line is found there
 
 
@@ -95,6 +96,11 @@ def torn(texts, text):
 
 def lost(line, edits):
     return len(re.findall(r"\w", line)) >= 3 and 2 * edits > len(line)
+
+
+def wrong_amounts(line, found):
+    """The amounts of a printed line that were not read as they stand there."""
+    return list((collections.Counter(re.findall(AMOUNT, line)) - collections.Counter(re.findall(AMOUNT, found))).elements())
 
 
 def told(box, page, sheet):
@@ -218,6 +224,8 @@ def judged(picture, result, seconds):
                 lost=[(line, found, silent(box)) for (line, edits, found), box in zip(lines, boxes) if lost(line, edits)],
                 changed=[(line, found) for line, edits, found in lines if edits and not lost(line, edits)], rest=rest,
                 beside=sum(len(word) > 2 and word in beside for word in rest.split()),
+                amounts=[(one, found, silent(box)) for (line, edits, found), box in zip(lines, boxes) if edits
+                         for one in wrong_amounts(line, found)],
                 cells=sum(printed for printed, _ in cells), right=sum(right for _, right in cells), sheets=pages,
                 signed=bool(truth["signers"]), signing=faults if truth["signers"] else [])
 
@@ -238,15 +246,17 @@ def table_of_ageings(pages):
     groups = collections.defaultdict(list)
     for page in pages:
         groups[page["ageing"]].append(page)
-    rows = [f"{'':9} pages  wrong %  torn %  lines lost  silently   cells right      one page  signed  beside  slowest"]
+    rows = [f"{'':9} pages  wrong %  torn %  lines lost  silently   cells right      amounts wrong  silently  one page  signed  beside  slowest"]
     for name, group in [*sorted(groups.items()), ("all", pages)]:
         add = lambda key: sum(page.get(key, 0) for page in group)
         signed = [page for page in group if page["signed"]]
+        amounts = [one for page in group for one in page["amounts"]]
         lost_lines, alone = [one for page in group for one in page["lost"]], sum(page["sheets"] == 1 for page in group)
         rows.append(f"{name:9} {len(group):5}  {100 * add('wrong') / max(1, add('letters')):7.2f}  "
                     f"{100 * add('torn') / max(1, add('printed')):6.2f}  {len(lost_lines):3} of {add('lines'):4}  "
                     f"{sum(silent for _, _, silent in lost_lines):8}  "
-                    f"{add('right'):5} of {add('cells'):5} {100 * add('right') / max(1, add('cells')):5.1f}%  {alone:3}  "
+                    f"{add('right'):5} of {add('cells'):5} {100 * add('right') / max(1, add('cells')):5.1f}%  "
+                    f"{len(amounts):13}  {sum(silent for _, _, silent in amounts):8}  {alone:8}  "
                     f"{sum(not page['signing'] for page in signed):3} of {len(signed):2}  {add('beside'):6}  "
                     f"{max(page['seconds'] for page in group):5.1f} s")
     return "\n".join(rows)
@@ -260,6 +270,7 @@ def report(pages):
                      f"{page['right']} of {page['cells']} cells, {page['sheets']} sheets, "
                      f"{page['beside']} words of the next page, {page['seconds']:.1f} s")
         parts += [f"    {'SILENT' if silent else 'LOST':7} {line}   ~ {found}" for line, found, silent in page["lost"]]
+        parts += [f"    {'AMOUNT' if silent else 'amount':7} {one}   ~ {found}" for one, found, silent in page["amounts"]]
         parts += [f"    wrong   {line}\n            {found}" for line, found in page["changed"]]
         parts += [f"    signing {fault}" for fault in page["signing"]]
         if page["rest"]:

@@ -38,9 +38,9 @@ def element(parent, name, **attributes):
 
 
 class Paper:
-    def __init__(self, rng, room):
+    def __init__(self, rng, room, look):
         """`room` below 1 asks for a shorter text, since the last try ran over the page."""
-        self.rng, self.room = rng, room
+        self.rng, self.room, self.look = rng, room, look
         self.texts, self.formulas, self.tables, self.signers = [], [], [], []
         self.ground, self.ink = (255, 255, 255), (0, 0, 0)  # of the whole sheet, as red, green, blue
         self.document = Document()
@@ -109,8 +109,8 @@ class Paper:
             run.bold, run.italic, run.underline = bold or strong, italic or slanted, under
             if size:
                 run.font.size = Pt(size)
-            if color:
-                run.font.color.rgb = RGBColor.from_string(color)
+            if color or self.look.ink:
+                run.font.color.rgb = RGBColor.from_string(color or self.look.ink)
 
     def grid(self, rows, widths, rules):
         table = self.place.add_table(rows, len(widths))
@@ -125,7 +125,7 @@ class Paper:
         for edge in ("top", "left", "bottom", "right", "insideH", "insideV"):
             if edge in RULES[rules]:
                 element(edges, f"w:{edge}", val=RULES[rules][edge], sz=self.rng.choice([4, 4, 6, 8]), space=0,
-                        color="000000")
+                        color=self.look.rules)
         return table
 
     def sides(self, *columns, widths=None):
@@ -143,7 +143,9 @@ class Paper:
     def table(self, rows, widths, rules="grid", align="", size=0, head=1, turned=False, pad=0):
         """`rows` of texts; None goes on the cell to its left, "^" the one above. `align` has l, c or r for each column."""
         size = size or self.size - 1
-        table = self.grid(len(rows), widths, rules)
+        if self.look.alike and all(re.fullmatch(r"\d+(\.\d+)+", row[-1] or "") for row in rows[head:]):
+            return self.lines(*(f"- Mức {index}: {row[-1]} đồng" for index, row in enumerate(rows[head:], 1)))
+        table = self.grid(len(rows), widths, "none" if self.look.bare else rules)
         for r, row in enumerate(rows):
             for c, text in enumerate(row):
                 if text is None or text == "^":
@@ -160,7 +162,10 @@ class Paper:
                         "right"}[align[c] if align and r >= head else "c" if r < head else "l"]
                 for index, part in enumerate(text.split("\n")):
                     paragraph = cell.paragraphs[0] if index == 0 else cell.add_paragraph()
-                    self.write(paragraph, part, side, size=size, bold=r < head, before=pad, after=pad)
+                    self.write(paragraph, part, side, size=size, bold=r < head, before=pad, after=pad,
+                               color=self.look.head[1] if r < head else None)
+                if ground := self.look.head[0] if r < head else self.look.rows[r % 2]:
+                    self.fill(cell, ground)
                 if r < head:
                     element(cell._tc.get_or_add_tcPr(), "w:vAlign", val="center")
                 if turned and r < head and len(text) > 5:

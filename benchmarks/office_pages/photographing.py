@@ -2,9 +2,9 @@
 import cv2
 import numpy as np
 
-WAYS = ["dark", "white", "near", "dim", "book", "busy", "crumpled", "far"]
+WAYS = ["dark", "white", "near", "dim", "book", "busy", "crumpled", "far", "night", "outside"]
 KNOTS = 61  # of the grid in which the paper bends
-FILL = {"near": (1.01, 1.03), "book": (1, 1.02), "far": (0.55, 0.7)}  # of the picture, by the paper
+FILL = {"near": (1.01, 1.03), "outside": (1.06, 1.09), "book": (1, 1.02), "far": (0.55, 0.7)}  # of the picture, by the paper
 DESKS = [(60, 80, 110), (90, 90, 90), (40, 45, 50), (70, 95, 120)]
 
 
@@ -88,8 +88,8 @@ def photographed(way, rng, noise, image, beside=None):
     side, fill = rng.randint(1600, 2400) * (1.4 if way == "book" else 1), rng.uniform(*FILL.get(way, (0.86, 0.94)))
     size = (int(side), int(side * 3 / 4)) if aspect > 1 else (int(side * 3 / 4), int(side))
     scale = fill * min(size[1] / np.ptp(u), size[0] / np.ptp(v))
-    if way == "near":
-        size = int(np.ptp(v) * scale / 1.03), int(np.ptp(u) * scale / 1.03)
+    if way in ("near", "outside"):
+        size = tuple(int(np.ptp(a) * scale / FILL[way][1]) for a in (v, u))
     px, py = (((a - (a.max() + a.min()) / 2) * scale + room / 2).astype(np.float32) for a, room in ((u, size[1]), (v, size[0])))
     maps = places_on_paper(px, py, x * full, y * height, size)
     shrink = np.ptp(px) / full
@@ -107,11 +107,12 @@ def photographed(way, rng, noise, image, beside=None):
     light = rng.uniform(0.72, 0.9) + rng.uniform(0.1, 0.3) * slope
     if rng.random() < 0.5:  # somebody's shadow
         light *= 1 - rng.uniform(0.15, 0.3) / (1 + np.exp(-30 * (slope + rng.uniform(-0.2, 0.2))))
-    if way == "dim":
+    if way in ("dim", "night"):
         light *= rng.uniform(0.3, 0.45)
     picture = sheet * paper + desk(way, rng, noise, *size[::-1]) * (1 - 0.35 * shade) * (1 - paper)
     picture = cv2.GaussianBlur(picture * light[..., None] * np.float32([rng.uniform(0.85, 1), 0.97, 1]), (0, 0), rng.uniform(0.5, 0.8))
     if way == "book":
         edge = int(np.median(px[:, round((KNOTS - 1) * (rng.uniform(0.55, 0.85) if left else rng.uniform(0.15, 0.45)))]))
         picture = picture[:, :edge] if left else picture[:, edge:]
-    return np.clip(picture + noise.normal(0, rng.uniform(2, 5), picture.shape), 0, 255).astype(np.uint8)
+    grain = rng.uniform(2, 5) * (3 if way == "night" else 1)
+    return np.clip(picture + noise.normal(0, grain, picture.shape), 0, 255).astype(np.uint8)
