@@ -114,5 +114,5 @@ def photographed(way, rng, noise, image, beside=None):
     if way == "book":
         edge = int(np.median(px[:, round((KNOTS - 1) * (rng.uniform(0.55, 0.85) if left else rng.uniform(0.15, 0.45)))]))
         picture = picture[:, :edge] if left else picture[:, edge:]
-    grain = rng.uniform(2, 5) * (3 if way == "night" else 1)
+    grain = rng.uniform(2, 5) * (2 if way == "night" else 1)
     return np.clip(picture + noise.normal(0, grain, picture.shape), 0, 255).astype(np.uint8)
