@@ -35,9 +35,12 @@ bool is_worn(std::string_view separators) {
            separators.find_first_not_of('.') != separators.npos;
 }
 
-// "73595" below "12.480": a stop was lost, or read as a figure. Years are no amounts.
+// "73595" below "12.480": a stop was lost, or read as a figure. Years are no amounts. A single blank or comma
+// may be a worn stop as well.
 bool lacks_stops(std::string_view text) {
     constexpr int year = 4;
+    if (const std::string separators = separators_of(text); separators == " " || separators == ",")
+        return true;
     return text.find_first_not_of("0123456789.") == text.npos &&
            !std::ranges::search_n(text, year + 1, true, {}, is_ascii_digit).empty();
 }
@@ -85,7 +88,7 @@ void mend_by_columns(Table& table, std::vector<Line>& cell_lines, std::uint64_t 
             cell.text == "+" || (count_characters(cell.text) == 1 && count_letters(cell.text) == 1);
         column.figures += cell.text != "0" && std::ranges::any_of(cell.text, is_ascii_digit);
         column.amounts += !separators.empty();
-        column.stopped += separators.contains('.');
+        column.stopped += separators.contains('.') && separators.back() != ',';
         if (separators.size() > 1) ++(separators.front() == ' ' ? column.parted : column.begun);
         column.has_pairs |= separators.empty() && number < cell.text.size() && cell.text[number] == ' ' &&
                             separators_of(cell.text.substr(number + 1)).contains('.');
@@ -105,7 +108,7 @@ void mend_by_columns(Table& table, std::vector<Line>& cell_lines, std::uint64_t 
         });
         if (line == cell_lines.end()) continue;
         for (char& c : cell.text)
-            if (ring || !is_ascii_digit(c)) c = ring ? ring : '.';
+            if (ring || !(is_ascii_digit(c) || (is_doubtful && c == ','))) c = ring ? ring : '.';
         join_words(*line, cell.text, is_doubtful ? 0.8f : 1);
         line->text = line->auto_text = cell.auto_text = cell.text;
     }

@@ -57,6 +57,9 @@ std::string doubtful_among(std::initializer_list<const char*> column) {
 
 TEST(Amounts, WithoutTheStopsOfTheOthersAreToBeReviewed) {
     EXPECT_EQ(doubtful_among({"2025", "1.525", "73595", "12.480", "9.250", "8.38791"}), "73595 8.38791 ");
+    EXPECT_EQ(doubtful_among({"1.525", "12.480", "142 000", "142,000", "9.250", "7.125"}),
+              "142.000 142,000 ");
+    EXPECT_EQ(doubtful_among({"1.250,500", "2.340,125", "12,500"}), "") << "fractions";
     EXPECT_EQ(doubtful_among({"0312345678", "19036548881", "0901234567", "1.250.000", "125.000"}), "");
 }
 
