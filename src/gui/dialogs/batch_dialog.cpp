@@ -98,6 +98,7 @@ class BatchDialog : public ToolDialog {
             connect(box, &QCheckBox::toggled, this, [this, on = on](bool checked) {
                 settings().*on = checked;
                 compression_->setVisible(settings().compress);
+                name_preset();
             });
             switches_.emplace_back(box, on);
             column->addWidget(box);
@@ -133,13 +134,18 @@ class BatchDialog : public ToolDialog {
         quality_ = rows.add_slider("Chất lượng JPEG", 70, 98, 86, "%");
         small_ = new QCheckBox("Giữ mỗi tệp dưới 5 MB (giảm chất lượng ảnh khi cần)");
         rows.add({}, small_);
-        connect(dpi_, &QSlider::valueChanged, this,
-                [this](int dpi) { settings().compression.target_dpi = static_cast<std::uint32_t>(dpi); });
+        connect(dpi_, &QSlider::valueChanged, this, [this](int dpi) {
+            settings().compression.target_dpi = static_cast<std::uint32_t>(dpi);
+            name_preset();
+        });
         connect(quality_, &QSlider::valueChanged, this, [this](int quality) {
             settings().compression.jpeg_quality = static_cast<std::uint8_t>(quality);
+            name_preset();
         });
-        connect(small_, &QCheckBox::toggled, this,
-                [this](bool on) { settings().compression.max_bytes = on ? pdf_ops::five_megabytes : 0; });
+        connect(small_, &QCheckBox::toggled, this, [this](bool on) {
+            settings().compression.max_bytes = on ? pdf_ops::five_megabytes : 0;
+            name_preset();
+        });
         return compression_;
     }
 
@@ -233,13 +239,25 @@ class BatchDialog : public ToolDialog {
         show_files();
     }
 
+    [[nodiscard]] QString preset_label(const automation::AutomationPreset& preset) const {
+        // Its name says what the preset does, not what is set now.
+        const bool changed = &preset == batch_.selected_preset() && batch_.is_preset_changed();
+        return (changed            ? "[Đã đổi] "
+                : preset.is_custom ? "[Tự tạo] "
+                                   : "[Gợi ý] ") +
+               to_qstring(preset.name);
+    }
+
+    void name_preset() {
+        if (const automation::AutomationPreset* chosen = batch_.selected_preset())
+            presets_->setItemText(presets_->currentIndex(), preset_label(*chosen));
+    }
+
     // What the state says of the preset and of a run; the fields stay as they are while the user types.
     void refresh() {
         const QSignalBlocker quiet(presets_);
         presets_->clear();
-        for (const auto& preset : batch_.presets())
-            presets_->addItem(
-                QString(preset.is_custom ? "[Tự tạo] %1" : "[Gợi ý] %1").arg(to_qstring(preset.name)));
+        for (const auto& preset : batch_.presets()) presets_->addItem(preset_label(preset));
         presets_->addItem("Preset mới");
         const automation::AutomationPreset* chosen = batch_.selected_preset();
         presets_->setCurrentIndex(chosen ? static_cast<int>(chosen - batch_.presets().data())

@@ -54,6 +54,7 @@ void BatchSession::select_preset(std::size_t index) {
                       NormalizePaperA4, CompressPdf, LegacySizeSplit>({&step, 1}))
             other_steps_.push_back(step);
     }
+    preset_steps_ = this->steps();
     on_changed();
 }
 
@@ -135,7 +136,8 @@ std::string BatchSession::start_batch_run() {
     if (folder.empty()) return "Chọn thư mục lưu.";
 
     std::string name(trim(settings.preset_name));
-    if (name.empty()) name = selected_preset() ? selected_preset()->name : "Tác vụ tùy chỉnh";
+    if (name.empty())
+        name = selected_preset() && !is_preset_changed() ? selected_preset()->name : "Tác vụ tùy chỉnh";
     const AutomationPreset preset{.id = "batch_custom_run",
                                   .name = name,
                                   .description = {},

@@ -40,6 +40,8 @@ class BatchSession {
     [[nodiscard]] Result<> check_presets() const { return automation::check_preset_store(presets_file_); }
     // Null: the settings are a new preset.
     [[nodiscard]] const automation::AutomationPreset* selected_preset() const;
+    // Other steps are set now than the chosen preset has.
+    [[nodiscard]] bool is_preset_changed() const { return selected_preset() && steps() != preset_steps_; }
     void select_preset(std::size_t index);
     void begin_new_preset();
     Result<> save_batch_preset();
@@ -71,6 +73,7 @@ class BatchSession {
     bool is_new_ = false;
     bool stops_ = false;
     std::vector<automation::AutomationStep> other_steps_;
+    std::vector<automation::AutomationStep> preset_steps_;  // as steps() gave them when it was chosen
     std::shared_ptr<Guarded<automation::BatchRunStatus>> status_ =
         std::make_shared<Guarded<automation::BatchRunStatus>>();
     FollowedTask end_{services_.tool_tasks};  // waits for it

@@ -46,8 +46,11 @@ TEST_F(Batches, PresetsKeepWhatHasNoSwitch) {
     ASSERT_EQ(batch.presets().size(), builtin + 2);
     batch.select_preset(builtin);
     EXPECT_EQ(batch.steps(), stored[0].steps);
+    EXPECT_FALSE(batch.is_preset_changed());
     batch.settings.beautify = true;
+    EXPECT_TRUE(batch.is_preset_changed());
     ASSERT_TRUE(batch.save_batch_preset());
+    EXPECT_FALSE(batch.is_preset_changed());
     EXPECT_EQ(batch.presets().size(), builtin + 2) << "the same name is the same preset";
     EXPECT_EQ(BatchSession(editor_->services, {}, presets_).presets()[builtin].steps,
               (std::vector<AutomationStep>{BeautifyScan{}, CompressPdf{200, 80, 5'000'000}, RunOcr{},
