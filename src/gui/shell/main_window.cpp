@@ -88,6 +88,7 @@ void MainWindow::connect_panels() {
         canvas_->update();
         if (!overlays_.is_dragging()) cards_->refresh();
     };
+    overlays_.on_taken_up = [this] { regions_->close_tool(); };
     tables_->on_show_table = [this](const Table& table) {
         canvas_->bring_into_view(polygon_box(table.polygon));
     };

@@ -122,7 +122,6 @@ void MainWindow::connect_tool_commands() {
 
     const auto pen = [this](TextMarkKind kind) {
         return [this, kind] {
-            regions_->close_tool();
             overlays_.begin_text_markup(kind);
             refresh_actions();  // the tool may be the same, with another pen
         };
@@ -131,7 +130,6 @@ void MainWindow::connect_tool_commands() {
     actions_.on(StrikethroughMarkup, pen(TextMarkKind::StrikeThrough));
     actions_.on(UnderlineMarkup, pen(TextMarkKind::Underline));
     actions_.on(RedactionBoxTool, [this] {
-        regions_->close_tool();
         if (overlays_.begin_redaction_frame()) actions_[AutoRedact]->trigger();
         refresh_actions();
     });

@@ -30,6 +30,8 @@ class PageOverlays {
     // Called when another overlay is chosen or the drawn one has moved. Changes of the pages themselves
     // come as ChangedPages.
     std::function<void()> on_changed = [] {};
+    // A tool that draws overlays was taken up: no other may lie over the page.
+    std::function<void()> on_taken_up = [] {};
 
     // The current page's width by its height, told by whoever shows it. What is put on the page keeps
     // its own shape by it.
