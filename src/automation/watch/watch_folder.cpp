@@ -170,6 +170,7 @@ void WatchFolderState::load_memory() {
         const auto remember = [&](const std::string& digest, const Json& outputs) {
             for (const Json& output : outputs) results_[digest].emplace_back(output.get<std::string>());
         };
+        if (json.contains("recipe") && json.at("recipe") != config_.recipe) return true;
         if (!json.contains("files")) {  // as earlier versions wrote it
             for (const auto& [digest, results] : json.items()) remember(digest, results.at("outputs"));
             return true;
@@ -199,8 +200,9 @@ void WatchFolderState::save_memory() const {
         if (file.stage == Observation::Stage::Done)
             files.push_back({path.filename().native(), file.size,
                              std::int64_t{file.modified.time_since_epoch().count()}});
-    (void)write_file_atomic(config_.memory,
-                            dump_json({{"results", std::move(results)}, {"files", std::move(files)}}));
+    (void)write_file_atomic(config_.memory, dump_json({{"recipe", config_.recipe},
+                                                       {"results", std::move(results)},
+                                                       {"files", std::move(files)}}));
 }
 
 }  // namespace lumora::automation

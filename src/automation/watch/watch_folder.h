@@ -23,6 +23,7 @@ struct WatchConfig {
     std::chrono::milliseconds poll_interval{800};
     std::uint8_t stable_scans = 2;  // looks in a row at which a file must be unchanged
     std::filesystem::path memory;   // file that keeps what is done from one start to the next; empty: none
+    std::string recipe;             // how files are done: with another one, each is done again
 };
 
 // Works on one file, as it is when the work begins.
