@@ -17,15 +17,9 @@ constexpr int least_side = 4;
 void drop_reading_flags(Line& line) {
     for (const std::string_view name :
          {flag::confidence_unavailable, flag::low_confidence, flag::word_spans_stale,
-          flag::confidence_partial, flag::ocr_retry_disagreement, flag::ocr_region_changed,
-          flag::ocr_reread_kept_previous})
+          flag::confidence_partial, flag::ocr_region_changed, flag::ocr_reread_kept_previous})
         remove_flag(line, name);
-    std::erase_if(line.flags, [](const std::string& text) {
-        return std::ranges::any_of(
-            std::initializer_list<std::string_view>{flag::retry_prefix, flag::retry_fragment_prefix,
-                                                    flag::reread_prefix},
-            [&](std::string_view prefix) { return text.starts_with(prefix); });
-    });
+    std::erase_if(line.flags, [](const std::string& text) { return text.starts_with(flag::reread_prefix); });
 }
 
 // Lines of the page's own pixels, in reading order.

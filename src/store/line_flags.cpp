@@ -20,8 +20,8 @@ void remove_flag(Line& line, std::string_view name) {
 
 bool line_needs_review(const Line& line, float threshold) {
     if (line.status == TextStatus::Edited) return false;
-    for (const auto doubt : {flag::word_spans_stale, flag::confidence_partial, flag::ocr_retry_disagreement,
-                             flag::ocr_reread_kept_previous})
+    for (const auto doubt :
+         {flag::word_spans_stale, flag::confidence_partial, flag::ocr_reread_kept_previous})
         if (has_flag(line, doubt)) return true;
     // Without any confidence the score is 0 and says nothing.
     const bool score_is_low = !has_flag(line, flag::confidence_unavailable) && line.score < threshold;

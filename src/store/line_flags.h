@@ -21,11 +21,8 @@ inline constexpr std::string_view low_confidence = "low_confidence";
 inline constexpr std::string_view confidence_unavailable = "confidence_unavailable";
 inline constexpr std::string_view confidence_partial = "confidence_partial";
 inline constexpr std::string_view word_spans_stale = "word_spans_stale";
-inline constexpr std::string_view ocr_retry_disagreement = "ocr_retry_disagreement";
 inline constexpr std::string_view ocr_region_changed = "ocr_region_changed";
 inline constexpr std::string_view ocr_reread_kept_previous = "ocr_reread_kept_previous";
-inline constexpr std::string_view retry_prefix = "ocr-retry-v1:";
-inline constexpr std::string_view retry_fragment_prefix = "ocr-retry-fragment-v1:";
 inline constexpr std::string_view reread_prefix = "ocr-reread-v1:";
 }  // namespace flag
 

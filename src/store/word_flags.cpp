@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "store/json.h"
+#include "store/line_flags.h"
 
 namespace lumora {
 namespace {
@@ -14,6 +15,9 @@ namespace {
 constexpr std::string_view span_prefix = "word-span:", score_prefix = "word-score-v1:",
                            count_prefix = "word-count:", rule_prefix = "rule-below:",
                            source_names[] = {"engine", "digit-letter-mix"};
+
+// Only older pages have these. Where two readings differed the line still needs a look.
+constexpr std::string_view second_reading_prefix = "ocr-retry-", readings_differ = "ocr_retry_disagreement";
 
 // Cuts the part before the next `separator` off `rest`.
 std::optional<std::string_view> take_until(std::string_view& rest, char separator) {
@@ -138,10 +142,11 @@ void read_word_flags(Line& line) {
         } else if (const auto rule = parse_rule_below_flag(flag)) {
             if (!line.rule_below) line.rule_below = rule;
         } else {
-            return false;
+            return flag.starts_with(second_reading_prefix);
         }
         return true;
     });
+    std::ranges::replace(line.flags, readings_differ, flag::low_confidence);
 }
 
 std::vector<std::string> stored_flags(const Line& line) {

@@ -39,6 +39,10 @@ TEST(WordFlags, LeaveAndReturnToALine) {
     ASSERT_EQ(line.words.size(), 2u);
     EXPECT_EQ(line.words[0].score->source, WordScoreSource::DigitLetterMix);
     EXPECT_EQ(stored_flags(line), stored);
+
+    line.flags = {"ocr-retry-v1:{\"first\":{}}", "ocr_retry_disagreement", "bold"};  // of an older page
+    read_word_flags(line);
+    EXPECT_EQ(line.flags, (std::vector<std::string>{"low_confidence", "bold"}));
 }
 
 }  // namespace lumora

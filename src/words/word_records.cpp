@@ -50,16 +50,6 @@ OcrReadEvidence parse_read(const Json& json) {
     return read;
 }
 
-template <typename Parse>
-auto first_that_parses(const Line& line, std::string_view prefix, Parse parse)
-    -> std::optional<decltype(parse(std::declval<const Json&>()))> {
-    for (std::string_view flag : line.flags) {
-        if (!take_prefix(flag, prefix)) continue;
-        if (auto value = read_json(flag, parse)) return std::move(*value);
-    }
-    return std::nullopt;
-}
-
 }  // namespace
 
 std::vector<WordSpan> collect_word_spans(const Line& line) {
@@ -179,19 +169,14 @@ std::string format_reread_flag(const OcrRereadEvidence& evidence) {
 }
 
 std::optional<OcrRereadEvidence> parse_reread_evidence_flag(const Line& line) {
-    return first_that_parses(line, flag::reread_prefix, [](const Json& json) {
+    const auto parse = [](const Json& json) {
         return OcrRereadEvidence{parse_read(json.at("rejected")), json.at("reason").get<std::string>()};
-    });
-}
-
-std::optional<OcrRetryEvidence> parse_retry_evidence_flag(const Line& line) {
-    return first_that_parses(line, flag::retry_prefix, [](const Json& json) {
-        OcrRetryEvidence evidence{parse_read(json.at("first")), {}, std::nullopt};
-        for (const auto& retry : json.at("retries")) evidence.retries.push_back(parse_read(retry));
-        if (const auto& selected = json.at("selected_retry"); !selected.is_null())
-            evidence.selected_retry = selected.get<std::uint64_t>();
-        return evidence;
-    });
+    };
+    for (std::string_view flag : line.flags) {
+        if (!take_prefix(flag, flag::reread_prefix)) continue;
+        if (auto evidence = read_json(flag, parse)) return std::move(*evidence);
+    }
+    return std::nullopt;
 }
 
 }  // namespace lumora

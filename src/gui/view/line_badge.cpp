@@ -23,15 +23,6 @@ BadgeText describe(const Line& line) {
     if (const auto reread = parse_reread_evidence_flag(line))
         return {"Giữ bản cũ",
                 fmt::format("{}\nĐang giữ: {} · Loại: {}", reread->reason, line.text, reread->rejected.text)};
-    if (has_flag(line, flag::ocr_retry_disagreement)) {
-        std::string tooltip = "Các lượt đọc khác nhau.";
-        if (const auto retry = parse_retry_evidence_flag(line)) {
-            tooltip += "\nLượt đầu: " + retry->first.text;
-            for (std::size_t i = 0; i < retry->retries.size(); ++i)
-                tooltip += fmt::format("\nĐọc lại {}: {}", i + 1, retry->retries[i].text);
-        }
-        return {"Khác lượt", std::move(tooltip)};
-    }
     const std::string score = percent(line.score);
     if (has_flag(line, flag::word_spans_stale))
         return {"Cần xem", fmt::format("Đã chuẩn hóa tự động ({}).\nCần đối chiếu ảnh gốc.", score)};
@@ -56,8 +47,8 @@ BadgeColors choose_colors(const Line& line) {
     constexpr BadgeColors amber{{108, 64, 14}, {253, 218, 120}};
     if (line.status == TextStatus::Edited) return {{18, 98, 116}, {220, 250, 255}};
     if (has_flag(line, flag::confidence_unavailable)) return {{60, 60, 60}, {210, 210, 210}};
-    for (const auto doubt : {flag::word_spans_stale, flag::confidence_partial, flag::ocr_retry_disagreement,
-                             flag::ocr_reread_kept_previous})
+    for (const auto doubt :
+         {flag::word_spans_stale, flag::confidence_partial, flag::ocr_reread_kept_previous})
         if (has_flag(line, doubt)) return amber;
     if (line.score >= 0.9f) return {{22, 84, 44}, {165, 243, 190}};
     if (line.score >= 0.75f) return amber;
