@@ -63,7 +63,7 @@ void KnownData::remember(SensitiveCategory category, std::string_view text) {
 }
 
 void KnownData::remember_description(std::string_view label) {
-    for (int i = 0; i <= static_cast<int>(SensitiveCategory::BankAccount); ++i) {
+    for (std::size_t i = 0; i < sensitive_categories; ++i) {
         const auto category = static_cast<SensitiveCategory>(i);
         const std::string begin = describe_finding(category, "");
         if (label.starts_with(begin)) remember(category, label.substr(begin.size()));

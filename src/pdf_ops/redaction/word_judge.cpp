@@ -14,7 +14,6 @@ namespace lumora::pdf_ops {
 namespace {
 
 constexpr std::size_t letters_seen = 12, last_letters = 4;  // of a long word its beginning and its end
-constexpr std::size_t categories = 8;
 
 // A table of numbers for the network, one row after the other.
 struct Rows {
@@ -165,15 +164,15 @@ Result<> WordJudge::judge(std::span<SearchedLine> lines) const {
     constexpr std::array outputs{"chances"};
     const auto results = TRY(session_.run(inputs, outputs));
     const std::vector<float>& chances = results.front().values;
-    if (chances.size() != count * (categories + 1))
+    if (chances.size() != count * (sensitive_categories + 1))
         return fail("Mô hình nhận biết dữ liệu cá nhân không khớp");
     auto chance = chances.begin();
     for (SearchedLine& line : lines)
         for (JudgedWord& word : line.words) {
             word.personal = 1 - *chance++;
-            const auto likeliest = std::max_element(chance, chance + categories);
+            const auto likeliest = std::max_element(chance, chance + sensitive_categories);
             word.category = static_cast<SensitiveCategory>(likeliest - chance);
-            chance += categories;
+            chance += sensitive_categories;
         }
     return {};
 }
