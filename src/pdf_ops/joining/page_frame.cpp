@@ -38,19 +38,18 @@ QPDFMatrix fit_box_on_paper(const PdfBox& box, const PaperSize& paper) {
             (paper.height - height * scale) / 2 - box.y0 * scale};
 }
 
-DisplayFrame display_frame(const PdfBox& box, int rotation, double user_unit) {
+DisplayFrame display_frame(const PdfBox& box, int rotation) {
     const double width = std::max(1.0, box.width()), height = std::max(1.0, box.height());
-    const double scale = 1 / user_unit;
-    const PaperSize upright{width * user_unit, height * user_unit}, turned{upright.height, upright.width};
+    const PaperSize upright{width, height}, turned{height, width};
     switch (rotation) {
         case 90:
-            return {turned, {0, scale, -scale, 0, box.x1, box.y0}};
+            return {turned, {0, 1, -1, 0, box.x1, box.y0}};
         case 180:
-            return {upright, {-scale, 0, 0, -scale, box.x1, box.y1}};
+            return {upright, {-1, 0, 0, -1, box.x1, box.y1}};
         case 270:
-            return {turned, {0, -scale, scale, 0, box.x0, box.y1}};
+            return {turned, {0, -1, 1, 0, box.x0, box.y1}};
         default:
-            return {upright, {scale, 0, 0, scale, box.x0, box.y0}};
+            return {upright, {1, 0, 0, 1, box.x0, box.y0}};
     }
 }
 

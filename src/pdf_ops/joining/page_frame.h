@@ -22,11 +22,12 @@ namespace lumora::pdf_ops {
 // Scales and centres a box on paper whose lower left corner is the origin.
 [[nodiscard]] QPDFMatrix fit_box_on_paper(const PdfBox& box, const PaperSize& paper);
 
-// The page as shown, in points, with the origin at its lower left corner: where overlays are drawn.
+// The page as shown, with the origin at its lower left corner: where overlays are drawn. Its unit is the
+// page's own, as on the screen: what lies on a large plan is as large beside its text as on a letter.
 struct DisplayFrame {
     PaperSize size;
     QPDFMatrix to_page;  // into the page's own coordinates
 };
-[[nodiscard]] DisplayFrame display_frame(const PdfBox& box, int rotation, double user_unit);
+[[nodiscard]] DisplayFrame display_frame(const PdfBox& box, int rotation);
 
 }  // namespace lumora::pdf_ops

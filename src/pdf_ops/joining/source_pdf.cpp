@@ -94,7 +94,7 @@ double SourcePdf::picture_dpi(std::size_t page) {
                 pixels += width * height;
         },
         seen);
-    return 72 * std::sqrt(pixels / (box->width() * box->height())) / read_user_unit(pages_[page]);
+    return 72 * std::sqrt(pixels / (box->width() * box->height()));
 }
 
 }  // namespace lumora::pdf_ops

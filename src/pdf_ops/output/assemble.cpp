@@ -40,11 +40,13 @@ class Assembler : public JoinedPages {
         if (job_.sheet) return put_on_cleaned_sheet(slot);
         if (slot.source.is_pdf_page) return JoinedPages::make_page(index);
         OutputPicture picture = TRY(add_picture(output_, profiles_, slot.source, slot.crop));
-        if (const auto& burnt = job_.burnt[index]) {
-            const double unit = unit_of(burnt->source);
-            picture.size = {burnt->size.width * unit, burnt->size.height * unit};
-        }
-        return make_picture_page(output_, picture, 90 * slot.rotation, slot.fit_mode);
+        const auto& burnt = job_.burnt[index];
+        if (burnt) picture.size = burnt->size;
+        PlacedPage placed = make_picture_page(output_, picture, 90 * slot.rotation, slot.fit_mode);
+        if (burnt && slot.fit_mode == PageFitMode::KeepOriginal)
+            if (const double unit = unit_of(burnt->source); unit != 1)
+                placed.page.replaceKey("/UserUnit", QPDFObjectHandle::newReal(unit));
+        return placed;
     }
 
     Result<PlacedPage> put_on_cleaned_sheet(const PageSlot& slot) {
@@ -66,7 +68,7 @@ class Assembler : public JoinedPages {
         return std::move(*placed);
     }
 
-    // Whoever drew the picture of a large plan knew nothing of its unit. Nothing else is taken.
+    // Of a covered page nothing else is taken.
     double unit_of(const PageSource& source) {
         if (!source.is_pdf_page) return 1;
         const auto pdf = open_source(source.path);

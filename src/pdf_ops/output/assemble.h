@@ -9,7 +9,7 @@ namespace lumora::pdf_ops {
 
 // A page of which only a picture is left.
 struct BurntPage {
-    PaperSize size;  // as the source shows it, without its user unit
+    PaperSize size;  // as the source shows it, in its own unit
     PageSource source;
 };
 

@@ -24,7 +24,7 @@ QPDFMatrix inverse(const QPDFMatrix& m) {
 
 // From the pixels of a picture of the whole page to the page's own coordinates.
 QPDFMatrix from_pixels(const PdfBox& page, int rotation, double width, double height) {
-    const auto [size, to_page] = display_frame(page, rotation, 1);
+    const auto [size, to_page] = display_frame(page, rotation);
     return to_page * QPDFMatrix(size.width / width, 0, 0, -size.height / height, 0, size.height);
 }
 
@@ -65,7 +65,7 @@ QPDFObjectHandle white_ink(QPDF& output, const SheetPlan& plan) {
 
 void put_on_sheet(QPDF& output, PlacedPage& placed, const SheetPlan& plan, const QPDFObjectHandle* cover) {
     const int rotation = read_page_rotation(placed.page.getKey("/Rotate"));
-    const auto [old_size, _] = display_frame(placed.shown, rotation, 1);
+    const auto [old_size, _] = display_frame(placed.shown, rotation);
     double x_points = old_size.width / plan.page_width, y_points = old_size.height / plan.page_height;
     const auto& m = plan.moved;
     const int quarters = static_cast<int>(std::lround(std::atan2(m[1], m[0]) / std::acos(0)) + 4) % 4;

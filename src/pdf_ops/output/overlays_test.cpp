@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "pdf_ops/output/test_output.h"
@@ -132,12 +133,18 @@ TEST(OutputOverlays, RedactedPagesHoldNothingButTheirPicture) {
     EXPECT_NEAR(color_at(page, 0.5, 0.5)[0], 255, 3);
 }
 
-// Large plans count in units of their own, which whoever draws them leaves out.
-TEST(OutputOverlays, RedactedPagesKeepTheirSize) {
-    const TestPdfFile file(make_test_pdf({{"", "/MediaBox [0 0 600 800] /UserUnit 2"}}));
-    PageSlot slot = pdf_page(file.path);
-    slot.redactions = {{.rect = {0, 0, 0.1f, 0.1f}}};
-    EXPECT_NEAR(written({slot}).media_box(0).y1, 1600, 0.01);
+// Large plans count in larger units, which the screen does not know of.
+TEST(OutputOverlays, ArePartOfALargePlanAsOfALetter) {
+    const TestPdfFile letter(make_test_pdf({{"", "/MediaBox [0 0 600 800]"}})),
+        plan(make_test_pdf({{"", "/MediaBox [0 0 600 800] /UserUnit 2"}}), "plan.pdf");
+    const PageDecorations numbers{.page_numbers = PageNumberConfig{.enabled = true}};
+    PageSlot small = pdf_page(letter.path), large = pdf_page(plan.path);
+    for (const char* state : {"open", "covered"}) {
+        SCOPED_TRACE(state);
+        EXPECT_TRUE(std::ranges::equal(shown({large}, numbers).bytes(), shown({small}, numbers).bytes()));
+        EXPECT_EQ(read_user_unit(written({large}).page(0)), 2);
+        small.redactions = large.redactions = {{.rect = {0, 0, 0.1f, 0.1f}}};
+    }
 }
 
 }  // namespace

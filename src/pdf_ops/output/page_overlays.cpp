@@ -267,13 +267,12 @@ Result<> draw_page_overlays(OverlayResources& resources, PlacedPage& placed, con
     const auto& numbers = decorations.page_numbers;
 
     const int rotation = read_page_rotation(placed.page.getKey("/Rotate"));
-    const double unit = read_user_unit(placed.page);
     const PdfBox sheet = TRY(read_visible_box(placed.page));
     const auto [x0, y0, x1, y1] =
         placed.moved.transformRectangle({placed.shown.x0, placed.shown.y0, placed.shown.x1, placed.shown.y1});
     const PdfBox page{x0, y0, x1, y1};
     const auto draw_on = [&](const PdfBox& area, const std::function<Result<>(Painter&)>& draw) -> Result<> {
-        const DisplayFrame frame = display_frame(area, rotation, unit);
+        const DisplayFrame frame = display_frame(area, rotation);
         Painter painter(resources, placed.page, frame.size);
         TRY(draw(painter));
         if (!painter.content().empty())
