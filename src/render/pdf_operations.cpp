@@ -480,7 +480,7 @@ Result<> check_text_range(std::uint32_t first, std::uint32_t count) {
 PixelSize rendered_page_size(float width, float height, float dpi) {
     const float w = std::max(1.0f, std::round(width * (dpi / 72)));
     const float h = std::max(1.0f, std::round(height * (dpi / 72)));
-    const float budget = dpi <= 150 ? 8'300'000.0f : 36'000'000.0f;
+    const float budget = most_page_pixels(dpi);
     const float by_area = w * h > budget ? std::sqrt(budget / (w * h)) : 1.0f;
     const float by_side = std::max(w, h) > 16'380 ? 16'380 / std::max(w, h) : 1.0f;
     const float scale = std::min(by_area, by_side);

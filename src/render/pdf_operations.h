@@ -21,6 +21,10 @@ struct PixelSize {
     bool operator==(const PixelSize&) const = default;
 };
 
+[[nodiscard]] constexpr float most_page_pixels(float dpi) {
+    return dpi <= 150 ? 8'300'000.0f : 36'000'000.0f;
+}
+
 // The picture's size for a page in points: smaller than `dpi` asks for when the page is huge.
 [[nodiscard]] PixelSize rendered_page_size(float width, float height, float dpi);
 

@@ -16,6 +16,7 @@
 #include "pdf_ops/redaction/burn_in.h"
 #include "platform/event_log.h"
 #include "platform/files.h"
+#include "render/pdf_operations.h"
 #include "store/image_file.h"
 #include "store/paper_size.h"
 
@@ -44,6 +45,18 @@ PageFitMode shown_paper(const PageLook& look, int orientation) {
     return look.paper;
 }
 
+// What the picture of a PDF page really has: a large plan is drawn smaller than asked for.
+float real_dpi(PdfReader& pdf, const std::filesystem::path& source, std::uint64_t page,
+               const command::PageImage& picture) {
+    const auto pixels =
+        static_cast<float>(picture.image.width()) * static_cast<float>(picture.image.height());
+    if (pixels < 0.9f * most_page_pixels(picture.dpi)) return picture.dpi;
+    const auto sizes = pdf.read_pdf_page_sizes(source);
+    if (!sizes || page >= sizes->size()) return picture.dpi;
+    const auto [width, height] = (*sizes)[page];
+    return 72 * static_cast<float>(rendered_page_size(width, height, picture.dpi).width) / width;
+}
+
 float points_per_pixel(const command::PageImage& picture, const std::filesystem::path& source) {
     if (picture.dpi > 0) return 72 / picture.dpi;
     auto file = open_regular_file_limited(source, max_image_file_bytes);
@@ -65,8 +78,10 @@ ReadPage read_page(CommandContext& context, const PageLook& look) {
         const Document document = TRY(context.store->load_document(look.page.project_id));
         auto picture =
             TRY(command::load_page_image_by_kind(context, document, look.page.index, look.processed));
-        points = points_per_pixel(
-            picture, command::find_source(*context.store, document).value_or(document.source_path));
+        const std::filesystem::path source =
+            command::find_source(*context.store, document).value_or(document.source_path);
+        if (picture.dpi > 0) picture.dpi = real_dpi(context.pdf, source, look.page.index, picture);
+        points = points_per_pixel(picture, source);
         return picture;
     };
     auto picture = read();

@@ -5,6 +5,7 @@
 #include <atomic>
 
 #include "gui/state/editor_fixture.h"
+#include "render/test_pdf.h"
 
 namespace lumora::gui {
 namespace {
@@ -28,6 +29,17 @@ TEST_F(EditorTest, PagePicturesComeInTheBackgroundAndThumbnailsAgainAfterAChange
     EXPECT_FALSE(pictures.thumbnail(look, PageStatus::Done).isNull())
         << "the old one until the new one is there";
     EXPECT_TRUE(QTest::qWaitFor([&] { return arrived == 2; }));
+}
+
+// Plans are drawn smaller than asked for; a page number must not look larger there than it is saved.
+TEST_F(EditorTest, PagePicturesTellHowLargeTheirPixelsAre) {
+    const TestPdfFile plan(make_test_pdf({{"", "/MediaBox [0 0 2384 3370]"}}));
+    open(plan.path);
+    PagePictures pictures(*context_);
+    std::shared_ptr<const PagePicture> page;
+    pictures.load(page_look(editor_->documents, 0, false).value(), [&](auto picture) { page = picture; });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return page != nullptr; }));
+    EXPECT_NEAR(page->points * static_cast<float>(page->page_size.width()), 2384, 1);
 }
 
 // The toolkit paints large areas of the window with the help of these threads and waits for them.
