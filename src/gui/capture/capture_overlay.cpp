@@ -15,6 +15,7 @@
 #include "gui/capture/read_capture.h"
 #include "gui/drawing/draw_annotations.h"
 #include "gui/parts/page_pictures.h"
+#include "gui/parts/qt_geometry.h"
 #include "gui/parts/toast_stack.h"
 
 namespace lumora::gui {
@@ -64,10 +65,15 @@ CaptureOverlay::CaptureOverlay(DesktopPicture desktop, CommandContext& context, 
 
 CaptureOverlay::~CaptureOverlay() = default;
 
-void CaptureOverlay::show() {
+void CaptureOverlay::find_pointer() {
+    pointer_.reset();
     for (const auto& screen : screens_)
         if (const QPoint at = QCursor::pos(); screen->part().geometry().contains(at))
             pointer_ = screen->part().to_pixels(at - screen->part().geometry().topLeft()).toPoint();
+}
+
+void CaptureOverlay::show() {
+    find_pointer();
     refresh();
     for (const auto& screen : screens_) screen->open();
 }
@@ -112,6 +118,13 @@ void CaptureOverlay::release(Screen& screen, Point pixel, bool free) {
         sharp_ = false;
         screen.toasts().post(NoticeKind::Notice, "Vùng lớn, dùng ảnh gốc 1×");
     }
+    refresh();
+}
+
+void CaptureOverlay::follow_page(Screen& screen) {
+    if (done_) return;
+    find_pointer();
+    if (note_) note_->move_to(place_of_note(screen));
     refresh();
 }
 
@@ -196,8 +209,7 @@ void CaptureOverlay::close_reading() {
 }
 
 void CaptureOverlay::open_note(Screen& screen) {
-    const Point place = *editing_.note_place();
-    note_ = new NoteField(screen, screen.part().to_widget({place.x, place.y}).toPoint());
+    note_ = new NoteField(screen, place_of_note(screen));
     note_->on_enter = [this] {
         write_note();
         refresh();
@@ -205,6 +217,10 @@ void CaptureOverlay::open_note(Screen& screen) {
     note_->on_escape = [this] { drop_note(); };
     note_->show();
     note_->setFocus();
+}
+
+QPoint CaptureOverlay::place_of_note(const Screen& screen) const {
+    return screen.part().to_widget(to_qpoint(*editing_.note_place())).toPoint();
 }
 
 void CaptureOverlay::write_note() {
@@ -272,19 +288,19 @@ QImage CaptureOverlay::drawn_content() {
 }
 
 void CaptureOverlay::show_bars() {
-    if (!editing_.region() || editing_.is_changing_region()) {
+    Screen& screen = screen_of_region();
+    const ScreenPart& part = screen.part();
+    QRect seen;  // a page may have been moved until nothing is left
+    if (const auto& region = editing_.region())
+        seen = part.to_widget(to_qrect(*region)).toAlignedRect() & screen.rect();
+    if (seen.isEmpty() || editing_.is_changing_region()) {
         for (QWidget* bar : {static_cast<QWidget*>(tools_), static_cast<QWidget*>(actions_)})
             if (bar) bar->hide();
         return;
     }
-    Screen& screen = screen_of_region();
     if (!tools_) make_bars(screen);
-    const ScreenPart& part = screen.part();
-    const QRectF region(part.to_widget(QPointF(editing_.region()->x, editing_.region()->y)),
-                        QSizeF(editing_.region()->width, editing_.region()->height) / part.density);
-    const QRect r = region.toAlignedRect();
-    const BarPlaces places =
-        place_bars({r.x(), r.y(), r.width(), r.height()}, screen.width(), screen.height(), actions_->count());
+    const BarPlaces places = place_bars({seen.x(), seen.y(), seen.width(), seen.height()}, screen.width(),
+                                        screen.height(), actions_->count());
     const auto put = [&](QWidget* bar, const PixelRect& place) {
         if (!bar) return;
         if (bar->parentWidget() != &screen) bar->setParent(&screen);

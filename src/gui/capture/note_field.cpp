@@ -20,6 +20,11 @@ NoteField::NoteField(QWidget& window, QPoint place) : QLineEdit(&window), place_
     fit();
 }
 
+void NoteField::move_to(QPoint place) {
+    place_ = place;
+    fit();
+}
+
 QString NoteField::take_text() {
     finish_typing(*this);
     return text();

@@ -14,6 +14,8 @@ class NoteField : public QLineEdit {
     std::function<void()> on_enter = [] {};
     std::function<void()> on_escape = [] {};
 
+    void move_to(QPoint place);
+
     // With the word that an input method still holds.
     [[nodiscard]] QString take_text();
 

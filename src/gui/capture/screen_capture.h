@@ -3,6 +3,7 @@
 #include <QElapsedTimer>
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "gui/capture/capture_overlay.h"
 #include "gui/capture/step_aside.h"
@@ -29,9 +30,8 @@ class ScreenCapture {
     // While a capture is open it comes to the front instead.
     void start();
 
-    // The same with a picture of a page, in the widget that shows it.
-    void start_on_page(DesktopPicture page);
-    void cancel();
+    // The same with a part of a page, where it is shown. `page`: its position in the document.
+    void start_on_page(DesktopPicture picture, std::size_t page);
 
   private:
     void come_back(bool to_editor);
@@ -48,7 +48,7 @@ class ScreenCapture {
     StepAside aside_;
     std::unique_ptr<CaptureOverlay> overlay_;
     bool active_ = false;
-    bool on_page_ = false;
+    std::optional<std::size_t> page_;  // none: the screen is captured
     QElapsedTimer since_start_;
     bool sharp_ = false;  // remembered from one capture to the next
 };
