@@ -160,6 +160,7 @@ void CaptureOverlay::take_key(const QKeyEvent& event) {
 void CaptureOverlay::run(CaptureAction action) {
     write_note();
     if (action == CaptureAction::Read) return read();
+    if (action == CaptureAction::Save && on_save) return on_save();
     if (action == CaptureAction::ToggleSharp) {
         sharp_ = !sharp_;
         return refresh();

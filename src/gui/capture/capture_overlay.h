@@ -31,6 +31,9 @@ class CaptureOverlay {
     // overlay later, not inside it.
     std::function<void(CaptureAction)> on_done = [](CaptureAction) {};
 
+    // When set, it is called instead for Save, and all stays as it is: the user may give up the saving.
+    std::function<void()> on_save;
+
     void show();
     void bring_to_front();
     [[nodiscard]] WId window() const;  // over the first screen

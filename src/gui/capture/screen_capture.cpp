@@ -104,6 +104,7 @@ void ScreenCapture::open_overlay(DesktopPicture desktop) {
         // Not inside the event of the window that ends.
         QTimer::singleShot(0, qApp, [this, action] { finish(action); });
     };
+    if (page_) overlay_->on_save = [this] { save(); };
     overlay_->show();
     log(LogLevel::Debug, target, fmt::format("overlay open after {} ms", since_start_.elapsed()));
     if (!page_)
@@ -130,7 +131,7 @@ void ScreenCapture::finish(CaptureAction action) {
 Result<RgbImage> ScreenCapture::finished_picture() {
     RgbImage picture = overlay_->picture().pixels;
     if (picture.empty()) return fail("Không đủ bộ nhớ cho vùng đã chọn.");
-    return sharp_ ? sharpen_twofold(picture) : std::move(picture);
+    return overlay_->sharp() ? sharpen_twofold(picture) : std::move(picture);
 }
 
 void ScreenCapture::copy() {
@@ -144,7 +145,16 @@ void ScreenCapture::copy() {
 void ScreenCapture::save() {
     auto picture = finished_picture();
     if (!picture) return host_.notify(NoticeKind::Error, picture.error().message);
-    save_picture_as(std::move(*picture), to_qstring(name_by_time() + ".png"), host_.notify);
+    if (!page_) return save_picture_as(std::move(*picture), picture_name(), host_.notify);
+    const auto saved = [this](NoticeKind kind, const std::string& text) {
+        if (overlay_) overlay_->cancel();
+        host_.notify(kind, text);
+    };
+    save_picture_as(std::move(*picture), picture_name(), saved, QApplication::activeWindow());
+}
+
+QString ScreenCapture::picture_name() const {
+    return to_qstring(page_ ? fmt::format("crop_page_{}.png", *page_ + 1) : name_by_time() + ".png");
 }
 
 void ScreenCapture::to_editor(RgbImage picture, bool as_page) {
@@ -152,7 +162,7 @@ void ScreenCapture::to_editor(RgbImage picture, bool as_page) {
     const auto path = keep_picture(picture);
     if (!path)
         return save_picture_after(to_qstring("Không thể tạo trang ảnh tạm: " + path.error().with_causes()),
-                                  std::move(picture), to_qstring(name_by_time() + ".png"), host_.notify);
+                                  std::move(picture), picture_name(), host_.notify);
     as_page ? host_.insert_page(*path) : host_.open_document(*path);
 }
 

@@ -43,6 +43,7 @@ class ScreenCapture {
     void save();
     void to_editor(RgbImage picture, bool as_page);
     [[nodiscard]] Result<RgbImage> finished_picture();
+    [[nodiscard]] QString picture_name() const;  // to save it under
 
     CaptureHost host_;
     StepAside aside_;
