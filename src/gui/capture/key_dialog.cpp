@@ -68,9 +68,8 @@ class KeyDialog : public QDialog {
 
   protected:
     void keyPressEvent(QKeyEvent* event) override {
-        const auto key = event->isAutoRepeat()
-                             ? std::nullopt
-                             : key_of(plain_keysym(static_cast<std::uint8_t>(event->nativeScanCode())));
+        const auto key =
+            event->isAutoRepeat() ? std::nullopt : key_at(static_cast<std::uint8_t>(event->nativeScanCode()));
         if (!key) return QDialog::keyPressEvent(event);
         const Qt::KeyboardModifiers held = event->modifiers();
         take(make_capture_key((held & Qt::ControlModifier ? KeyCtrl : 0u) |
