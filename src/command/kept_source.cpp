@@ -71,6 +71,15 @@ Result<> check_content(const fs::path& path, const Document& document) {
     return std::unexpected(std::move(error));
 }
 
+// With its picture and texts, which nothing leads to when the file has gone.
+void remove_project_of(const ProjectStore& store, const fs::path& own_file) {
+    const auto project = resolve_project_id_for_source(store, own_file);
+    const auto document = project ? store.load_document(*project) : std::unexpected(project.error());
+    std::error_code error;
+    if (document && document->source_path == fs::canonical(own_file, error))
+        fs::remove_all(store.root() / *project, error);
+}
+
 }  // namespace
 
 Result<fs::path> keep_source(const ProjectStore& store, const Document& document) {
@@ -128,8 +137,11 @@ void clear_kept_files(const ProjectStore& store, const std::function<bool(const 
     const auto alone = hold_alone(lock_of_kept_files(store));
     if (!alone) return;
     std::error_code ignored;
-    for (const fs::path& page : files_in(pdf_ops::edited_pages_folder(store.root())))
-        if (!needed(page)) fs::remove(page, ignored);
+    for (const fs::path& page : files_in(pdf_ops::edited_pages_folder(store.root()))) {
+        if (needed(page)) continue;
+        remove_project_of(store, page);
+        fs::remove(page, ignored);
+    }
     for (const fs::path& entry : files_in(list_of_copies(store))) {
         bool is_left = false;
         for (const fs::path& folder : copy_folders(store, entry.filename().string())) {

@@ -29,12 +29,12 @@ namespace lumora::command {
 // Removes the copy, and those that were left by a crash.
 void forget_source(const ProjectStore& store, const std::string& project_id);
 
-// Held by whoever works with copies and cleaned pages: what nobody needs is cleared only while nobody does.
-// None: the folder knows no locks, and nobody clears it.
+// Held by whoever works with copies and with own pages, which were cleaned or captured: what nobody needs is
+// cleared only while nobody does. None: the folder knows no locks, and nobody clears it.
 [[nodiscard]] std::optional<File> hold_kept_files(const ProjectStore& store);
 
-// Removes what is left of all copies and cleaned pages, but for those that are `needed`: folders of copies,
-// and files. Does nothing while somebody holds them.
+// Removes what is left of all copies and own pages, but for those that are `needed`: folders of copies, and
+// files. Does nothing while somebody holds them.
 void clear_kept_files(const ProjectStore& store,
                       const std::function<bool(const std::filesystem::path&)>& needed);
 

@@ -40,7 +40,7 @@ struct UnsavedPages {
 [[nodiscard]] std::vector<std::pair<std::string, UnsavedPages>> read_unsaved_pages(
     const ProjectStore& store, const std::set<std::string>& own);
 
-// Holds the copies of opened files and the cleaned pages that pages come from, for as long as an editor runs.
+// Holds the copies of opened files and the own pages that pages come from, for as long as an editor runs.
 // Before that it clears those which crashes and closed documents left, unless unsaved pages name them.
 [[nodiscard]] std::optional<File> take_kept_files(const ProjectStore& store);
 
