@@ -122,6 +122,12 @@ TEST_F(CaptureOnPageTest, ARegionStaysOnItsPlaceWhileThePageMoves) {
     EXPECT_EQ(state().documents.current_page(), 1u);
     EXPECT_EQ(to_qimage(overlay.picture().pixels), to_qimage(before.pixels));
 
+    // It keeps the keys while the editor steps aside for a picture of the screen.
+    window().hide();
+    window().show();
+    QApplication::setActiveWindow(&window());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return layer_->hasFocus(); }, 1000));
+
     overlay.cancel();
     EXPECT_EQ(QApplication::focusWidget(), &canvas());
 }
