@@ -506,7 +506,7 @@ void drop_text_in_pictures(std::span<const Box> pictures, std::uint64_t page_ind
             std::vector<Line> own = table::collect_lines_in_cell(page_index, table.id, cell, lines);
             if (std::erase_if(own, shown) == 0) continue;
             table::sort_lines_into_rows(own, table::estimate_row_tolerance(own));
-            cell.text = cell.auto_text = join(table::collect_nonempty_trimmed_texts(own), " ");
+            cell.text = cell.auto_text = table::join_cell_lines(own);
         }
     std::erase_if(lines, shown);
     for (Line& line : lines) {

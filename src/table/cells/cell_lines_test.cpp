@@ -81,6 +81,16 @@ TEST(CellLines, CorrectionsOfLinesShowUntilTheCellItselfIsEdited) {
     EXPECT_EQ(text(), "tự gõ");
 }
 
+TEST(CellLines, ANumberThatHadNoRoomIsWholeAgain) {
+    const Line lines[] = {line_at("1.450.824.", {}), line_at("759", {}), line_at("đồng", {})};
+    EXPECT_EQ(join_cell_lines(lines), "1.450.824.759 đồng");
+    // As it was stored before: corrections of its lines still show.
+    std::vector<Line> own = {line_at("1.450.824.", {5, 10, 60, 30}), line_at("759", {5, 50, 60, 70})};
+    own[1].text = "789";
+    const TableCell cell = cell_at("1.450.824. 759", {0, 0, 100, 100});
+    EXPECT_EQ(compose_cell_text_from_lines(0, "T", cell, own), "1.450.824.789");
+}
+
 TEST(CellLines, OfMergedCellsStayTogetherWhenOneIsCorrected) {
     const auto line = [](const char* id, float x, float y, const char* text) {
         return Line{.id = id,

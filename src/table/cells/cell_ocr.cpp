@@ -97,24 +97,21 @@ float height_of_line(const Line& line) {
 // Gives the cell its text and adds its lines to `result`.
 void take_lines(std::vector<Line> lines, std::string_view prefix, TableCell& cell,
                 std::vector<Line>& result) {
-    std::string text;
+    std::erase_if(lines, [](const Line& line) { return is_blank(line.text); });
+    if (lines.empty()) return;
+    cell.text = cell.auto_text = join_cell_lines(lines);
     std::vector<float> scores;
     for (std::size_t n = 0; n < lines.size(); ++n) {
         Line& line = lines[n];
         line.text = std::string(trim(line.text));
-        if (line.text.empty()) continue;
         line.id = fmt::format("{}{}", prefix, n);
         line.auto_text = line.text;
         line.status = TextStatus::Auto;
         line.kind = LineKind::CellPrint;
-        if (!text.empty()) text += ' ';
-        text += line.text;
         scores.push_back(line.score);
         result.push_back(std::move(line));
     }
-    if (text.empty()) return;
     const float score = min_valid_confidence(scores);
-    cell.text = cell.auto_text = std::move(text);
     cell.score = std::isfinite(score) ? score : 0;
 }
 

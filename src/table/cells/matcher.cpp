@@ -78,7 +78,7 @@ void match_lines_to_table_cells(Table& table, std::span<const Line> lines) {
         std::vector<float> scores;
         for (const Line& line : own) scores.push_back(line.score);
         TableCell& cell = table.cells[i];
-        cell.text = cell.auto_text = join(collect_nonempty_trimmed_texts(own), " ");
+        cell.text = cell.auto_text = join_cell_lines(own);
         cell.score = lowest_score(scores);
     }
 }

@@ -163,7 +163,7 @@ void fill_cell_from_page_lines(TableCell& cell, std::span<const Line> lines) {
     for (const Line& line : lines)
         if (polygon_contains(cell.polygon, polygon_center(line.polygon))) inside.push_back(line);
     sort_lines_into_rows(inside, 10);
-    cell.text = cell.auto_text = join(collect_nonempty_trimmed_texts(inside), " ");
+    cell.text = cell.auto_text = join_cell_lines(inside);
     cell.status = TextStatus::Auto;
     float sum = 0;
     for (const Line& line : inside) sum += line.score;
