@@ -4,6 +4,7 @@
 #include <map>
 #include <numeric>
 #include <optional>
+#include <tuple>
 #include <vector>
 
 #include "base/percentile_of.h"
@@ -12,6 +13,7 @@
 #include "line_style/word_weight.h"
 #include "preprocess/opencv_view.h"
 #include "preprocess/transform.h"
+#include "wording/list_marker.h"
 #include "words/word_records.h"
 
 namespace lumora::line_style {
@@ -62,6 +64,47 @@ void weigh_against_page(std::vector<std::vector<Word>>& lines, const std::vector
             word.evidence.bold -= own * static_cast<float>(word.evidence.pieces);
             if (count_letters(word.text) == 0) word.evidence.bold /= 3;  // figures thicken less
         }
+}
+
+// "1." before an item or "Điều 1.", but not the answer in "A. 12."
+bool counts(const std::vector<Word>& line, std::size_t i) {
+    return is_ordinal(line[i].text) && (i == 0 || !line[i - 1].text.ends_with('.'));
+}
+
+struct ItemNumber {
+    Word* word = nullptr;
+    const Word* next = nullptr;  // none where a tab or a rule of a table follows
+    float bold = 0;
+};
+
+// The numbers before the items of all lists, those of one kind together. What they show is taken from the
+// words: a figure by itself shows too little to say anything of the text beside it.
+std::vector<std::vector<ItemNumber>> take_item_numbers(std::vector<std::vector<Word>>& lines) {
+    std::map<std::tuple<bool, wording::ListKind, std::uint64_t>, std::vector<ItemNumber>> kinds;
+    for (std::vector<Word>& words : lines) {
+        const std::string with_text = words.empty() ? "" : words[0].text + " a";
+        if (const auto item = wording::split_list_marker(with_text);
+            item && item->marker == words[0].text && words[0].evidence.pieces > 0) {
+            const Word* next = words.size() > 1 ? &words[1] : nullptr;
+            const auto [kind, level] = wording::list_marker_level(item->marker, 0);
+            kinds[{next != nullptr, kind, level}].push_back({words.data(), next, words[0].evidence.bold});
+        }
+        for (std::size_t i = 0; i < words.size(); ++i)
+            if (counts(words, i)) words[i].evidence = {};
+    }
+    std::vector<std::vector<ItemNumber>> result;
+    for (auto& [kind, numbers] : kinds) result.push_back(std::move(numbers));
+    return result;
+}
+
+// Numbers look alike, and many together tell what a single one can't.
+void judge_before_plain_text(std::vector<ItemNumber>& numbers) {
+    constexpr float doubt = 12;  // a single one must say more
+    std::erase_if(numbers, [](const ItemNumber& number) { return number.next && number.next->bold; });
+    float sum = 0;
+    for (const ItemNumber& number : numbers) sum += number.bold;
+    for (const ItemNumber& number : numbers)
+        number.word->bold = sum * static_cast<float>(numbers.size()) > doubt;
 }
 
 // "Câu" before the numbers of all questions, "A." to "D." before all answers, the letters above the words of
@@ -247,6 +290,7 @@ std::vector<std::vector<Word>> judge_lines(const GrayImage& image, std::span<con
     std::erase(blur, std::nullopt);
     const bool blurred = !blur.empty() && percentile_of(blur, 0.5, [](auto b) { return *b; }) > least_blur;
     weigh_against_page(words, sans, blurred);
+    std::vector<std::vector<ItemNumber>> item_numbers = take_item_numbers(words);
     for (const std::vector<Word*>& labels : find_labels(words)) judge_together(labels);
     std::ranges::for_each(words, doubt_few_letters);
     heed_neighbours(words, boxes);
@@ -263,12 +307,13 @@ std::vector<std::vector<Word>> judge_lines(const GrayImage& image, std::span<con
     for (std::vector<Word>& line : words) {
         for (std::size_t i = 0; i < line.size(); ++i) {
             if (has_leader(line[i])) line[i].bold = line[i].italic = false;
-            if (!is_ordinal(line[i].text) || line.size() == 1) continue;
+            if (!counts(line, i) || line.size() == 1) continue;
             const Word& counted = line[i > 0 ? i - 1 : 1];
             line[i].bold = counted.bold;
             line[i].italic = counted.italic;
         }
     }
+    std::ranges::for_each(item_numbers, judge_before_plain_text);
     return words;
 }
 

@@ -82,6 +82,27 @@ TEST(Typography, DoubtfulWordsFollowTheirNeighbours) {
     EXPECT_TRUE(lines[2].words[0].bold == "TT");
 }
 
+// "1. Giao So ...": a figure says little, and those of all items much.
+TEST(Typography, NumbersOfItemsAreJudgedTogether) {
+    for (const int stroke : {2, 8}) {
+        RgbImage page = white_page();
+        std::vector<Line> lines;
+        for (int i = 0; i < 5; ++i) {
+            const std::string number = std::to_string(i + 1) + ".";
+            lines.push_back(write_line(page, 200 + 100 * i,
+                                       {{number.c_str(), 100, 40, stroke},
+                                        {"Quyet", 160, 110, 2},
+                                        {"dinh", 290, 80, 2},
+                                        {"nay", 390, 70, 2}}));
+        }
+        tag_styles(to_gray(page), lines);
+        for (const Line& line : lines) {
+            EXPECT_EQ(line.words[0].bold.has_value(), stroke == 8) << line.text;
+            EXPECT_FALSE(line.words[1].bold) << line.text;
+        }
+    }
+}
+
 // The letters above the words of an index, and marks in a table.
 TEST(Typography, SingleLettersAreJudgedTogether) {
     for (const int stroke : {2, 8}) {

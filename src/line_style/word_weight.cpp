@@ -169,9 +169,8 @@ std::optional<float> weigh_words(const GrayImage& image, std::vector<Word>& word
     const std::optional<ScaledRow> row = scale_row(image, words);
     if (!row) return std::nullopt;
     for (Word& word : words) {
-        if (has_leader(word) || is_ordinal(word.text) ||
-            count_letters_and_digits(word.text) == 0)  // a dash or a colon tells nothing either
-            continue;
+        // A dash or a colon tells nothing either.
+        if (has_leader(word) || count_letters_and_digits(word.text) == 0) continue;
         word.evidence = judge_word(*row, word.box, sans);
         if (count_letters(word.text) == 0) word.evidence.italic /= 6;  // figures slant little
     }

@@ -36,8 +36,8 @@ std::optional<float> weigh_words(const GrayImage& image, std::vector<Word>& word
 // Dots and lines to write on look like fat letters.
 [[nodiscard]] bool has_leader(const Word& word);
 
-// "1." or "12:", as in "Điều 1.": figures look alike in all weights, so such a number has the
-// style of the word that it counts.
+// "1." or "12:", as in "Điều 1.": a figure alone hardly shows its weight, so such a number has the style of
+// the word that it counts.
 [[nodiscard]] bool is_ordinal(std::string_view text);
 
 [[nodiscard]] std::size_t count_shown_letters(const std::vector<Word>& words);
