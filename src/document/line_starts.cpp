@@ -31,7 +31,9 @@ LineStarts line_starts(const layout::ParagraphBlock& block) {
         return {place.text - marker_width(block), place.left};
     }
     const auto left = static_cast<std::int32_t>(block.left_indent);
-    return {left + static_cast<std::int32_t>(block.first_line_indent), left};
+    return {left + static_cast<std::int32_t>(block.first_line_indent) -
+                static_cast<std::int32_t>(block.hanging_indent),
+            left};
 }
 
 }  // namespace lumora::document

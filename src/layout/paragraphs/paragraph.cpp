@@ -197,6 +197,21 @@ ParagraphBlock take_paragraph(const ParagraphFlow& flow, const PageFrame& page,
     return take_body_paragraph(flow, i);
 }
 
+// Paragraphs whose lines hang by nearly as much, as those of references, hang alike.
+void even_out_hanging(std::span<ParagraphBlock> paragraphs) {
+    constexpr std::uint64_t nearly = 60;
+    std::uint64_t above = 0;
+    for (ParagraphBlock& paragraph : paragraphs) {
+        std::uint64_t& own = paragraph.hanging_indent;
+        if (own == 0 || paragraph.is_list_item) continue;
+        if (std::max(own, above) - std::min(own, above) <= nearly) {
+            paragraph.left_indent += above - own;
+            own = above;
+        }
+        above = own;
+    }
+}
+
 // What stands between the pictures of a poster, however wide its lines are.
 bool is_centered_text(const LineList& lines, const PageFrame& page, const SynthesisContext& context) {
     return !context.in_column && !context.is_excerpt && lines.size() > 1 &&
@@ -297,6 +312,7 @@ std::vector<ParagraphBlock> build_paragraphs(std::span<const LineView* const> li
     for (std::size_t i = 0; i < flow.lines.size();)
         paragraphs.push_back(take_paragraph(flow, page, context, i));
     indent_lists(flow.measures, paragraphs);
+    even_out_hanging(paragraphs);
     return paragraphs;
 }
 

@@ -72,6 +72,7 @@ class Run {
         if (!is_same_row(line)) {
             gaps_.push_back(gap_above(line));
             row_left_ = line.box.x0;
+            lefts_below_.push_back(row_left_);
         }
         if (breaks_a_number(end_)) joints_.push_back(length_);
         lines_.push_back(&line);
@@ -82,6 +83,12 @@ class Run {
     [[nodiscard]] const LineView& last() const { return *lines_.back(); }
     [[nodiscard]] float row_left() const { return row_left_; }  // of the last row
     [[nodiscard]] const LineList& lines() const { return lines_; }
+    // How much further right all rows below the first one begin, as in "[1] Nguyễn Văn Hải (2019), ...".
+    [[nodiscard]] float hanging() const {
+        if (lefts_below_.empty()) return 0;
+        const auto [least, most] = std::ranges::minmax(lefts_below_);
+        return most - least < 0.4f * flow_.measures.line_height ? least - lines_.front()->box.x0 : 0;
+    }
 
     // The fields that body text and list items fill alike.
     [[nodiscard]] ParagraphBlock make_paragraph(std::size_t first_length) const {
@@ -112,6 +119,7 @@ class Run {
     std::vector<std::size_t> joints_;  // blanks that don't belong to it
     std::vector<float> gaps_;
     float row_left_;
+    std::vector<float> lefts_below_;  // of the rows below the first
 };
 
 // "... tháng 12 năm" and then "2024. Các đơn vị", "Thừa Thiên" and then "- Huế": a full line left them
@@ -222,12 +230,17 @@ bool goes_on(const ParagraphFlow& flow, const Run& run, const PlacedLine& first,
     return !heading && !(ends && gap > 0.3f * m.line_height);
 }
 
-void set_body_indents(const ParagraphFlow& flow, const PlacedLine& first, ParagraphBlock& paragraph) {
+void set_body_indents(const ParagraphFlow& flow, const PlacedLine& first, float hanging,
+                      ParagraphBlock& paragraph) {
     const ParagraphMeasures& m = flow.measures;
     const std::uint64_t most = flow.content_width_twips * 4 / 5;
     const bool own_row = first.own_row && paragraph.line_count == 1;  // its indent means something
     const float distance = first.view->box.x0 - (own_row ? std::min(flow.left_x, m.left) : m.left);
-    if (distance >= m.indent_limit() || (own_row && distance > m.indent_step())) {
+    if (hanging > m.indent_step()) {
+        paragraph.hanging_indent = m.twips(hanging, most);
+        paragraph.left_indent =
+            paragraph.hanging_indent + (distance > m.indent_step() ? m.twips(distance, most) : 0);
+    } else if (distance >= m.indent_limit() || (own_row && distance > m.indent_step())) {
         paragraph.left_indent = m.twips(distance, most);
     } else if (distance > m.indent_step()) {
         const std::uint64_t indent = m.twips(distance, most);
@@ -328,7 +341,7 @@ ParagraphBlock take_body_paragraph(const ParagraphFlow& flow, std::size_t& i) {
     else if (paragraph.line_count == 1 && stands_in_the_middle(flow, first.view->box))
         paragraph.alignment = Alignment::Center;
     else
-        set_body_indents(flow, first, paragraph);
+        set_body_indents(flow, first, run.hanging(), paragraph);
     return paragraph;
 }
 
