@@ -82,13 +82,13 @@ TEST(Typography, DoubtfulWordsFollowTheirNeighbours) {
     EXPECT_TRUE(lines[2].words[0].bold == "TT");
 }
 
-// "1. Giao So ...": a figure says little, and those of all items much.
-TEST(Typography, NumbersOfItemsAreJudgedTogether) {
-    for (const int stroke : {2, 8}) {
+// "1. Giao So ...", "A. Hue": a sign says little, and those of all items much.
+TEST(Typography, MarkersOfItemsAreJudgedTogether) {
+    for (const auto& [first, stroke] : {std::pair{'1', 2}, {'1', 8}, {'A', 2}, {'A', 8}}) {
         RgbImage page = white_page();
         std::vector<Line> lines;
-        for (int i = 0; i < 5; ++i) {
-            const std::string number = std::to_string(i + 1) + ".";
+        for (int i = 0; i < 4; ++i) {
+            const std::string number = {static_cast<char>(first + i), '.'};
             lines.push_back(write_line(page, 200 + 100 * i,
                                        {{number.c_str(), 100, 40, stroke},
                                         {"Quyet", 160, 110, 2},
