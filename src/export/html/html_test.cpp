@@ -55,6 +55,18 @@ TEST(PageHtml, HoldsAllTextAndTables) {
     EXPECT_FALSE(build_page_word_html(page));
 }
 
+TEST(PageHtml, ReferencesHang) {
+    Page page{.width = 1654, .height = 2339, .status = PageStatus::Done};
+    for (const auto& [text, left, top] :
+         {std::tuple{"[1] Nguyễn Văn Hải (2019), Giáo trình thủy lợi,", 200.f, 300.f},
+          {"nhà xuất bản Nông nghiệp, Hà Nội.", 280.f, 345.f}})
+        page.lines.push_back({.id = text,
+                              .polygon = box_polygon({left, top, 1480, top + 32}),
+                              .text = text,
+                              .auto_text = text});
+    EXPECT_TRUE(build_page_word_html(page)->html.contains("text-indent: -"));
+}
+
 // Lines of 16 pixels, 20 apart, with letters 8 wide.
 Page excerpt_of(const std::vector<std::string>& texts) {
     Page page{.status = PageStatus::Done};

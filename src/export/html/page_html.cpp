@@ -42,8 +42,10 @@ std::string paragraph_html(const ParagraphBlock& paragraph) {
         alignments[static_cast<std::size_t>(paragraph.alignment)], paragraph.heading_level ? 6 : 0);
     if (paragraph.left_indent > 0)
         style += fmt::format(" margin-left: {:.1f}pt;", points(paragraph.left_indent));
-    if (paragraph.first_line_indent > 0 && !paragraph.heading_level)
-        style += fmt::format(" text-indent: {:.2f}pt;", points(paragraph.first_line_indent));
+    const double hanging = paragraph.is_list_item ? 0 : points(paragraph.hanging_indent);
+    if (const double first = points(paragraph.first_line_indent) - hanging;
+        first != 0 && !paragraph.heading_level)
+        style += fmt::format(" text-indent: {:.2f}pt;", first);
 
     std::string content;
     if (paragraph.list_marker)
