@@ -86,9 +86,10 @@ bool is_answer_letter(std::string_view word) {
 // Several answers can stand in one line.
 bool marks_item(const std::vector<Word>& line, std::size_t i) {
     if (is_answer_letter(line[0].text)) return is_answer_letter(line[i].text);
+    if (i > 0) return false;
     const std::string with_text = line[0].text + " a";
     const auto item = wording::split_list_marker(with_text);
-    return i == 0 && item && item->marker == line[0].text;
+    return item && item->marker == line[0].text;
 }
 
 // "1." for "12.", "a)" for "b)".
