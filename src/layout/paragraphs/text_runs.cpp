@@ -38,8 +38,8 @@ void even_out(std::vector<TextStyle>& styles, std::span<const std::string_view> 
     for (std::size_t i = 0; i < words.size() && words.size() > 1; ++i) {
         const std::size_t before = i > 0 ? i - 1 : i + 1, after = i + 1 < words.size() ? i + 1 : i - 1;
         const bool stands_out = is_marker(words[i]) && styles[i].bold;
-        const bool is_answer = after < i && is_marker(words[before]);  // "A. 12"
-        const std::size_t longest = styles[i].bold ? 1 : short_word;   // "danh mục 02 thủ tục" in bold
+        const bool is_answer = i > 0 && is_marker(words[before]) && is_marker(words[after]);  // "C. 18 D. 21"
+        const std::size_t longest = styles[i].bold ? 1 : short_word;  // "danh mục 02 thủ tục" in bold
         if (count_characters(words[i]) <= longest && !stands_out && !is_answer &&
             styles[before] == styles[after] && count_letters(words[before]) > 0 &&
             count_letters(words[after]) > 0)
