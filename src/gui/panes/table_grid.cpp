@@ -46,7 +46,7 @@ class TableGrid::Model : public QAbstractTableModel {
     using QAbstractTableModel::QAbstractTableModel;
 
     // True when the grid has another shape than before.
-    bool set(std::shared_ptr<const Page> page, const Table& table, const std::string& open_cell) {
+    bool set(std::shared_ptr<const Page> page, const Table& table) {
         const auto shape = [](const Table& t) {
             std::vector<std::array<std::uint64_t, 4>> places;
             for (const TableCell& c : t.cells)
@@ -57,7 +57,6 @@ class TableGrid::Model : public QAbstractTableModel {
         if (reshaped) beginResetModel();
         page_ = std::move(page);
         table_ = &table;
-        open_cell_ = open_cell;
         rows_ = columns_ = 0;
         for (const TableCell& cell : table.cells) {
             if (cell.row_idx >= max_rows || cell.col_idx >= max_columns) continue;
@@ -83,12 +82,10 @@ class TableGrid::Model : public QAbstractTableModel {
         const int cell = cells_[static_cast<std::size_t>(index.row() * columns_ + index.column())];
         return cell < 0 ? nullptr : &table_->cells[static_cast<std::size_t>(cell)];
     }
-    [[nodiscard]] QModelIndex open_index() const {
-        if (open_cell_.empty() || !table_) return {};
-        const auto cell = std::ranges::find(table_->cells, open_cell_, &TableCell::id);
-        return cell == table_->cells.end()
-                   ? QModelIndex()
-                   : index(static_cast<int>(cell->row_idx), static_cast<int>(cell->col_idx));
+    [[nodiscard]] QItemSelection places_of(const TableCell& cell) const {
+        const int row = static_cast<int>(cell.row_idx), column = static_cast<int>(cell.col_idx);
+        return {index(row, column),
+                index(row + span_of(cell.row_span) - 1, column + span_of(cell.col_span) - 1)};
     }
 
     int rowCount(const QModelIndex&) const override { return rows_; }
@@ -109,7 +106,6 @@ class TableGrid::Model : public QAbstractTableModel {
   private:
     std::shared_ptr<const Page> page_;  // owns the table
     const Table* table_ = nullptr;
-    std::string open_cell_;
     int rows_ = 0, columns_ = 0;
     std::vector<int> cells_;  // into the table's cells, by place
 };
@@ -183,7 +179,7 @@ void TableGrid::keyPressEvent(QKeyEvent* event) {
 
 void TableGrid::show_table(std::shared_ptr<const Page> page, const Table& table,
                            const std::string& open_cell) {
-    if (model_->set(std::move(page), table, open_cell)) {
+    if (model_->set(std::move(page), table)) {
         clearSpans();
         for (const TableCell& cell : table.cells) {
             if (span_of(cell.row_span) == 1 && span_of(cell.col_span) == 1) continue;
@@ -194,7 +190,10 @@ void TableGrid::show_table(std::shared_ptr<const Page> page, const Table& table,
         for (int column = 0; column < model_->columnCount({}); ++column)
             setColumnWidth(column, column_width(table, column));
     }
-    if (const QModelIndex open = model_->open_index(); open.isValid()) scrollTo(open);
+    const auto open = std::ranges::find(table.cells, open_cell, &TableCell::id);
+    const QItemSelection places = open == table.cells.end() ? QItemSelection() : model_->places_of(*open);
+    selectionModel()->select(places, QItemSelectionModel::ClearAndSelect);  // the headers show it
+    if (!places.empty()) scrollTo(places.front().topLeft());
     viewport()->update();
 }
 
