@@ -81,7 +81,7 @@ bool is_blank_cell_image(const RgbImage& image) {
     return true;
 }
 
-PreparedCellImage prepare_cell_image(const RgbImage& image) {
+PreparedCellImage prepare_cell_image(const RgbImage& image, TextTurn turn) {
     constexpr std::uint32_t small_side = 60;
     constexpr std::uint32_t margin = 20;
     constexpr std::uint32_t min_canvas = 80;
@@ -101,7 +101,16 @@ PreparedCellImage prepare_cell_image(const RgbImage& image) {
     const std::uint32_t pad_y = (canvas->height() - picture.height()) / 2;
     for (std::uint32_t y = 0; y < picture.height(); ++y)
         std::ranges::copy(picture.row(y), canvas->row(pad_y + y).subspan(std::size_t{pad_x} * 3).begin());
-    return {std::move(*canvas), static_cast<float>(pad_x), static_cast<float>(pad_y), enlarge ? 2.0f : 1.0f};
+    if (turn != TextTurn::None)
+        *canvas = preprocess::rotate_image_by_right_angle(*canvas, turn == TextTurn::Up ? 90 : 270);
+    const auto width = static_cast<float>(canvas->width()), height = static_cast<float>(canvas->height());
+    return {.image = std::move(*canvas),
+            .pad_x = static_cast<float>(pad_x),
+            .pad_y = static_cast<float>(pad_y),
+            .scale = enlarge ? 2.0f : 1.0f,
+            .turn = turn,
+            .width = width,
+            .height = height};
 }
 
 }  // namespace lumora::table

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "base/image.h"
+#include "base/text_turn.h"
 
 // Makes the picture of a table cell, or of another small part of a page, fit for reading.
 namespace lumora::table {
@@ -25,18 +26,22 @@ struct CellBorders {
 // Whether there is nothing to read.
 [[nodiscard]] bool is_blank_cell_image(const RgbImage& image);
 
-// A picture on a plain margin, twice as large when it was small.
+// A picture on a plain margin, twice as large when it was small, with its text level.
 struct PreparedCellImage {
     RgbImage image;
-    float pad_x = 0;  // the margin in pixels of `image`
+    float pad_x = 0;  // the margin, before the turn
     float pad_y = 0;
     float scale = 1;
+    TextTurn turn = TextTurn::None;  // that was undone
+    float width = 0, height = 0;     // of `image`, which the reader takes
 
     // From `image` back to the picture that was prepared.
     [[nodiscard]] Point to_source(Point p) const {
+        if (turn == TextTurn::Up) p = {p.y, width - p.x};
+        if (turn == TextTurn::Down) p = {height - p.y, p.x};
         return {std::max(p.x - pad_x, 0.0f) / scale, std::max(p.y - pad_y, 0.0f) / scale};
     }
 };
-[[nodiscard]] PreparedCellImage prepare_cell_image(const RgbImage& image);
+[[nodiscard]] PreparedCellImage prepare_cell_image(const RgbImage& image, TextTurn turn);
 
 }  // namespace lumora::table

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "store/page_drawer.h"
 
 namespace lumora::table {
@@ -63,13 +65,28 @@ TEST(CellImage, EnlargesSmallPicturesAndAddsPaper) {
                           {100, 100, 140, 140, 20, 1}};
     for (const auto& c : cases) {
         const auto prepared = prepare_cell_image(
-            PageDrawer(c.width, c.height).fill(0, 0, c.width, c.height, {200, 210, 220}).image());
+            PageDrawer(c.width, c.height).fill(0, 0, c.width, c.height, {200, 210, 220}).image(),
+            TextTurn::None);
         EXPECT_EQ(prepared.image.width(), c.canvas_width);
         EXPECT_EQ(prepared.image.height(), c.canvas_height);
         EXPECT_EQ(prepared.pad_x, c.pad);
         EXPECT_EQ(prepared.scale, c.scale);
         EXPECT_EQ(prepared.image.data()[2], 220) << "the paper's own colour around it";
         EXPECT_EQ(prepared.to_source({c.pad + 8, c.pad + 8}), (Point{8 / c.scale, 8 / c.scale}));
+    }
+}
+
+TEST(CellImage, KnowsWhereTurnedTextStood) {
+    PageDrawer cell(120, 100);
+    cell.fill(0, 0, 120, 100, {255, 255, 255}).fill(10, 70, 11, 71, {0, 0, 0});
+    for (const TextTurn turn : {TextTurn::None, TextTurn::Up, TextTurn::Down}) {
+        const auto prepared = prepare_cell_image(cell.image(), turn);
+        const auto bytes = prepared.image.bytes();
+        const auto mark = static_cast<std::size_t>(std::ranges::find(bytes, 0) - bytes.begin()) / 3;
+        const std::uint32_t width = prepared.image.width();
+        const Point source = prepared.to_source(
+            {static_cast<float>(mark % width) + 0.5f, static_cast<float>(mark / width) + 0.5f});
+        EXPECT_EQ(source, (Point{10.5f, 70.5f}));
     }
 }
 

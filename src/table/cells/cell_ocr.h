@@ -19,9 +19,11 @@
 // cells as they were.
 namespace lumora::table {
 
+// `former`: what was read before. It shows which cells hold turned text.
 [[nodiscard]] std::vector<Line> ocr_table_cells(std::string_view table_id, std::span<TableCell> cells,
                                                 const RgbImage& page_image, const OneOcrEngine& engine,
-                                                std::uint64_t page_index, const Task& task = {});
+                                                std::uint64_t page_index, const Task& task = {},
+                                                std::span<const Line> former = {});
 
 // Reads the cells without text only. `page_lines` show how high the page's text is.
 [[nodiscard]] std::vector<Line> gather_cell_ocr_lines(Table& table, const RgbImage& page_image,
