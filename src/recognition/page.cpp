@@ -308,6 +308,10 @@ RecognizedPage with_picture(Page page, PageWork& work) {
 
 Result<RecognizedPage> recognize_page(const Models& models, const RgbImage& raw, const PageRequest& request,
                                       const Task& task) {
+    constexpr std::uint32_t least_side = 8;  // lower letters are never read
+    if (std::min(raw.width(), raw.height()) < least_side)
+        return fail(
+            fmt::format("Ảnh quá nhỏ để nhận diện chữ: {} × {} điểm ảnh.", raw.width(), raw.height()));
     PageWork work{models, request, task, raw};
     preprocess::PageSketch sketch = lay_on_paper(work);
     TRY(task.go_on());
