@@ -108,6 +108,7 @@ void Workspace::set_preset(WorkspacePreset preset) {
     size_columns();
     set_pages_shown(true);
     set_inspector_shown(true);
+    on_brought_forward(both ? tables_ : lines_);
 }
 
 void Workspace::set_pages_shown(bool shown) {
