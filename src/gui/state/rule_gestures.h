@@ -18,6 +18,9 @@ class RuleGestures {
     RuleGestures(Documents& documents, ShownPage& page, Display& display, TableEdits& tables)
         : documents_(documents), page_(page), display_(display), tables_(tables) {}
 
+    // How far from the pointer a table or a rule may be to be drawn in or erased.
+    [[nodiscard]] static float pointer_reach(float zoom);
+
     // The pointer without a button.
     void hover(Point at, float zoom);
     void leave();
