@@ -10,8 +10,12 @@
 #include <utility>
 #include <vector>
 
+#include "base/numbers.h"
 #include "preprocess/destripe.h"
+#include "preprocess/letters.h"
+#include "preprocess/light_print.h"
 #include "preprocess/opencv_view.h"
+#include "preprocess/page_sketch.h"
 
 namespace lumora::pdf_ops {
 namespace {
@@ -272,6 +276,21 @@ Color clean_color(Color c, const InkCurve& ink) {
 }
 
 }  // namespace
+
+bool light_up(RgbImage& image) {
+    constexpr double dim = 130, bright = 230;
+    constexpr std::size_t few_letters = 60;  // a photograph by night shows some, too
+    const preprocess::PageSketch sketch = preprocess::sketch_page(image);
+    const auto levels = sketch.gray.bytes();
+    if (levels.empty()) return false;
+    const double paper = percentile(std::vector<std::uint8_t>(levels.begin(), levels.end()), 0.75);
+    if (paper >= dim || preprocess::is_light_on_dark(sketch.gray) ||
+        preprocess::letters_in_rows(sketch.print().letters).size() < few_letters)
+        return false;
+    cv::Mat page = preprocess::mat_view(image);
+    page.convertTo(page, -1, bright / std::max(paper, 1.0));
+    return true;
+}
 
 bool shows_paper(const RgbImage& image) {
     return image.width() <= 15 || image.height() <= 15 || PaperMap(image).has_paper();

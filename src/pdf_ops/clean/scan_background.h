@@ -6,6 +6,10 @@
 
 namespace lumora::pdf_ops {
 
+// Makes a page of text that was photographed in dim light as bright as others, on which all other steps
+// count. False when it is no such page.
+bool light_up(RgbImage& image);
+
 // Makes the paper of a scanned page white and its print dark, whatever the light and the tone of
 // the paper were; scanner stripes go, colours stay. An image of at most 15 pixels on a side
 // comes back as it is.

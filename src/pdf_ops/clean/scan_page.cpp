@@ -296,6 +296,7 @@ ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& opt
     const bool small = source_width < 64 || source_height < 64;
     ScanCleanResult result;
     result.sheet = options.came.width > 0 ? options.came : SheetPlan::of_page(page.width(), page.height());
+    result.whitened = options.normalize_background && light_up(page);
     // A desk around a sheet can be cut off; a page that still shows no paper is a picture to its edges.
     RgbImage uncut = small || shows_paper(page) ? RgbImage() : page.clone();
     const SheetPlan came = result.sheet;
@@ -308,7 +309,7 @@ ScanCleanResult clean_scan_page_image(RgbImage page, const ScanCleanOptions& opt
     }
     if (options.normalize_background) {
         auto white = whiten_scan(page);
-        result.whitened = white.has_value();
+        result.whitened |= white.has_value();
         if (white) page = std::move(*white);
     }
     if (small || task.cancelled()) {

@@ -82,8 +82,11 @@ Result<CleanedPage> clean_page(RgbImage page, const PageSlot& slot, ScanEditKind
     if (!scanned) return CleanedPage{.fit_mode = beautify ? slot.fit_mode : PageFitMode::FitA4Auto};
     SheetPlan sheet = SheetPlan::of_page(page.width(), page.height());
     if (beautify && has_overlays(slot)) {
+        const bool was_dim = light_up(page);
         auto white = whiten_scan(page);
-        return CleanedPage{.image = white ? std::move(*white) : RgbImage(),
+        return CleanedPage{.image = white     ? std::move(*white)
+                                    : was_dim ? std::move(page)
+                                              : RgbImage(),
                            .fit_mode = slot.fit_mode,
                            .keeps_geometry = true,
                            .sheet = sheet,
