@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <QButtonGroup>
+#include <QGridLayout>
 #include <QRadioButton>
 #include <utility>
 
@@ -97,6 +98,14 @@ class CleanScanDialog : public ToolDialog {
         view_ = new CompareView({"Trước", to_qcolor(theme::warning_light)},
                                 {"Sau", to_qcolor(theme::accent_light)});
         view_->on_zoom = [this] { show_zoom(); };
+        retry_ = new QPushButton("Thử lại");
+        retry_->setAutoDefault(false);
+        connect(retry_, &QPushButton::clicked, this, [this] { show_preview(previewed_->first); });
+        retry_->setCursor(Qt::ArrowCursor);
+        auto* panes = new QGridLayout(view_);  // the button lies below the note in the right one
+        panes->setContentsMargins(0, 112, 0, 0);
+        for (const int half : {0, 1}) panes->setColumnStretch(half, 1), panes->setRowStretch(half, 1);
+        panes->addWidget(retry_, 1, 1, Qt::AlignHCenter | Qt::AlignTop);
         content().addWidget(view_, 1);
         legend_ = make_label({}, "dim");
         content().addWidget(legend_);
@@ -236,6 +245,7 @@ class CleanScanDialog : public ToolDialog {
         legend_->setText(" ");
         view_->show_pictures(view_->before(), {});
         view_->set_note("Đang tạo bản xem trước…");
+        retry_->hide();
         struct Preview {
             QImage before, after;
             std::optional<QRectF> kept, content;
@@ -248,8 +258,10 @@ class CleanScanDialog : public ToolDialog {
                                frame_of(shown.content)};
             },
             [this](Result<Preview> preview) {
-                if (!preview)
+                if (!preview) {
+                    retry_->show();
                     return view_->set_note("Không thể xem trước: " + to_qstring(preview.error().message));
+                }
                 view_->show_pictures(preview->before, preview->after, preview->kept, preview->content);
                 QStringList legend;
                 if (preview->kept) legend << "Khung cam là vùng sẽ giữ lại";
@@ -301,7 +313,7 @@ class CleanScanDialog : public ToolDialog {
     QLabel *shown_page_, *legend_, *ocr_warning_;
     QToolButton *detail_, *fit_;
     CompareView* view_;
-    QPushButton* apply_;
+    QPushButton *retry_, *apply_;
     FollowedTask preview_, losses_;
     bool warned_ = false;
 };
