@@ -8,11 +8,17 @@
 namespace lumora::gui {
 namespace {
 
+// Each round lays out what the one before has moved.
+void wait_for_layout() {
+    for (int round = 0; round < 10; ++round) QTest::qWait(1);
+}
+
 TEST(Workspace, ShowsADraggedTabWhereItIsDropped) {
     QWidget &pages = *new QWidget, &page = *new QWidget, &lines = *new QWidget, &tables = *new QWidget;
     Workspace workspace(pages, page, lines, tables);
     workspace.resize(1400, 800);
     workspace.show();
+    wait_for_layout();
     const auto place = [&](const QWidget& widget) {
         return widget.isVisible() ? QRect(widget.mapTo(&workspace, QPoint()), widget.size()) : QRect();
     };
@@ -41,7 +47,7 @@ TEST(Workspace, ShowsADraggedTabWhereItIsDropped) {
                          Qt::NoButton, Qt::LeftButton, {});
         QApplication::sendEvent(tabs, &move);
         QTest::mouseRelease(tabs, Qt::LeftButton, {}, tabs->mapFrom(&workspace, drop));
-        QTest::qWait(0);
+        wait_for_layout();
 
         EXPECT_TRUE(tables.isVisible());
         EXPECT_EQ(lines.isVisible(), c.moves);
@@ -56,7 +62,7 @@ TEST(Workspace, ShowsADraggedTabWhereItIsDropped) {
         EXPECT_EQ(lines.isVisible(), c.moves);
 
         workspace.set_preset(WorkspacePreset::Standard);
-        QTest::qWait(0);
+        wait_for_layout();
         EXPECT_EQ(place(page), page_before);
         EXPECT_TRUE(lines.isVisible());
         EXPECT_FALSE(tables.isVisible());
