@@ -279,6 +279,7 @@ TEST(Photograph, LeavesOtherPicturesAlone) {
                     {"leaning frame on paper", white_page()},
                     {"white box on a colored form", *RgbImage::create(1240, 1754, 170)},
                     {"drawing below a table", white_page()},
+                    {"plan with leaning lines only", white_page()},
                     {"slides with light titles", white_page()}};
     for (Case& c : std::span(cases).first(3)) write_prose(c.picture);
     RgbImage& framed = cases[1].picture;
@@ -291,7 +292,11 @@ TEST(Photograph, LeavesOtherPicturesAlone) {
     write_prose(drawing, 150, 900);
     for (const int x : {100, 600, 1100}) fill(drawing, x, 1000, 3, 200);
     for (const int x : {300, 500, 700}) draw_line(drawing, x, 1300, x + (x < 600 ? 12 : -12), 1500, 3);
-    RgbImage& slides = cases[4].picture;
+    RgbImage& plan = cases[4].picture;
+    write_prose(plan, 150, 750);
+    for (const int x : {200, 500, 800, 1050}) draw_line(plan, x, 850, x + 80, 1450, 4);
+    draw_line(plan, 200, 850, 1050, 890, 4), draw_line(plan, 280, 1450, 1130, 1490, 4);
+    RgbImage& slides = cases[5].picture;
     for (const int top : {100, 600, 1100}) {
         fill(slides, 100, top, 1000, 90, 0x902020);
         write(slides, "Nhung nguoi gac den bien o pho co", 200, top + 62, 36, 4, 0xffffff);
