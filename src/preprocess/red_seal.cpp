@@ -114,6 +114,12 @@ RedMarks find_red_marks(const cv::Mat& page) {
     return red;
 }
 
+bool is_whole_seal(const cv::Mat& page, const RedMarks& red, const MaskPart& mark) {
+    constexpr int smallest = 15;  // part of the page's longer side; a few figures by hand are as round
+    return smallest * std::min(mark.box.width, mark.box.height) > std::max(page.cols, page.rows) &&
+           is_round(hull_of(red.marks.mask_of(mark))) && lies_on_paper(page(mark.box));
+}
+
 std::vector<RedSeal> find_red_seals(const PageSketch& sketch) {
     if (sketch.width() < shrink || sketch.height() < shrink || is_gray(sketch.color)) return {};
     cv::Mat page;

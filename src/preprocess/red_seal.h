@@ -18,6 +18,9 @@ struct RedMarks {
 };
 [[nodiscard]] RedMarks find_red_marks(const cv::Mat& page);
 
+// Whether one of these marks is a whole seal on paper, neither a note nor part of a picture.
+[[nodiscard]] bool is_whole_seal(const cv::Mat& page, const RedMarks& red, const MaskPart& mark);
+
 // A red stamp on a page: where it lies, in pixels of the sketch, and how to see through it.
 struct RedSeal {
     std::vector<Point> outline;
