@@ -179,27 +179,43 @@ std::vector<RuleSegment> join_leaning_pieces(const std::vector<RuleSegment>& rul
 
 bool is_drawn_to_the_corners(const RuleSegment& rule, std::span<const RuleSegment> crossing,
                              const InkView& ink, int unit) {
-    enum Place : std::uint8_t { Far, Near, Crossing };
-    const int thick = unit + 1, reach = thick + 2 * unit;
-    std::vector<Place> places(rule.length(), Far);
-    const auto mark = [&](int middle, int half_width, Place place) {
-        for (int x = std::max(middle - half_width, rule.start);
-             x < std::min(middle + half_width + 1, rule.end); ++x)
-            places[x - rule.start] = std::max(places[x - rule.start], place);
+    enum Place : std::uint8_t { Far, Before, Behind, Crossing };
+    constexpr int corner = 12;  // that letters leave free at the first and the last rule
+    constexpr int many = 5;     // crossings, where not all can lie behind a gap between two dashes
+    const int thick = unit + 1, reach = thick + 2 * unit + 1;
+    RuleSegment whole = rule;
+    const auto crosses = [&](const RuleSegment& other) {
+        return other.start <= rule.pos && rule.pos <= other.end && rule.start - corner <= other.pos &&
+               other.pos < rule.end + corner;
     };
     for (const RuleSegment& other : crossing)
-        if (other.start <= rule.pos && rule.pos <= other.end) {
-            mark(other.pos, reach, Near);
-            mark(other.pos, thick - 1, Crossing);
+        if (crosses(other))
+            whole.start = std::min(whole.start, other.pos), whole.end = std::max(whole.end, other.pos);
+    std::vector<Place> places(whole.length(), Far);
+    const auto mark = [&](int from, int to, Place place) {
+        for (int x = std::max(from, whole.start); x < std::min(to, whole.end); ++x)
+            places[x - whole.start] = std::max(places[x - whole.start], place);
+    };
+    for (const RuleSegment& other : crossing)
+        if (crosses(other)) {
+            mark(other.pos - reach, other.pos, Before);
+            mark(other.pos, other.pos + reach + 1, Behind);
+            mark(other.pos - thick + 1, other.pos + thick, Crossing);
         }
-    int length[3] = {}, inked[3] = {};
-    for (int x = rule.start; x < rule.end; ++x) {
-        const Place place = places[x - rule.start];
+    int length[4] = {}, inked[4] = {};
+    for (int x = whole.start; x < whole.end; ++x) {
+        const Place place = places[x - whole.start];
         const std::uint8_t* const pixel = ink.pixels + x * ink.along + rule.pos * ink.across;
         ++length[place];
         inked[place] += pixel[-ink.across] || pixel[0] || pixel[ink.across];
     }
-    return 2 * inked[Near] * length[Far] >= inked[Far] * length[Near];
+    const int near = inked[Before] + inked[Behind], all_near = length[Before] + length[Behind];
+    // In low rows letters come close to the rule on one side.
+    const auto keeps_away = [&](Place side) {
+        return length[side] >= many * (reach - thick + 1) &&
+               4 * inked[side] * length[Far] < 3 * inked[Far] * length[side];
+    };
+    return 2 * near * length[Far] >= inked[Far] * all_near && !keeps_away(Before) && !keeps_away(Behind);
 }
 
 }  // namespace lumora::preprocess
