@@ -280,7 +280,8 @@ TEST(Photograph, LeavesOtherPicturesAlone) {
                     {"white box on a colored form", *RgbImage::create(1240, 1754, 170)},
                     {"drawing below a table", white_page()},
                     {"plan with leaning lines only", white_page()},
-                    {"slides with light titles", white_page()}};
+                    {"slides with light titles", white_page()},
+                    {"texts close below the rules of low rows", white_page()}};
     for (Case& c : std::span(cases).first(3)) write_prose(c.picture);
     RgbImage& framed = cases[1].picture;
     draw_line(framed, 80, 100, 1150, 80, 12);
@@ -301,6 +302,13 @@ TEST(Photograph, LeavesOtherPicturesAlone) {
         fill(slides, 100, top, 1000, 90, 0x902020);
         write(slides, "Nhung nguoi gac den bien o pho co", 200, top + 62, 36, 4, 0xffffff);
         for (int i = 1; i <= 5; ++i) write(slides, "Ai chiu trach nhiem?", 150, top + 100 + 60 * i);
+    }
+    RgbImage& low_rows = cases[6].picture;
+    for (int y = 200; y < 800; y += 24) {
+        fill(low_rows, 100, y, 1040, 1);
+        write(low_rows, "01/11/2026", 110, y + 16, 12, 1);
+        write(low_rows, "CT nhanh 247", 300, y + 16, 12, 1);
+        write(low_rows, "111.000", 1050, y + 16, 12, 1);
     }
     for (const Case& c : cases) EXPECT_FALSE(find_photographed_sheet(sketch_page(c.picture))) << c.name;
 }
