@@ -98,9 +98,11 @@ bool are_two_rows(const Row& a, const Row& b) {
 bool are_rows(const std::vector<Row>& rows) {
     if (rows.size() < 2) return false;
     const auto count_texts = [](const Row& row) { return std::ranges::count(row.filled, true); };
-    const auto [least, most] = std::ranges::minmax(rows, {}, count_texts);
-    if (4 * count_texts(least) <= count_texts(most))
-        return false;  // a text that was read too low or too high
+    const auto most = count_texts(std::ranges::max(rows, {}, count_texts));
+    // Texts that were read too low or too high. One in many rows may be the head over some columns.
+    if (3 * std::ranges::count_if(rows, [&](const Row& row) { return 4 * count_texts(row) <= most; }) >=
+        std::ssize(rows))
+        return false;
     if (rows.size() == 2) return are_two_rows(rows.front(), rows.back());
     std::size_t used = 0, full = 0, figures = 0, sentences = 0, broken = 0;
     bool first_is_full = false;
