@@ -62,7 +62,10 @@ RedSeal measure_seal(const cv::Mat& page, const cv::Mat& red, const std::vector<
     const cv::Mat stamp = red(box), paper = ~stamp;
     for (std::size_t c = 0; c < 3; ++c)
         seal.paper[c] = std::max<float>(percentile(values_in<uchar>(channels[c], paper), 0.8), 1);
-    seal.stamp = std::min<float>(percentile(values_in<uchar>(channels[0], stamp), 0.1), seal.paper[0] - 1);
+    // Print in dark red below it is no part of it.
+    const std::vector<uchar> levels = values_in<uchar>(channels[0], stamp);
+    const double darkest = std::max<double>(percentile(levels, 0.1), 0.85 * percentile(levels, 0.5));
+    seal.stamp = std::min(static_cast<float>(darkest), seal.paper[0] - 1);
     seal.black = 0.25f * seal.stamp;
     return seal;
 }
@@ -129,9 +132,12 @@ std::vector<RedSeal> find_red_seals(const PageSketch& sketch) {
     std::vector<RedSeal> seals;
     for (const MaskPart& mark : red.marks.all) {
         const std::vector<cv::Point> hull = hull_of(red.marks.mask_of(mark));
-        if (is_seal(mark.box, cv::countNonZero(red.ink(mark.box)), hull, page.size()) &&
-            lies_on_paper(page(mark.box)))
-            seals.push_back(measure_seal(page, red.ink, hull, mark.box));
+        if (!is_seal(mark.box, cv::countNonZero(red.ink(mark.box)), hull, page.size()) ||
+            !lies_on_paper(page(mark.box)))
+            continue;
+        const RedSeal seal = measure_seal(page, red.ink, hull, mark.box);
+        constexpr float darkest = 0.6f;  // words printed in dark red below each other are darker
+        if (seal.stamp > darkest * seal.paper[0]) seals.push_back(seal);
     }
     return seals;
 }

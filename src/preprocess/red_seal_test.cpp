@@ -22,14 +22,16 @@ void lift_all(RgbImage& page) {
 }
 
 TEST(RedSeal, TextUnderASealSurvives) {
-    RgbImage page = white_page(2480, 3508), stamp = white_page(2480, 3508);
-    write(page, "GIAM DOC", 1500, 2500, 40, 6, 0x202020);
-    const double text = darkness(page, 1450, 2300, 500, 400);
-    draw_seal(stamp, 1650, 2480, 200);
-    stamp_over(page, stamp);
-    ASSERT_GT(darkness(page, 1450, 2300, 500, 400), text + 5);
-    lift_all(page);
-    EXPECT_NEAR(darkness(page, 1450, 2300, 500, 400), text, 1);
+    for (const Color ink : {0x202020, 0x7b2020}) {
+        RgbImage page = white_page(2480, 3508), stamp = white_page(2480, 3508);
+        write(page, "GIAM DOC", 1500, 2500, 40, 6, ink);
+        const double text = darkness(page, 1450, 2300, 500, 400);
+        draw_seal(stamp, 1650, 2480, 200);
+        stamp_over(page, stamp);
+        ASSERT_GT(darkness(page, 1450, 2300, 500, 400), text + 5);
+        lift_all(page);
+        EXPECT_NEAR(darkness(page, 1450, 2300, 500, 400), text, ink == 0x202020 ? 1 : 3);
+    }
 }
 
 // "G" is as round as a stamp.
@@ -53,6 +55,8 @@ TEST(RedSeal, OtherRedStays) {
     fill(page, 1000, 200, 5, 155, 0xdc1e28);
     write(page, "So den: 123", 730, 290, 20, 3, 0xdc1e28);
     fill(page, 300, 900, 120, 120, 0xdc1e28);
+    for (const int y : {1200, 1230, 1260, 1290})
+        write(page, y % 60 ? "Ha Noi" : "An", 300, y, 16, 2, 0x7b2020);
     EXPECT_TRUE(find_red_seals(sketch_page(page)).empty());
 }
 
