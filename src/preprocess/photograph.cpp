@@ -124,6 +124,13 @@ std::optional<Sheet> fit_sheet(const std::vector<cv::Point>& outline) {
     return sheet;
 }
 
+// As its outline does. Where a board of the desk seems to belong to the sheet, its sides may meet elsewhere.
+bool lies_in_picture(const Corners& corners, cv::Size picture) {
+    constexpr float bow = 5;
+    const cv::Rect2f area(-bow, -bow, picture.width + 2 * bow, picture.height + 2 * bow);
+    return std::ranges::all_of(corners, [&](cv::Point2f corner) { return area.contains(corner); });
+}
+
 // A sheet in a drawn picture, or one that was scanned, stands exactly upright.
 bool is_upright_rectangle(const Corners& c) {
     constexpr float straight = 1.6f;
@@ -212,7 +219,8 @@ std::optional<Sheet> find_sheet(const PageSketch& sketch) {
         for (const int sharp : {36, 24, 16, 10, faintest})
             for (const auto& outline : find_papers(edges, sharp)) {
                 auto next = fit_sheet(outline);
-                if (next && !is_upright_rectangle(next->corners) &&
+                if (next && lies_in_picture(next->corners, gray.size()) &&
+                    !is_upright_rectangle(next->corners) &&
                     (sheet ? is_part_of(*sheet, *next) &&  // and not with a board of the desk
                                  (lacks_text(*sheet, sketch) || lacks_text(*sheet, light))
                            : sharp > faintest && lies_on_darker_ground(gray, *next)))
