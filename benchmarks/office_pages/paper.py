@@ -145,7 +145,7 @@ class Paper:
         size = size or self.size - 1
         if self.look.alike and all(re.fullmatch(r"\d+(\.\d+)+", row[-1] or "") for row in rows[head:]):
             return self.lines(*(f"- Mức {index}: {row[-1]} đồng" for index, row in enumerate(rows[head:], 1)))
-        table = self.grid(len(rows), widths, "none" if self.look.bare else rules)
+        table = self.grid(len(rows), widths, "none" if self.look.bare and head and len(widths) < 9 else rules)
         for r, row in enumerate(rows):
             for c, text in enumerate(row):
                 if text is None or text == "^":
