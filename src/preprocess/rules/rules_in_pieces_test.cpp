@@ -60,6 +60,15 @@ TEST(RulesInPieces, MayPartATintedRowFromAWhiteOne) {
     EXPECT_TRUE(covers(page.find(), 120, 100, 700));
 }
 
+TEST(RulesInPieces, TheFeetOfLettersAreNone) {
+    Page page;
+    for (int x = 100; x < 700; x += 10) {
+        page.fill(x, 110, x + 3, 122, 90);
+        if (x % 20 == 0) page.fill(x, 120, x + 6, 122, 90);
+    }
+    EXPECT_TRUE(page.find().empty());
+}
+
 TEST(RulesInPieces, GoOnBesideText) {
     Page page;
     page.fill(100, 120, 700, 122, 215);
