@@ -14,6 +14,10 @@ namespace {
 
 constexpr int shrink = 2;  // of the sketch for the search
 
+cv::Mat find_red_ink(const cv::Mat& picture) {
+    return mark_pixels(picture, [](const cv::Vec3b& p) { return is_red_ink(p[0], p[1], p[2]); });
+}
+
 // Whether most of the outline is an arc, as with whole seals and half ones. Boxed and square stamps
 // hold text to be read, such as the number of an incoming letter.
 bool is_round(const std::vector<cv::Point>& hull) {
@@ -51,6 +55,17 @@ bool is_seal(const cv::Rect& box, int red_pixels, const std::vector<cv::Point>& 
     return cut ? 6 * shorter > longer : is_round(hull);
 }
 
+// How dark the ink of a stamp is. Print in dark red below it is no part of it.
+float ink_level(const cv::Mat& light, const cv::Mat& ink) {
+    const std::vector<uchar> levels = values_in<uchar>(light, ink);
+    return std::max<float>(percentile(levels, 0.1), 0.85f * percentile(levels, 0.5));
+}
+
+// Words printed in dark red below each other are darker than stamps.
+bool is_of_print(float level, double paper) {
+    return level < 0.65 * paper;
+}
+
 RedSeal measure_seal(const cv::Mat& page, const cv::Mat& red, const std::vector<cv::Point>& hull,
                      const cv::Rect& box) {
     RedSeal seal;
@@ -62,10 +77,7 @@ RedSeal measure_seal(const cv::Mat& page, const cv::Mat& red, const std::vector<
     const cv::Mat stamp = red(box), paper = ~stamp;
     for (std::size_t c = 0; c < 3; ++c)
         seal.paper[c] = std::max<float>(percentile(values_in<uchar>(channels[c], paper), 0.8), 1);
-    // Print in dark red below it is no part of it.
-    const std::vector<uchar> levels = values_in<uchar>(channels[0], stamp);
-    const double darkest = std::max<double>(percentile(levels, 0.1), 0.85 * percentile(levels, 0.5));
-    seal.stamp = std::min(static_cast<float>(darkest), seal.paper[0] - 1);
+    seal.stamp = std::min(ink_level(channels[0], stamp), seal.paper[0] - 1);
     seal.black = 0.25f * seal.stamp;
     return seal;
 }
@@ -106,7 +118,7 @@ bool belongs_to_title(const cv::Rect& own, const cv::Mat& red, const std::vector
 }  // namespace
 
 RedMarks find_red_marks(const cv::Mat& page) {
-    RedMarks red{mark_pixels(page, [](const cv::Vec3b& p) { return is_red_ink(p[0], p[1], p[2]); }), {}};
+    RedMarks red{find_red_ink(page), {}};
     if (cv::countNonZero(red.ink) == 0) return red;
     cv::Mat joined;
     cv::morphologyEx(red.ink, joined, cv::MORPH_CLOSE, cv::getStructuringElement(cv::MORPH_ELLIPSE, {9, 9}));
@@ -123,6 +135,13 @@ bool is_whole_seal(const cv::Mat& page, const RedMarks& red, const MaskPart& mar
            is_round(hull_of(red.marks.mask_of(mark))) && lies_on_paper(page(mark.box));
 }
 
+bool is_dark_print(const cv::Mat& area, double paper) {
+    const cv::Mat ink = find_red_ink(area);
+    cv::Mat light;
+    cv::extractChannel(area, light, 0);
+    return cv::countNonZero(ink) > 0 && is_of_print(ink_level(light, ink), paper);
+}
+
 std::vector<RedSeal> find_red_seals(const PageSketch& sketch) {
     if (sketch.width() < shrink || sketch.height() < shrink || is_gray(sketch.color)) return {};
     cv::Mat page;
@@ -136,8 +155,7 @@ std::vector<RedSeal> find_red_seals(const PageSketch& sketch) {
             !lies_on_paper(page(mark.box)))
             continue;
         const RedSeal seal = measure_seal(page, red.ink, hull, mark.box);
-        constexpr float darkest = 0.6f;  // words printed in dark red below each other are darker
-        if (seal.stamp > darkest * seal.paper[0]) seals.push_back(seal);
+        if (!is_of_print(seal.stamp, seal.paper[0])) seals.push_back(seal);
     }
     return seals;
 }

@@ -21,6 +21,9 @@ struct RedMarks {
 // Whether one of these marks is a whole seal on paper, neither a note nor part of a picture.
 [[nodiscard]] bool is_whole_seal(const cv::Mat& page, const RedMarks& red, const MaskPart& mark);
 
+// Whether the red ink here is that of words, on paper of this level, and not of a stamp.
+[[nodiscard]] bool is_dark_print(const cv::Mat& area, double paper);
+
 // A red stamp on a page: where it lies, in pixels of the sketch, and how to see through it.
 struct RedSeal {
     std::vector<Point> outline;

@@ -61,6 +61,7 @@ void remove_seals(const cv::Mat& page_colors, bool blue, CleanPage& result) {
         const double black = 0.25 * faint, gain = (white - black) / (faint - black);
         const cv::Rect zone = with_margin({box.tl() * shrink, box.br() * shrink}, 2 * shrink, grey);
         const cv::Mat rgb = reddened(page_colors(zone).clone());
+        if (!blue && preprocess::is_dark_print(rgb, white)) continue;
         cv::extractChannel(rgb, light, 0);
         light.convertTo(stretched, CV_8U, gain, black * (1 - gain));
         cv::min(cv::max(stretched, cv::min(light, black)), white, grey(zone));  // text stays black
