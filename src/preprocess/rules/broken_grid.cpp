@@ -21,17 +21,21 @@ struct View {
 
 void erase(const RuleSegment& rule, const View& picture, int unit) {
     constexpr int block = 128, pale = 60, touching = 40;
-    const int lean = 4 * unit, margin = lean + 2 * unit + 1;
+    const int lean = 4 * unit, margin = lean + 3 * unit + 1;
     if (rule.pos < margin || rule.pos + margin >= picture.height) return;
     for (int from = rule.start; from < rule.end; from += block) {
         const int to = std::min(from + block, rule.end);
-        int paper = 0;
-        for (int y = rule.pos - lean; y <= rule.pos + lean; ++y)
-            for (int x = from; x < to; ++x) paper = std::max<int>(paper, picture.before(x, y));
-        // Letters beside the rule are few but black: no pixel counts for more than a pale dot.
+        const auto lightest = [&](int y) {
+            int level = 0;
+            for (int x = from; x < to; ++x) level = std::max<int>(level, picture.before(x, y));
+            return level;
+        };
+        // Letters beside the rule are few but black: no pixel counts for more than a pale dot. Nor does a
+        // tinted row count beside a white one.
         const auto darkness = [&](int y) {
+            const int paper = std::min(lightest(y - unit - 1), lightest(y + unit + 1));
             int sum = 0;
-            for (int x = from; x < to; ++x) sum += std::min(pale, paper - picture.before(x, y));
+            for (int x = from; x < to; ++x) sum += std::clamp(paper - picture.before(x, y), 0, pale);
             return sum;
         };
         // The feet of a line of text are as dark as the rule, but so is what stands on them.

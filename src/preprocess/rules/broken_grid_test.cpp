@@ -9,8 +9,8 @@ namespace {
 
 constexpr int size = 800;
 
-void fill(GrayImage& picture, int x0, int y0, int x1, int y1) {
-    for (int y = y0; y < y1; ++y) std::ranges::fill(picture.row(y).subspan(x0, x1 - x0), std::uint8_t{0});
+void fill(GrayImage& picture, int x0, int y0, int x1, int y1, std::uint8_t shade = 0) {
+    for (int y = y0; y < y1; ++y) std::ranges::fill(picture.row(y).subspan(x0, x1 - x0), shade);
 }
 
 GrayImage draw_dots(int columns) {
@@ -110,6 +110,22 @@ TEST(BrokenGrid, FiguresInLowRowsOfADottedTableStay) {
     erase_broken_grid(picture, find_drawn_rules(build_ink_mask(picture)));
     EXPECT_EQ(picture.row(218)[251], 0);
     EXPECT_EQ(picture.row(218)[400], 255);
+}
+
+TEST(BrokenGrid, FiguresOnTintedRowsKeepTheirFeet) {
+    constexpr std::uint8_t tint = 230, pale = 190;
+    GrayImage picture = GrayImage::create(size, size, 255).value();
+    for (int y = 100; y < 780; y += 68) fill(picture, 100, y, 700, y + 34, tint);
+    for (const int x : {100, 400, 698}) fill(picture, x, 100, x + 2, 780, pale);
+    for (int y = 100; y <= 780; y += 34) {
+        for (int x = 100; x < 700; x += 6) fill(picture, x, y, x + 2, y + 2, pale);
+        for (int x = 250; x < 370; x += 12) fill(picture, x, y + 24, x + 9, y + 26);
+    }
+    erase_broken_grid(picture, find_drawn_rules(build_ink_mask(picture)));
+    for (int y = 202; y < 600; y += 34) {
+        EXPECT_EQ(picture.row(y + 24)[251], 0) << y;
+        EXPECT_GE(picture.row(y)[203], tint) << y;
+    }
 }
 
 TEST(BrokenGrid, DotsToWriteOnStay) {

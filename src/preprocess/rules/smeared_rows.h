@@ -18,6 +18,8 @@ class SmearedRows {
     void go_on_to(int y);
 
     [[nodiscard]] const std::uint8_t* row(int y) const { return rows_.data() + place_of(y); }
+    // The lightest of the same pixels: the paper between dots or letters.
+    [[nodiscard]] const std::uint8_t* lightest(int y) const { return lightest_.data() + place_of(y); }
 
   private:
     [[nodiscard]] std::size_t place_of(int y) const { return static_cast<std::size_t>(y % kept_) * width_; }
@@ -25,8 +27,8 @@ class SmearedRows {
     std::span<const std::uint8_t> grey_;
     int width_, length_, kept_;
     int next_ = 0;
-    std::vector<std::uint8_t> rows_;
-    std::vector<std::uint8_t> lightest_;        // of the row in work, with `length` more pixels in all
+    std::vector<std::uint8_t> rows_, lightest_;
+    std::vector<std::uint8_t> window_;          // of the row in work, with `length` more pixels in all
     std::vector<std::uint16_t> levels_, sums_;  // the same
 };
 
