@@ -245,6 +245,7 @@ void Documents::take_written_page(std::uint64_t document_id, std::string label, 
 }
 
 std::string Documents::undo_label() const {
+    if (std::string typed = text_.unsaved_label(); !typed.empty()) return typed;
     return tab() && tab()->history.last_undo() ? tab()->history.last_undo()->label : std::string();
 }
 

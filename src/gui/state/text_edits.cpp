@@ -57,8 +57,11 @@ void TextEdits::focus_table(std::string_view table_id) {
 void TextEdits::set_edit_text(std::string text) {
     text = to_nfc(text);
     if (!page_.edit_focus() || text == page_.edit_text()) return;
+    const bool had_unsaved = page_.has_uncommitted_text_edit();
     page_.put_in(text);
     keep_composed_text(text);
+    if (page_.has_uncommitted_text_edit() != had_unsaved)  // there is more, or less, to undo
+        services_.on_changed(ChangedStatus);
 }
 
 void TextEdits::keep_composed_text(const std::string& text) {
@@ -67,10 +70,15 @@ void TextEdits::keep_composed_text(const std::string& text) {
         journal_.keep({*page_.ref(), focus, std::string(*before), to_nfc(text)});
 }
 
+std::string TextEdits::unsaved_label() const {
+    if (!page_.has_uncommitted_text_edit()) return {};
+    return page_.edit_focus().is_cell() ? "Sửa nội dung ô bảng" : "Sửa văn bản dòng OCR";
+}
+
 bool TextEdits::commit_pending_text_edit() {
     finish_typing();
-    return !page_.has_uncommitted_text_edit() ||
-           commit_text_edit(page_.edit_focus().is_cell() ? "Sửa nội dung ô bảng" : "Sửa văn bản dòng OCR");
+    const std::string label = unsaved_label();
+    return label.empty() || commit_text_edit(label);
 }
 
 bool TextEdits::commit_text_edit(std::string label) {

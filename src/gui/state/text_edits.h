@@ -28,6 +28,8 @@ class TextEdits {
     // The same with the word that an input method still composes, which is no part of the text yet.
     void keep_composed_text(const std::string& text);
 
+    // The step that saving what was typed makes; empty: nothing to save.
+    [[nodiscard]] std::string unsaved_label() const;
     bool commit_pending_text_edit();  // false: it could not be saved and stays open
     void commit_line_edit_command();  // Enter: saves, also unchanged text, and opens the next doubtful line
     void discard_pending_edit();      // throws away what was typed
