@@ -33,6 +33,7 @@ struct PageOrigin {
                                                                  std::span<const PageOrigin> origins);
 
 // Points to twips. Word knows no side over 22 inches: larger pages shrink as a whole.
+// Large plans are over that even without their /UserUnit, which the PDF reader doesn't tell.
 [[nodiscard]] document::PageGeometry docx_sheet(const PdfPageSize& size);
 
 }  // namespace lumora::command
