@@ -632,6 +632,31 @@ TEST(DocxPicture, KeepsTheInkOfASignatureWithoutThePrint) {
                                               media));
 }
 
+TEST(DocxPicture, ShowsNoPrintASecondTimeWhateverItsColour) {
+    using Color = std::array<std::uint8_t, 3>;
+    for (const Color print : {Color{31, 56, 100}, Color{123, 32, 32}}) {
+        RgbImage page = RgbImage::create(400, 300).value();
+        std::ranges::fill(page.bytes(), std::uint8_t{255});
+        const auto draw = [&](const PixelRect& area, const Color& color) {
+            for (int y = area.y; y < area.y + area.height; ++y)
+                for (int x = area.x; x < area.x + area.width; ++x)
+                    std::ranges::copy(color, page.row(static_cast<std::uint32_t>(y)).begin() + 3 * x);
+        };
+        draw({100, 50, 60, 40}, {200, 30, 40});  // a seal
+        draw({100, 100, 250, 30}, print);
+        MediaStore media;
+        const auto picture = cut_picture(page,
+                                         {.region = {0, 0, 400, 300},
+                                          .twips_a_pixel = 5,
+                                          .most_width = 9000,
+                                          .only_ink = true,
+                                          .print = {{95, 95, 355, 135}}},
+                                         media);
+        ASSERT_TRUE(picture);
+        EXPECT_EQ(picture->region, (Box{100, 50, 160, 90}));
+    }
+}
+
 // A signature lies where it does on the page, and moves no name to the next one. So does a seal that begins
 // above the office, where no row could hold it.
 TEST(DocxPicture, SignaturesLieBehindTheText) {

@@ -18,31 +18,67 @@ constexpr int smallest_side = 16;
 constexpr int least_ink = 120, least_ink_width = 35, least_ink_height = 20;
 constexpr std::uint32_t emu_per_twip = 635;
 
-// Tells coloured ink from the paper of a page, which may have a colour as well.
+// Tells the coloured ink of pens and seals from paper and print, which may have a colour as well.
 class InkColor {
   public:
-    explicit InkColor(const RgbImage& page) : paper_(measure_paper_color(page)) {}
+    explicit InkColor(const RgbImage& page) : paper_(measure_paper_color(page)), print_(find_print(page)) {}
 
     [[nodiscard]] bool is_coloured(const std::uint8_t* pixel) const {
-        const int lightest = std::ranges::max(paper_);
-        const auto on_white = [&](std::size_t c) {
-            return pixel[c] * lightest / std::max<int>(paper_[c], 1);
-        };
-        return has_color_of_ink(on_white(0), on_white(1), on_white(2));
+        return has_color_of_ink(on_white(pixel)) && !is_coloured_print(pixel);
+    }
+    [[nodiscard]] bool is_black(const std::uint8_t* pixel) const {
+        return std::max({pixel[0], pixel[1], pixel[2]}) < lightest_black || is_coloured_print(pixel);
     }
 
   private:
-    static bool has_color_of_ink(int r, int g, int b) {
+    using Color = std::array<int, 3>;
+    static constexpr int lightest_black = 150;
+
+    [[nodiscard]] Color on_white(const std::uint8_t* pixel) const {
+        const int lightest = std::ranges::max(paper_);
+        Color color;
+        for (std::size_t c = 0; c < 3; ++c) color[c] = pixel[c] * lightest / std::max<int>(paper_[c], 1);
+        return color;
+    }
+    static bool has_color_of_ink(const Color& color) {
+        const auto [r, g, b] = color;
         const bool blue = (r < 81 || r - g < 25) && b - r >= 26 && r <= 189 && b - g >= 11;
         const bool red = r >= 81 && r - g >= 25 && (b - r < 26 ? r - b >= 21 : r <= 189);
         return blue || red;
     }
-    PaperColor paper_;
-};
 
-bool is_black_ink(int r, int g, int b) {
-    return std::max({r, g, b}) < 150;
-}
+    // What is missing to white, in percent of the channel that misses most: the same for thin and thick ink.
+    static Color tone_of(const Color& color) {
+        const int most = std::max(1, 255 - std::ranges::min(color));
+        return {100 * (255 - color[0]) / most, 100 * (255 - color[1]) / most, 100 * (255 - color[2]) / most};
+    }
+    [[nodiscard]] bool is_coloured_print(const std::uint8_t* pixel) const {
+        constexpr int alike = 12;
+        if (!print_) return false;
+        const Color color = on_white(pixel), tone = tone_of(color);
+        return has_color_of_ink(color) &&
+               std::ranges::equal(tone, *print_, [](int a, int b) { return std::abs(a - b) <= alike; });
+    }
+    // The tone of most dark places, unless that is black.
+    [[nodiscard]] std::optional<Color> find_print(const RgbImage& page) const {
+        constexpr std::uint32_t steps = 300;
+        std::array<std::vector<int>, 3> dark;
+        for (std::uint32_t y = 0; y < steps; ++y) {
+            const std::uint8_t* const row = page.row(page.height() * y / steps).data();
+            for (std::uint32_t x = 0; x < steps; ++x) {
+                const Color color = on_white(row + std::size_t{3} * (page.width() * x / steps));
+                if (std::ranges::max(color) >= lightest_black) continue;  // so are seals
+                for (std::size_t c = 0; c < 3; ++c) dark[c].push_back(color[c]);
+            }
+        }
+        if (dark[0].empty()) return std::nullopt;
+        const Color usual{percentile(dark[0], 0.5), percentile(dark[1], 0.5), percentile(dark[2], 0.5)};
+        return has_color_of_ink(usual) ? std::optional(tone_of(usual)) : std::nullopt;
+    }
+
+    PaperColor paper_;
+    std::optional<Color> print_;
+};
 
 // Which pixels of a picture are ink.
 class InkMap {
@@ -55,9 +91,7 @@ class InkMap {
         for (int y = 0; y < height_; ++y) {
             const std::uint8_t* pixel = image.row(static_cast<std::uint32_t>(y)).data();
             for (int x = 0; x < width_; ++x, pixel += 3)
-                at(x, y) = color.is_coloured(pixel)                     ? coloured
-                           : is_black_ink(pixel[0], pixel[1], pixel[2]) ? black
-                                                                        : none;
+                at(x, y) = color.is_coloured(pixel) ? coloured : color.is_black(pixel) ? black : none;
         }
         for (const PixelRect& box : print)
             for_each_in(box, [](Kind& kind) {
