@@ -251,13 +251,23 @@ void drop_tables_read_twice(std::vector<Table>& tables) {
     tables = std::move(kept);
 }
 
+// Whether most of it is darker than its letters and the paper around it.
+bool is_dark_band(const WiredRules& page, const Box& band) {
+    constexpr float around = 10;
+    const PixelRect area = pixels_of({band.x0 - around, band.y0 - around, band.x1 + around, band.y1 + around},
+                                     page.width, page.height);
+    std::vector<std::uint8_t> levels;
+    for (int y = area.y; y < area.y + area.height; y += 2)
+        for (int x = area.x; x < area.x + area.width; x += 3)
+            levels.push_back(page.gray[std::size_t(y) * page.width + x]);
+    return 5 * percentile(levels, 0.4) < 4 * percentile(levels, 0.95);
+}
+
 // Headings side by side in a dark band that no rules part: the head of what stands below.
 bool is_dark_head(const WiredGrid& grid, const WiredRules& page, std::span<const Line> lines) {
     constexpr std::size_t fewest = 3;
     const Box box = grid_box(grid);
-    const PixelRect area = pixels_of(box, page.width, page.height);
-    return grid.rows.size() == 2 && grid.columns.size() <= fewest &&
-           5 * count_ink(page, area) > 2 * std::ptrdiff_t{area.width} * area.height &&
+    return grid.rows.size() == 2 && grid.columns.size() <= fewest && is_dark_band(page, box) &&
            std::ranges::any_of(collect_token_rows(lines, box),
                                [](const TokenRow& row) { return row.size() >= fewest; });
 }
