@@ -208,7 +208,7 @@ std::vector<PixelRect> invert_dark_areas(GrayImage& picture, int letter, int pap
     cv::Mat grey = mat_view(picture);
     std::vector<PixelRect> areas;
     // The darkest grounds first: text right below them would pass for a part of paler ones.
-    for (const double darkest : {0.6, 0.7}) {
+    for (const double darkest : {0.55, 0.7}) {
         const cv::Mat dark = mat_view(halved(halved(picture))) < darkest * paper;
         // Strokes of letters vanish. A low head is solid only above and below its letters.
         const cv::Mat solid =
