@@ -59,8 +59,12 @@ DrawnRules PagePicture::find_rules_without(std::span<const Box> boxes) const {
     std::vector<DigitBoxes> digit_boxes = lift_digit_boxes(mask);
     for (const Box& box : boxes) {
         const PixelRect area = pixels_of(box, gray.width(), gray.height());
-        for (int y = area.y; y < area.y + area.height; ++y)
-            std::fill_n(mask.ink.begin() + std::ptrdiff_t{y} * mask.width + area.x, area.width, 0);
+        if (area.empty()) continue;
+        const auto row = [&](int y) { return mask.ink.begin() + std::ptrdiff_t{y} * mask.width + area.x; };
+        // Light letters in a dark head leave its ground.
+        const auto dark = std::count(row(area.y), row(area.y) + area.width, 1);
+        const std::uint8_t ground = 2 * dark > area.width;
+        for (int y = area.y; y < area.y + area.height; ++y) std::fill_n(row(y), area.width, ground);
     }
     DrawnRules rules = find_drawn_rules(std::move(mask));
     rules.digit_boxes = std::move(digit_boxes);
