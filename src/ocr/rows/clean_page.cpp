@@ -209,7 +209,7 @@ std::vector<PixelRect> invert_dark_areas(GrayImage& picture, int letter, int pap
     std::vector<PixelRect> areas;
     // Whole bands first, up to their blurred edges. Then the darkest grounds: text right below them would pass
     // for a part of paler ones.
-    for (const auto& [darkest, filled] : {std::pair(0.7, 9), {0.55, 7}, {0.7, 7}}) {
+    for (const auto& [darkest, filled] : {std::pair(0.7, 9), {0.6, 7}, {0.7, 7}}) {
         const cv::Mat dark = mat_view(halved(halved(picture))) < darkest * paper;
         // Strokes of letters vanish. A low head is solid only above and below its letters.
         const cv::Mat solid =
