@@ -64,14 +64,19 @@ TEST(RecognizePage, ReadsAPagePhotographedAtAnAngle) {
     const cv::Point2f from[] = {{0, 0}, {1600, 0}, {1600, 2000}, {0, 2000}};
     const cv::Point2f to[] = {{0, 0}, {1600, 240}, {1600, 1800}, {0, 2000}};
     const cv::Mat turn = cv::getPerspectiveTransform(from, to);
-    RgbImage picture = *RgbImage::create(1600, 2000);
-    cv::Mat pixels = preprocess::mat_view(picture), flat(pixels.size(), CV_8UC3, cv::Scalar::all(255));
-    for (int i = 0; i < count; ++i)
-        cv::putText(flat, text, {250, 200 + 64 * i}, cv::FONT_HERSHEY_COMPLEX, 1, {}, 2, cv::LINE_AA);
-    cv::warpPerspective(flat, pixels, turn, flat.size(), cv::INTER_AREA, cv::BORDER_CONSTANT,
-                        cv::Scalar::all(255));
-    const Page page = recognize_page(Models(), picture, {}).value().page;
-    EXPECT_EQ(std::ranges::count(page.lines, text, &Line::text), count);
+    for (const int paper : {255, 30}) {  // a sheet, then a dark screen
+        const cv::Scalar ground = cv::Scalar::all(paper), letters = cv::Scalar::all(255 - paper);
+        RgbImage picture = *RgbImage::create(1600, 2000);
+        cv::Mat pixels = preprocess::mat_view(picture), flat(pixels.size(), CV_8UC3, ground);
+        for (int i = 0; i < count; ++i)
+            cv::putText(flat, text, {250, 200 + 64 * i}, cv::FONT_HERSHEY_COMPLEX, 1, letters, 2,
+                        cv::LINE_AA);
+        cv::warpPerspective(flat, pixels, turn, flat.size(), cv::INTER_AREA, cv::BORDER_CONSTANT, ground);
+        RecognizedPage read = recognize_page(Models(), picture, {}).value();
+        EXPECT_EQ(std::ranges::count(read.page.lines, text, &Line::text), count) << paper;
+        EXPECT_EQ(read.processed.width(), read.page.width);
+        EXPECT_EQ(cv::mean(preprocess::mat_view(read.processed))[0] > 128, paper > 128);  // as people saw it
+    }
 }
 
 }  // namespace lumora::recognition
