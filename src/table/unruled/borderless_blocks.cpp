@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/rows.h"
 #include "base/text.h"
 #include "wording/exam_text.h"
 #include "wording/folding.h"
@@ -176,26 +177,27 @@ bool continues_label(const PageRows& page, std::size_t row, bool group_has_value
     return !(prose && group_has_value);
 }
 
-// "Từ ngày 01/01/2026 đến ngày 30/06/2026" in the middle of the table and of the title above it.
-bool is_subtitle(const PageRows& page, std::size_t row) {
-    const auto is_below = [&](std::size_t other, float reach) {
-        return std::abs(page.rows[row].box.center().x - page.rows[other].box.center().x) < reach;
+// "Từ ngày 01/01/2026 đến ngày 30/06/2026" in the middle of the title above it or of the whole table.
+bool is_subtitle(const PageRows& page, std::size_t row, const Box& table) {
+    const auto is_centred = [&](const Box& other) {
+        return std::abs(page.rows[row].box.center().x - other.center().x) < page.text_height;
     };
-    return row > 0 && page.rows[row].tokens == 1 && page.rows[row - 1].tokens == 1 &&
-           is_below(row - 1, page.text_height) && is_below(row + 1, 0.03f * page.page_width);
+    return page.rows[row].tokens == 1 && (is_centred(table) || (row > 0 && page.rows[row - 1].tokens == 1 &&
+                                                                is_centred(page.rows[row - 1].box)));
 }
 
 // Takes up the header lines above a block.
-std::size_t climb_header(const PageRows& page, std::size_t first, std::size_t lowest) {
+std::size_t climb_header(const PageRows& page, std::size_t first, std::size_t lowest, const Box& table) {
     while (first > lowest) {
         const RowTraits& row = page.rows[first - 1];
         const std::string_view text = row.text;
+        // A heading over several columns stands half a line above those of single ones; lines that merely
+        // touch are apart.
+        const bool is_beside = share_a_row(row.box, page.rows[first].box, 0.1f);
         if (page.rows[first].box.y0 - row.box.y1 > std::max(2.8f * page.text_height, 140.0f) ||
-            row.signature || is_caption(row) || is_title(row) || is_subtitle(page, first - 1) ||
-            begins_head(page, first - 1, first))
+            row.signature || is_caption(row) || is_title(row) ||
+            (!is_beside && is_subtitle(page, first - 1, table)) || begins_head(page, first - 1, first))
             break;
-        // A heading over several columns stands half a line above those of single ones.
-        const bool is_beside = row.box.y1 > page.rows[first].box.y0;
         if (row.one_text && !is_beside) {
             const std::size_t characters = count_characters(text);
             // "Đơn vị tính: VND" and "Kính gửi: ..." stand above a header, not in it.
@@ -272,7 +274,9 @@ std::optional<RowRange> shape_block(const PageRows& page, RowRange group, RowRan
         return std::nullopt;
 
     const std::size_t lowest = std::max(block.first - std::min<std::size_t>(block.first, 6), limits.first);
-    block.first = climb_header(page, block.first, lowest);
+    Box table = rows.front().box;
+    for (const RowTraits& row : rows) table = united(table, row.box);
+    block.first = climb_header(page, block.first, lowest, table);
     return block;
 }
 
