@@ -94,21 +94,23 @@ class OrderedRows {
 // than one whose words merely stand so.
 int count_aligned(const Row& row, const Gap& gap, const OrderedRows& rows, const std::vector<Blob>& blobs) {
     constexpr int most_rows = 3, cut = 3;  // each way; what a cut row counts for
-    const int reach = static_cast<int>(3.5 * row.height), same_line = static_cast<int>(0.9 * row.height);
+    const int reach = static_cast<int>(3.5 * row.height);
+    const int same_line = static_cast<int>(1.1 * row.height);  // columns can stand half a line apart
     const int middle = (gap.start + gap.end) / 2;
+    const int foot = measure_near(row, blobs, middle).bottom;
     int aligned = 0;
     for (const int way : {-1, 1})
         for (int i = 0, last = 0; i < most_rows; ++i) {
             int next = last + reach;
-            for (const Row* other : rows.between(row.bottom + way * last, row.bottom + way * next))
-                if (const int away = way * (other->bottom - row.bottom);
-                    away > last + row.height && away < next && other->right > row.left &&
-                    other->left < row.right)
+            for (const Row* other : rows.between(foot + way * last, foot + way * next))
+                if (const int away = way * (other->bottom - foot); away > last + row.height && away < next &&
+                                                                   other->right > row.left &&
+                                                                   other->left < row.right)
                     next = away;
             int left = 0, right = std::numeric_limits<int>::max();
             bool goes_on = false;
             for (const Row* other :
-                 rows.between(row.bottom + way * (next - same_line), row.bottom + way * (next + same_line))) {
+                 rows.between(foot + way * (next - same_line), foot + way * (next + same_line))) {
                 if (other->left >= row.right) continue;
                 goes_on = goes_on || (other->left < middle && other->right > middle);
                 for (const int blob : other->blobs) {

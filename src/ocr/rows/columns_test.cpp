@@ -6,6 +6,8 @@
 #include <string_view>
 #include <utility>
 
+#include "ocr/rows/row_grouping.h"
+
 namespace lumora::ocr {
 namespace {
 
@@ -53,6 +55,30 @@ TEST(Columns, PartAtWiderBlanksThanThoseBetweenWords) {
                             "thuyien nghieng     98", "thuyien nghieng hai truong"},
                            16),
               9u);
+}
+
+// Letters of three columns, each of which stands a little lower than the one before, are one row.
+TEST(Columns, PartWhereTheirLinesStandApart) {
+    constexpr int height = 21;
+    Page page;
+    const auto add_line = [&](Row& row, int column, int line) {
+        const int bottom = 100 + 40 * line + 10 * column;
+        int x = 50 + 152 * column;
+        for (const int width : {9, 14, 19, 9, 9, 14, 9, 19}) {  // two words
+            row.blobs.push_back(static_cast<int>(page.blobs.size()));
+            page.blobs.push_back({x, bottom - height, x + width, bottom});
+            x += width + (row.blobs.size() % 8 == 4 ? 9 : 3);
+        }
+        measure(row, page.blobs);
+    };
+    Row joined;
+    for (int column = 0; column < 3; ++column) {
+        add_line(page.rows.emplace_back(), column, 0);
+        add_line(joined, column, 1);
+    }
+    page.rows.push_back(joined);
+    cut_columns(page);
+    EXPECT_EQ(page.rows.size(), 6u);
 }
 
 }  // namespace
