@@ -26,6 +26,11 @@ TEST(TextColumns, TellFlowingColumnsFromSeparateOnes) {
     EXPECT_EQ(columns.columns[0].width_twips, 4678u);
     EXPECT_EQ(columns.columns[1].width_twips, 4677u);
 
+    Page unlike = separate;  // short texts may have no word in common
+    for (Line& line : unlike.lines)
+        if (polygon_box(line.polygon).x0 > 1000) line.text = "Người ta báo cáo kết quả khám bệnh cuối năm";
+    EXPECT_TRUE(block_at<TwoColumnBlock>(synthesize_page_blocks(unlike), 1).by_columns);
+
     std::vector<Line> lines;  // a text that ends soon after its first column
     for (int i = 0; i < 38; ++i)
         lines.push_back(text_line(i % 2 ? "còn lại của khoản này đến hết dòng chữ."
