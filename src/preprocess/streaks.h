@@ -26,8 +26,8 @@ struct Streaks {
     [[nodiscard]] bool empty() const { return upright.empty() && level.empty(); }
 };
 
-// Lines that dirt on a scanner's glass draws: they run on past the text and the tables to both
-// edges of the sheet, and lean where the page was straightened. Drawn rules and frames end
+// Lines that dirt on a scanner's glass draws, and sharp creases: they run on past the text and the tables to
+// both edges of the sheet, and lean where the page was straightened. Drawn rules and frames end
 // before the edges, or hold the rows of a table that was cut out.
 [[nodiscard]] Streaks find_streaks(const GrayImage& picture);
 
