@@ -281,7 +281,8 @@ TEST(Photograph, LeavesOtherPicturesAlone) {
                     {"drawing below a table", white_page()},
                     {"plan with leaning lines only", white_page()},
                     {"slides with light titles", white_page()},
-                    {"texts close below the rules of low rows", white_page()}};
+                    {"texts close below the rules of low rows", white_page()},
+                    {"dotted lines to write on", white_page()}};
     for (Case& c : std::span(cases).first(3)) write_prose(c.picture);
     RgbImage& framed = cases[1].picture;
     draw_line(framed, 80, 100, 1150, 80, 12);
@@ -309,6 +310,10 @@ TEST(Photograph, LeavesOtherPicturesAlone) {
         write(low_rows, "01/11/2026", 110, y + 16, 12, 1);
         write(low_rows, "CT nhanh 247", 300, y + 16, 12, 1);
         write(low_rows, "111.000", 1050, y + 16, 12, 1);
+    }
+    for (int y = 200; y < 1100; y += 40) {
+        write(cases[7].picture, "Ho va ten nguoi khai:", 120, y, 16, 2);
+        for (int x = 366; x < 1130; x += 5) fill(cases[7].picture, x, y - 2, 2, 2);
     }
     for (const Case& c : cases) EXPECT_FALSE(find_photographed_sheet(sketch_page(c.picture))) << c.name;
 }
