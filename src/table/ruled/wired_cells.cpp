@@ -135,9 +135,9 @@ class CellBuilder {
         constexpr int letter = 40, darkest_paper = 100, far = 15, faint = 8;
         constexpr int most = 30;  // of contrast; a fax loses many dots, but those left are black
         // Stems and tails of letters may stand where an upright rule would go on, but they are thicker, and
-        // end before the next rows. A solid rule that ends there doesn't go on as a pale one.
+        // end before the next rows. A rule that is solid in other rows doesn't go on as a pale one.
         const bool is_crossed = !edge.level && text_runs_across(edge);
-        if (is_crossed && meets_solid_rule(edge)) return false;
+        if (is_crossed && is_solid_somewhere(edge.at)) return false;
         const int least = is_crossed ? 23 : faint, beside = is_crossed ? 3 : 6;
         const int piece = is_crossed ? 7 : 8, rim = is_crossed ? 3 : 6;
         std::vector<int> free;  // where pieces begin that are in no text
@@ -180,6 +180,12 @@ class CellBuilder {
         return std::ranges::any_of(text_, [&](const Box& b) {
             return edge.level ? b.y0 + depth < at && at + depth < b.y1 && b.x0 < end && start < b.x1
                               : b.x0 + depth < at && at + depth < b.x1 && b.y0 < end && start < b.y1;
+        });
+    }
+
+    [[nodiscard]] bool is_solid_somewhere(int column) const {
+        return std::ranges::any_of(page_.vertical, [&](const RuleSegment& rule) {
+            return rule.kind == RuleKind::Solid && std::abs(rule.pos - column) <= tilt;
         });
     }
 

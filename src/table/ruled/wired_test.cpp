@@ -669,10 +669,13 @@ TEST(WiredTables, TheStemOfALetterPartsNoCell) {
     for (int y = 400; y < 440; ++y) ink[std::size_t(y) * 1650 + 600] = 1;  // a rule through the text
     EXPECT_EQ(count_cells(grid, ink, texts.lines()), 2u);
 
-    // A stem may all but reach the next row: a solid rule that ends there tells more.
+    // A stem may all but reach the next row: a solid rule tells more that ends there, or further down, as the
+    // ring of a seal.
     for (int y = 433; y < 440; ++y) ink[std::size_t(y) * 1650 + 600] = 0;
-    const std::vector<RuleSegment> below{{.pos = 600, .start = 441, .end = 900}};
-    EXPECT_EQ(count_cells(grid, ink, texts.lines(), {}, below), 1u);
+    for (const int start : {441, 700}) {
+        const std::vector<RuleSegment> below{{.pos = 600, .start = start, .end = 900}};
+        EXPECT_EQ(count_cells(grid, ink, texts.lines(), {}, below), 1u) << start;
+    }
 }
 
 // What was read of a dotted rule doesn't hide its dots.
