@@ -338,6 +338,18 @@ TEST(OneOcrEngine, ReadsALowWordAlone) {
     }
 }
 
+TEST(OneOcrEngine, FindsLowWordsOfSmallPrint) {
+    Drawing page(2400, 1200);
+    for (int y = 100; y < 1200; y += 100) {
+        page.write("The parties have agreed", 60, y);
+        page.write("con", 1500, y);
+    }
+    const auto found =
+        ocr::find_page_rows(preprocess::PagePicture(preprocess::resize_rgb_image(page.image, 800, 400)), {});
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->rows.size(), 22u);
+}
+
 TEST(OneOcrEngine, FindsTickBoxes) {
     Drawing page(1200, 480);
     page.write("The parties have agreed", 60, 80);

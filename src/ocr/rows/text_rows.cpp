@@ -26,7 +26,8 @@ void drop_dirt(Page& page, std::uint32_t width, bool cell, int zoom) {
         // The deep shade at an edge is never even, but nothing is written there.
         const float from = page.back.apply(r.left, r.bottom).x, to = page.back.apply(r.right, r.bottom).x;
         const bool at_edge = to < edge_share * width || from > (1 - edge_share) * width;
-        return r.height >= 0.45 * letter && (cell || (r.height > least_letter * zoom && !at_edge));
+        const double least = std::min(least_letter * zoom, 0.6 * letter);  // "con" in print of 9 points
+        return r.height >= 0.45 * letter && (cell || (r.height > least && !at_edge));
     };
     const auto is_dash = [&](const Row& r) {
         const int length = r.right - r.left, middle = (r.top + r.bottom) / 2;
