@@ -117,7 +117,7 @@ TEST(BrokenGrid, FiguresOnTintedRowsKeepTheirFeet) {
     GrayImage picture = GrayImage::create(size, size, 255).value();
     for (int y = 100; y < 780; y += 68) fill(picture, 100, y, 700, y + 34, tint);
     for (const int x : {100, 400, 698}) fill(picture, x, 100, x + 2, 780, pale);
-    for (int y = 100; y <= 780; y += 34) {
+    for (int y = 100; y < 780; y += 34) {
         for (int x = 100; x < 700; x += 6) fill(picture, x, y, x + 2, y + 2, pale);
         for (int x = 250; x < 370; x += 12) fill(picture, x, y + 24, x + 9, y + 26);
     }
