@@ -36,7 +36,7 @@ std::vector<int> find_white_rules(const std::vector<int>& levels, int ground) {
 }  // namespace
 
 void find_white_grids(const GrayImage& page, DrawnRules& rules) {
-    constexpr int shrink = 4, tint = 6, cell = 5, row = 12, middle = 128, grain = 3;
+    constexpr int shrink = 4, tint = 6, cell = 5, row = 12, middle = 128, grain = 3, white = 12;
     constexpr std::size_t fewest_rows = 3, fewest_columns = 9;  // the texts in fewer ones tell them
     const cv::Mat grey = mat_view(page);
     const GrayImage small = halved(halved(page));
@@ -49,7 +49,7 @@ void find_white_grids(const GrayImage& page, DrawnRules& rules) {
             cv::Rect(part.box.tl() * shrink, part.box.size() * shrink) & cv::Rect({}, grey.size());
         cv::Mat area = grey(box).clone(), turned;
         const std::vector<int> levels = levels_of_rows(area);
-        std::vector<int> rows = find_white_rules(levels, 0);
+        std::vector<int> rows = find_white_rules(levels, paper - white);  // grain is none
         if (rows.size() < fewest_rows) continue;
         // The tints change from row to row: what is lighter than its own row tells the columns.
         for (int y = 0; y < area.rows; ++y) area.row(y).convertTo(area.row(y), CV_8U, 1, middle - levels[y]);
