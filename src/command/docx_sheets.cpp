@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "command/open_source.h"
+#include "pdf_ops/output/measured_pages.h"
 
 namespace lumora::command {
 namespace {
@@ -31,10 +32,26 @@ document::PageGeometry docx_sheet(const PdfPageSize& size) {
     return {.width = side(size.width), .height = side(size.height)};
 }
 
+Result<std::vector<PdfPageSize>> read_paper(PdfReader& pdf, const std::filesystem::path& source,
+                                            std::span<const std::uint64_t> pages) {
+    const std::vector<PdfPageSize> all = TRY(pdf.read_pdf_page_sizes(source));
+    std::vector<PdfPageSize> sizes;
+    for (const std::uint64_t page : pages) {
+        if (page >= all.size()) return fail("Thiếu khổ giấy nguồn");
+        sizes.push_back(all[page]);
+    }
+    if (const auto units = pdf_ops::read_page_units(source, pages))
+        for (std::size_t i = 0; i < sizes.size(); ++i)
+            sizes[i] = {sizes[i].width * (*units)[i], sizes[i].height * (*units)[i]};
+    return sizes;
+}
+
 Result<std::vector<document::PageGeometry>> classify_pages_for_docx(PdfReader& pdf,
                                                                     const std::filesystem::path& source,
                                                                     std::span<const Page> pages) {
-    const std::vector<PdfPageSize> sizes = TRY(pdf.read_pdf_page_sizes(source));
+    std::vector<std::uint64_t> places;
+    for (const Page& page : pages) places.push_back(page.index);
+    const std::vector<PdfPageSize> sizes = TRY(read_paper(pdf, source, places));
     std::vector<bool> has_text;
     if (needs_classification(sizes, pages))
         if (auto content = pdf.classify_pdf_content(source)) has_text = std::move(content->has_text);
@@ -42,8 +59,7 @@ Result<std::vector<document::PageGeometry>> classify_pages_for_docx(PdfReader& p
     std::vector<document::PageGeometry> sheets;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const std::uint64_t index = pages[i].index;
-        if (index >= sizes.size()) return fail("Thiếu khổ giấy nguồn");
-        document::PageGeometry& sheet = sheets.emplace_back(docx_sheet(sizes[index]));
+        document::PageGeometry& sheet = sheets.emplace_back(docx_sheet(sizes[i]));
         sheet.follows_previous = i > 0 && pages[i - 1].index + 1 == index;
         sheet.scanned = index < has_text.size() && !has_text[index];
     }

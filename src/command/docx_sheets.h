@@ -32,8 +32,11 @@ struct PageOrigin {
 [[nodiscard]] std::vector<document::PageGeometry> describe_paper(PdfReader& pdf, std::span<const Page> pages,
                                                                  std::span<const PageOrigin> origins);
 
+// The sizes of these pages of a PDF in points.
+[[nodiscard]] Result<std::vector<PdfPageSize>> read_paper(PdfReader& pdf, const std::filesystem::path& source,
+                                                          std::span<const std::uint64_t> pages);
+
 // Points to twips. Word knows no side over 22 inches: larger pages shrink as a whole.
-// Large plans are over that even without their /UserUnit, which the PDF reader doesn't tell.
 [[nodiscard]] document::PageGeometry docx_sheet(const PdfPageSize& size);
 
 }  // namespace lumora::command

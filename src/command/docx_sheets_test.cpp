@@ -22,6 +22,13 @@ TEST(DocxSheets, ShrinksWhatWordCannotHold) {
     }
 }
 
+TEST(DocxSheets, KnowsUnitsLargerThanPoints) {
+    const TestPdfFile file(make_test_pdf({{""}, {"", "/MediaBox [0 0 421 595] /UserUnit 2"}}));
+    std::vector<Page> pages(1);
+    pages[0].index = 1;
+    EXPECT_EQ(classify_pages_for_docx(isolated_pdf_reader(), file.path, pages).value()[0].height, 23800u);
+}
+
 TEST(DocxSheets, TellsScansOnMixedPaper) {
     const TestPdfFile file(make_test_pdf({{test_pdf_text("Some words of text", 72, 700)},
                                           {"", "/MediaBox [0 0 842 595]"},

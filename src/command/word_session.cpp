@@ -56,7 +56,7 @@ class TextPages {
 // The PDF with the pages as they were arranged.
 struct ArrangedPdf {
     fs::path path;
-    std::vector<std::uint32_t> places;  // of the pages in it
+    std::vector<std::uint64_t> places;  // of the pages in it
     std::optional<TemporaryFolder> folder;
 };
 
@@ -75,8 +75,7 @@ Result<ArrangedPdf> arrange_pdf(CommandContext& context, const PageDocument& arr
                               return is_untouched(slot) && slot.source.path == result.path;
                           });
     for (std::size_t i = 0; i < arranged.slots.size(); ++i)
-        result.places.push_back(
-            static_cast<std::uint32_t>(is_whole ? arranged.slots[i].source.page_index : i));
+        result.places.push_back(is_whole ? arranged.slots[i].source.page_index : i);
     if (is_whole) return result;
 
     std::error_code error;
@@ -99,7 +98,6 @@ struct WordPages {
 
 Result<WordPages> collect_pages(CommandContext& context, const Document& document,
                                 const PageDocument& arranged, const std::vector<PdfPageSize>& sizes) {
-    if (sizes.size() != arranged.slots.size()) return fail("Thiếu khổ giấy nguồn");
     WordPages result;
     RecognizedSources sources(*context.store, document);
     TextPages text_pages(context.pdf);
@@ -149,15 +147,13 @@ Result<WordSessionResult> export_docx_via_word_session(CommandContext& context, 
         return progress ? progress(before + pages * (all - before) / all) : Result<>();
     };
     const ArrangedPdf pdf = TRY(arrange_pdf(context, arranged, drawing));
-    const std::vector<PdfPageSize> all_sizes = TRY(context.pdf.read_pdf_page_sizes(pdf.path));
-    std::vector<PdfPageSize> sizes;
-    for (const std::uint32_t place : pdf.places)
-        if (place < all_sizes.size()) sizes.push_back(all_sizes[place]);
+    const std::vector<PdfPageSize> sizes = TRY(read_paper(context.pdf, pdf.path, pdf.places));
     WordPages word = TRY(collect_pages(context, document, arranged, sizes));
 
     docx::PageImages images = docx::stored_page_images(word.pages, std::move(word.pictures));
     images.rendered = [&](std::size_t position) -> Result<RgbImage> {
-        auto image = context.pdf.render_pdf_page(pdf.path, pdf.places[position], picture_dpi);
+        auto image = context.pdf.render_pdf_page(pdf.path, static_cast<std::uint32_t>(pdf.places[position]),
+                                                 picture_dpi);
         if (!image) return fail(fmt::format("Không thể kết xuất ảnh trang {}", position + 1), image.error());
         return image;
     };

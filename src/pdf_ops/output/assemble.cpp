@@ -1,5 +1,7 @@
 #include "pdf_ops/output/assemble.h"
 
+#include <fmt/format.h>
+
 #include <exception>
 #include <string>
 
@@ -29,9 +31,10 @@ class Assembler : public JoinedPages {
         for (const std::string& label : job.covered) covered_.remember_description(label);
     }
 
-    Result<double> measure() {
-        const PageSource& source = job_.slots.at(0).source;
-        return source.is_pdf_page ? TRY(open_source(source.path))->picture_dpi(source.page_index) : 0;
+    // Of pages of a PDF.
+    Result<double> measure(const PageSource& source) {
+        if (job_.measure == PageMeasure::Unit) return unit_of(source);
+        return TRY(open_source(source.path))->picture_dpi(source.page_index);
     }
 
   private:
@@ -141,8 +144,8 @@ class Assembler : public JoinedPages {
 
 Result<WrittenPdf> assemble_pdf(const OutputJob& job, const WriteOutput& write) {
     Assembler assembler(job);
-    if (job.only_measures) {
-        write(std::to_string(TRY(assembler.measure())));
+    if (job.measure) {
+        for (const PageSlot& slot : job.slots) write(fmt::format("{} ", TRY(assembler.measure(slot.source))));
         return {};
     }
     TRY(assembler.build());

@@ -15,7 +15,4 @@ namespace lumora::pdf_ops {
 [[nodiscard]] Result<std::string> build_cleaned_page(const PageSource& source, const SheetPlan& plan,
                                                      const std::filesystem::path& cover, const Task& task);
 
-// The resolution in which a page of a PDF was scanned; 0 when it has no pictures.
-[[nodiscard]] Result<float> read_scan_dpi(const PageSource& source, const Task& task);
-
 }  // namespace lumora::pdf_ops

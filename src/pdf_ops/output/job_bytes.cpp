@@ -27,8 +27,8 @@ static void fields(Archive& a, CleanedSheet& v) {
 }
 template <typename Archive>
 static void fields(Archive& a, OutputJob& v) {
-    auto& [slots, decorations, burnt, covered, sheet, only_measures] = v;
-    a(slots, decorations, burnt, covered, sheet, only_measures);
+    auto& [slots, decorations, burnt, covered, sheet, measure] = v;
+    a(slots, decorations, burnt, covered, sheet, measure);
 }
 
 std::string encode_job(const OutputJob& job) {

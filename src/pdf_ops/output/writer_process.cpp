@@ -40,4 +40,15 @@ Result<WrittenPdf> assemble_pdf_apart(const OutputJob& job, const std::function<
     return receive_pdf(process, job.slots.size(), go_on, write);
 }
 
+Result<std::string> assemble_pdf_apart(const OutputJob& job, const Task& task) {
+    std::string bytes;
+    TRY(assemble_pdf_apart(
+        job, [&] { return task.go_on(); },
+        [&](std::string_view piece) -> Result<> {
+            bytes += piece;
+            return {};
+        }));
+    return bytes;
+}
+
 }  // namespace lumora::pdf_ops

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/task.h"
 #include "pdf_ops/joining/writer_channel.h"
 #include "pdf_ops/output/assemble.h"
 
@@ -9,6 +10,8 @@ namespace lumora::pdf_ops {
 [[nodiscard]] Result<WrittenPdf> assemble_pdf_apart(const OutputJob& job,
                                                     const std::function<Result<>()>& go_on,
                                                     const WritePiece& write);
+// The same for a small output.
+[[nodiscard]] Result<std::string> assemble_pdf_apart(const OutputJob& job, const Task& task);
 
 // To be called first in main(), as serve_as_pdf_worker is: does the work of that process.
 void serve_as_pdf_writer(int argc, char** argv);

@@ -10,6 +10,7 @@
 #include "pdf_ops/clean/scan_background.h"
 #include "pdf_ops/clean/scan_page.h"
 #include "pdf_ops/output/cleaned_page.h"
+#include "pdf_ops/output/measured_pages.h"
 #include "pdf_ops/pages/blank_pages.h"
 #include "pdf_ops/pages/edited_image_cache.h"
 #include "pdf_ops/pages/slot_image.h"
