@@ -36,7 +36,7 @@ std::vector<int> find_white_rules(const std::vector<int>& levels, int ground) {
 }  // namespace
 
 void find_white_grids(const GrayImage& page, DrawnRules& rules) {
-    constexpr int shrink = 4, tint = 6, cell = 5, row = 12, middle = 128, grain = 3, white = 12;
+    constexpr int shrink = 4, tint = 6, cell = 5, row = 12, middle = 128, white = 12;
     constexpr std::size_t fewest_rows = 3, fewest_columns = 9;  // the texts in fewer ones tell them
     const cv::Mat grey = mat_view(page);
     const GrayImage small = halved(halved(page));
@@ -54,7 +54,10 @@ void find_white_grids(const GrayImage& page, DrawnRules& rules) {
         // The tints change from row to row: what is lighter than its own row tells the columns.
         for (int y = 0; y < area.rows; ++y) area.row(y).convertTo(area.row(y), CV_8U, 1, middle - levels[y]);
         cv::transpose(area, turned);
-        std::vector<int> columns = find_white_rules(levels_of_rows(turned), middle + grain);
+        // Between letters the median of a column lies higher in the grain than that of the rows.
+        const std::vector<std::uint8_t> all(area.begin<std::uint8_t>(), area.end<std::uint8_t>());
+        const int grain = percentile(all, 0.75) - percentile(all, 0.5);
+        std::vector<int> columns = find_white_rules(levels_of_rows(turned), middle + 1 + 2 * grain);
         if (columns.size() < fewest_columns) continue;
         rows.insert(rows.begin(), 0), rows.push_back(area.rows - 1);
         columns.insert(columns.begin(), 0), columns.push_back(area.cols - 1);
