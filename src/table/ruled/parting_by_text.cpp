@@ -192,9 +192,11 @@ void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines) {
         if (ends_here) bands.push_back(std::exchange(rows, {}));
     }
     // No copy loses a rule in most rows of a table: unless all are numbered, they have a label above what is
-    // filled in, or a name above its number.
+    // filled in, or a name above its number. These are few lines.
+    constexpr std::size_t most_lines = 3;
     const auto has_lines = [](const std::vector<Row>& band) {
-        return band.size() > 1 && !std::ranges::all_of(band, [](const Row& r) { return r.figures.front(); });
+        return band.size() > 1 && band.size() <= most_lines &&
+               !std::ranges::all_of(band, [](const Row& r) { return r.figures.front(); });
     };
     const auto with_lines = std::ranges::count_if(bands, has_lines);
     if (with_lines > 1 && 3 * with_lines >= 2 * std::ssize(bands)) return;
