@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <optional>
+#include <ranges>
 #include <string>
 #include <utility>
 #include <vector>
@@ -191,12 +192,15 @@ void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines) {
             });
         if (ends_here) bands.push_back(std::exchange(rows, {}));
     }
-    // No copy loses a rule in most rows of a table: unless all are numbered, they have a label above what is
-    // filled in, or a name above its number. These are few lines.
+    // No copy loses a rule in most rows of a table: unless they have figures below each other, they have a label
+    // above what is filled in, or a name above its number. These are few lines.
     constexpr std::size_t most_lines = 3;
-    const auto has_lines = [](const std::vector<Row>& band) {
+    const auto has_lines = [&](const std::vector<Row>& band) {
+        const auto has_figures = [&](std::size_t c) {
+            return std::ranges::all_of(band, [&](const Row& row) { return row.figures[c]; });
+        };
         return band.size() > 1 && band.size() <= most_lines &&
-               !std::ranges::all_of(band, [](const Row& r) { return r.figures.front(); });
+               std::ranges::none_of(std::views::iota(std::size_t{0}, columns.count()), has_figures);
     };
     const auto with_lines = std::ranges::count_if(bands, has_lines);
     if (with_lines > 1 && 3 * with_lines >= 2 * std::ssize(bands)) return;
