@@ -812,6 +812,28 @@ TEST(WiredTables, TextsPartTwoRowsThatLostTheRuleBetweenThem) {
     }
 }
 
+// Figures below each other tell it, or more lines than a label and what is filled in below it.
+TEST(WiredTables, PartsRowsWhereMostOfTheirRulesAreLost) {
+    for (const auto& [rules, is_measured] :
+         {std::pair(std::vector{300, 350, 450, 550, 650, 750}, true), {{300, 350, 550, 750}, false}}) {
+        PageDrawer page(1650, 2340);
+        for (const int y : rules) page.horizontal(y, 150, 1500);
+        for (const int x : {150, 700, 1100, 1500}) page.vertical(x, 300, 750);
+        for (int r = 0; r < 9; ++r) {
+            const char* const figure = r > 0 && is_measured ? "21,5" : "Tốt";
+            const char* const texts[] = {"Tiếng Việt", figure, figure};
+            for (int c = 0; c < 3; ++c) {
+                const float x = 180.f + 450 * c, y = 311 + 50.f * r;
+                page.text(texts[c],
+                          {x, y, x + 12.f * static_cast<float>(count_characters(texts[c])), y + 28});
+            }
+        }
+        const std::vector<Table> tables = find_tables(page);
+        ASSERT_EQ(tables.size(), 1u);
+        EXPECT_EQ(tables.front().rows, 9u) << is_measured;
+    }
+}
+
 // A bad copy lost the rules of all rows.
 TEST(WiredTables, AHeadOverSomeColumnsStandsAboveRowsOfText) {
     PageDrawer page(1650, 2340);
