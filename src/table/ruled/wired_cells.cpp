@@ -97,8 +97,8 @@ class CellBuilder {
     [[nodiscard]] bool parts_rows(int row, int c) const {
         const int y = grid_.rows[row];
         return is_drawn(edge_above(row, c)) || has(grid_.sure_rows, y) ||
-               (parts_lines(row, c) &&
-                (has(grid_.figures_apart, std::pair(y, c)) || has_room_for_line(row, c)));
+               (!is_written_across(row, c) && (has(grid_.figures_apart, std::pair(y, c)) ||
+                                               (parts_lines(row, c) && has_room_for_line(row, c))));
     }
 
     // Whether a cell ends on the left of this column. Where the rule is lost, texts on both sides show it,
@@ -237,7 +237,17 @@ class CellBuilder {
                 return std::abs(box.center().y - texts.front().center().y) < box.height() / 2;
             });
         };
-        return has_one_line(row - 1) && has_one_line(row) && !crosses_text(edge_above(row, c));
+        return has_one_line(row - 1) && has_one_line(row);
+    }
+
+    // Whether the line above a row runs through the middle of a text.
+    [[nodiscard]] bool is_written_across(int row, int c) const {
+        const Edge edge = edge_above(row, c);
+        return std::ranges::any_of(text_, [&](const Box& box) {
+            return 4 * std::abs(box.center().y - static_cast<float>(edge.at)) < box.height() &&
+                   box.center().x > static_cast<float>(edge.start) &&
+                   box.center().x < static_cast<float>(edge.end);
+        });
     }
 
     // Whether another line would fit between the texts above and below: no merged cell is written so.
