@@ -8,6 +8,7 @@
 #include "base/rows.h"
 #include "base/text.h"
 #include "base/text_turn.h"
+#include "ocr/reading/doubt.h"
 #include "wording/number_text.h"
 
 namespace lumora::table {
@@ -43,6 +44,21 @@ void part_merged_cells(std::vector<Line>& lines, std::string_view prefix) {
     std::ranges::stable_sort(lines, {}, [&](const Line& line) {
         return std::ranges::find(parts, merged_part(line.id, prefix)) - parts.begin();
     });
+}
+
+// A word that had no room in its column: "Tiế" above "t", "ST" above "T".
+bool is_cut_word(std::string_view upper, std::string_view lower) {
+    constexpr std::size_t longest_rest = 2;
+    const auto has_vowel = [](std::string_view text) {
+        return without_marks(to_lower(text)).find_first_of("aeiouy") != std::string::npos;
+    };
+    const std::u32string start = to_utf32(upper), rest = to_utf32(lower);
+    if (start.empty() || rest.empty() || rest.size() > longest_rest || has_vowel(lower) ||
+        !std::ranges::all_of(start + rest, is_alphabetic) ||
+        is_uppercase(start.back()) != is_uppercase(rest.front()))
+        return false;
+    if (!has_vowel(upper)) return start.size() == 2 && rest.size() == 1 && is_uppercase(rest.front());
+    return start.size() != upper.size() && ocr::is_spelt_well(to_lower(std::string(upper).append(lower)));
 }
 
 }  // namespace
@@ -115,12 +131,15 @@ std::vector<Line> sorted_lines_in_cell(std::uint64_t page_index, std::string_vie
 
 std::string join_cell_lines(std::span<const Line> lines) {
     std::string joined;
+    std::string_view above;
     for (const Line& line : lines) {
         const std::string_view own = trim(line.text);
         if (own.empty()) continue;
         const std::string_view before = std::string_view(joined).substr(joined.rfind(' ') + 1);
-        if (!joined.empty() && !wording::is_cut_number(before, own)) joined += ' ';
+        if (!joined.empty() && !wording::is_cut_number(before, own) && !is_cut_word(above, own))
+            joined += ' ';
         joined += own;
+        above = own;
     }
     return joined;
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <tuple>
 
 namespace lumora::table {
 namespace {
@@ -89,6 +90,19 @@ TEST(CellLines, ANumberThatHadNoRoomIsWholeAgain) {
     own[1].text = "789";
     const TableCell cell = cell_at("1.450.824. 759", {0, 0, 100, 100});
     EXPECT_EQ(compose_cell_text_from_lines(0, "T", cell, own), "1.450.824.789");
+}
+
+TEST(CellLines, AWordThatHadNoRoomIsWholeAgain) {
+    for (const auto& [upper, lower, text] : {std::tuple{"Tiế", "t", "Tiết"},
+                                             {"lươn", "g", "lương"},
+                                             {"ST", "T", "STT"},
+                                             {"LÔ", "C", "LÔ C"},
+                                             {"Cao", "m", "Cao m"},
+                                             {"Lớp", "B", "Lớp B"},
+                                             {"SL", "KH", "SL KH"}}) {
+        const Line lines[] = {line_at(upper, {}), line_at(lower, {})};
+        EXPECT_EQ(join_cell_lines(lines), text);
+    }
 }
 
 TEST(CellLines, OfMergedCellsStayTogetherWhenOneIsCorrected) {
