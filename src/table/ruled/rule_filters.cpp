@@ -1,7 +1,10 @@
 #include "table/ruled/rule_filters.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
+#include "base/numbers.h"
 #include "base/text.h"
 #include "store/picture_labels.h"
 #include "words/word_records.h"
@@ -56,7 +59,46 @@ bool lies_in_texts(const RuleSegment& rule, const std::vector<bool>& ink, std::s
              2 * inked_gaps < gaps));
 }
 
+// Whether the ink moves to one side from the middle of a rule to both its ends, as on a circle no larger than
+// those of seals and cups. What is straight only leans, or bends a little with the paper.
+bool is_arc(const RuleSegment& rule, const WiredRules& page, bool horizontal) {
+    constexpr float least_bow = 1.5f;
+    const int depth = horizontal ? page.width : page.height, breadth = horizontal ? page.height : page.width;
+    const std::ptrdiff_t along = horizontal ? 1 : page.width, across = horizontal ? page.width : 1;
+    const int size = std::max(depth, breadth), largest_radius = size / 8;
+    const int reach = size / 175, thickest = size / 200;
+    // The piece in a low row bows too little to be seen, but goes on above and below.
+    const int length = std::max(rule.length(), size / 30), start = (rule.start + rule.end - length) / 2;
+    if (length > largest_radius) return false;
+    std::array<std::vector<float>, 4> quarters;  // where the ink is across the rule
+    for (int i = std::max(start, 0); i < std::min(start + length, depth); ++i) {
+        const auto is_inked = [&](int at) {
+            return at >= 0 && at < breadth && page.ink[i * along + at * across];
+        };
+        int far = 0;
+        while (far <= reach && !is_inked(rule.pos + far) && !is_inked(rule.pos - far)) ++far;
+        if (far > reach) continue;
+        int from = is_inked(rule.pos + far) ? rule.pos + far : rule.pos - far, to = from;
+        while (is_inked(from - 1)) --from;
+        while (is_inked(to)) ++to;
+        if (to - from <= thickest)  // else another rule or a letter crosses it
+            quarters[4 * (i - start) / length].push_back(static_cast<float>(from + to) / 2);
+    }
+    const std::size_t fewest = 1 + length / 12;
+    if (std::ranges::any_of(quarters, [&](const auto& places) { return places.size() < fewest; }))
+        return false;
+    const auto place = [&](int quarter) { return percentile(quarters[quarter], 0.5); };
+    const float bow = std::abs(place(0) - place(1) - place(2) + place(3));
+    return bow >= least_bow &&
+           8 * bow * static_cast<float>(largest_radius) > static_cast<float>(length * length);
+}
+
 }  // namespace
+
+void drop_arcs(WiredRules& rules) {
+    std::erase_if(rules.horizontal, [&](const RuleSegment& h) { return is_arc(h, rules, true); });
+    std::erase_if(rules.vertical, [&](const RuleSegment& v) { return is_arc(v, rules, false); });
+}
 
 std::vector<Box> collect_text_boxes(std::span<const Line> lines) {
     std::vector<Box> boxes;

@@ -15,6 +15,9 @@ namespace lumora::table {
 // The same, parted where a blank is wider than between words.
 [[nodiscard]] std::vector<Box> collect_piece_boxes(std::span<const Line> lines);
 
+// Removes the sides of rings, as of seals and cups.
+void drop_arcs(WiredRules& rules);
+
 // Removes the bars of letters such as l, which reach from rule to rule in a low row.
 void drop_letters(std::vector<RuleSegment>& vertical, std::span<const Line> lines);
 
