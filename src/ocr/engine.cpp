@@ -207,9 +207,10 @@ Result<PageRows> find_rows(const ocr::LineReader& reader, const PagePicture& pic
     int rotation = preprocess::detect_page_rotation(picture.color());
     if (rotation == 0 && upright > fair_reading) return rows;
     if (rotation == 0) rotation = 180;  // small print can look upright while it stands on its head
-    const PagePicture around =
+    PagePicture around =
         picture.has_color ? PagePicture(preprocess::rotate_image_by_right_angle(picture.color(), rotation))
                           : PagePicture(preprocess::apply_page_rotation_and_skew(picture.gray, rotation, 0));
+    around.has_streaks = picture.has_streaks;
     PageRows turned{TRY(ocr::find_page_rows(around, read))};
     if (TRY(sample_confidence(reader, turned, task)) < upright + clear_gain) return rows;
     turned.page.back =
