@@ -9,6 +9,9 @@ namespace lumora {
 // How often each grey level occurs.
 class LevelCounts {
   public:
+    LevelCounts() = default;
+    explicit LevelCounts(std::span<const std::uint8_t> pixels) { add(pixels); }
+
     void add(std::uint8_t level, int times = 1) { counts_[level] += times, all_ += times; }
     void add(std::span<const std::uint8_t> pixels, int times = 1) {
         for (const std::uint8_t level : pixels) add(level, times);

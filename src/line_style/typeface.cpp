@@ -55,8 +55,7 @@ std::optional<float> evenness(const GrayImage& image, const Box& box) {
     cv::Mat ink;
     cv::resize(preprocess::mat_view(image)(cv::Rect(rect.x, rect.y, width, rect.height)), ink, {}, scale,
                scale, cv::INTER_CUBIC);
-    LevelCounts levels;
-    levels.add(std::span(ink.data, ink.total()));
+    const LevelCounts levels({ink.data, ink.total()});
     cv::threshold(ink, ink, (levels.at(0.95) + levels.at(0.01)) / 2.0, 255, cv::THRESH_BINARY_INV);
     const std::vector<float> stems = stretches(ink);
     const std::vector<float> strokes = stretches(ink.t());

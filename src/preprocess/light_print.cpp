@@ -2,7 +2,7 @@
 
 #include <opencv2/imgproc.hpp>
 
-#include "base/numbers.h"
+#include "base/levels.h"
 #include "preprocess/opencv_view.h"
 
 namespace lumora::preprocess {
@@ -28,8 +28,7 @@ bool is_light_on_dark(const GrayImage& gray) {
 
 GrayImage print_on_paper(const GrayImage& light_on_dark) {
     GrayImage print = GrayImage::create_unset(light_on_dark.width(), light_on_dark.height()).value();
-    const auto bytes = light_on_dark.bytes();
-    const double ground = percentile(std::vector<std::uint8_t>(bytes.begin(), bytes.end()), 0.5);
+    const double ground = LevelCounts(light_on_dark.bytes()).at(0.5);
     const double gain = 255 / (255 - ground);
     cv::Mat out = mat_view(print);
     mat_view(light_on_dark).convertTo(out, CV_8U, -gain, 255 * gain);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <opencv2/core.hpp>
 
-#include "base/numbers.h"
+#include "base/levels.h"
 #include "base/resampling.h"
 #include "preprocess/masks.h"
 #include "preprocess/opencv_view.h"
@@ -15,7 +15,7 @@ namespace {
 std::vector<int> levels_of_rows(const cv::Mat& area) {
     std::vector<int> levels;
     for (int y = 0; y < area.rows; ++y)
-        levels.push_back(percentile(std::vector(area.ptr(y), area.ptr(y) + area.cols), 0.5));
+        levels.push_back(LevelCounts({area.ptr(y), area.ptr(y) + area.cols}).at(0.5));
     return levels;
 }
 
@@ -40,7 +40,7 @@ void find_white_grids(const GrayImage& page, DrawnRules& rules) {
     constexpr std::size_t fewest_rows = 3, fewest_columns = 9;  // the texts in fewer ones tell them
     const cv::Mat grey = mat_view(page);
     const GrayImage small = halved(halved(page));
-    const int paper = percentile(std::vector(small.bytes().begin(), small.bytes().end()), 0.8);
+    const int paper = LevelCounts(small.bytes()).at(0.8);
     const cv::Mat tinted = mat_view(small) < paper - tint;
     const MaskParts parts = find_parts(opened(closed(opened(tinted, cell), row), row + 1));
     for (const MaskPart& part : parts.all) {
@@ -55,8 +55,8 @@ void find_white_grids(const GrayImage& page, DrawnRules& rules) {
         for (int y = 0; y < area.rows; ++y) area.row(y).convertTo(area.row(y), CV_8U, 1, middle - levels[y]);
         cv::transpose(area, turned);
         // Between letters the median of a column lies higher in the grain than that of the rows.
-        const std::vector<std::uint8_t> all(area.begin<std::uint8_t>(), area.end<std::uint8_t>());
-        const int grain = percentile(all, 0.75) - percentile(all, 0.5);
+        const LevelCounts all({area.data, area.total()});
+        const int grain = all.at(0.75) - all.at(0.5);
         std::vector<int> columns = find_white_rules(levels_of_rows(turned), middle + 1 + 2 * grain);
         if (columns.size() < fewest_columns) continue;
         rows.insert(rows.begin(), 0), rows.push_back(area.rows - 1);

@@ -85,8 +85,7 @@ Box compute_ink_bounds(const RgbImage& image, const Box& box) {
     GrayImage gray = cut_gray(image, area);
     if (gray.empty()) return box;
     const cv::Mat levels(area.height, area.width, CV_8U, gray.data());
-    LevelCounts counts;
-    counts.add(gray.bytes());
+    const LevelCounts counts(gray.bytes());
     const cv::Mat ink = levels <= counts.at(0.8) - ink_contrast;
     cv::Mat labels, stats, centers;
     const int count = cv::connectedComponentsWithStats(ink, labels, stats, centers, 8, CV_32S);
