@@ -28,8 +28,8 @@ struct CleanPage {
 // Tells whether there were any.
 bool erase_binder_holes(GrayImage& picture, int letter, int paper);
 
-// Turns dark areas with light text, such as the heads of tables, into light ones with
-// dark text. Gives their frames.
-std::vector<PixelRect> invert_dark_areas(GrayImage& grey, int letter, int paper);
+// Turns dark areas, such as the heads of tables, into light ones with dark text, whether theirs is light or
+// dark. Gives their frames.
+std::vector<PixelRect> whiten_dark_areas(GrayImage& grey, int letter, int paper);
 
 }  // namespace lumora::ocr

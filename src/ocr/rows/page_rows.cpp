@@ -130,7 +130,7 @@ class RowFinder {
             page_.ink = find_text_ink(page_.grey);
         // Bold titles would pass for dark areas, but some stand in such areas.
         if (!is_cell_ && read_ && takes_step("large-print")) take_large_print(page_, read_);
-        if (takes_step("dark-areas")) dark_areas_ = invert_dark_areas(page_.grey, page_.letter, page_.paper);
+        if (takes_step("dark-areas")) dark_areas_ = whiten_dark_areas(page_.grey, page_.letter, page_.paper);
         if (dark_areas_.empty()) return;
         page_.ink = find_text_ink(page_.grey);
         if (!is_cell_ && read_ && takes_step("large-print")) take_large_print(page_, read_);
