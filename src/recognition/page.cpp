@@ -248,11 +248,20 @@ Result<> add_missed_lines(PageWork& work) {
     return {};
 }
 
+// A photograph of a bare desk is full of dashes. Dots to write on are longer.
+void drop_grain(std::vector<Line>& lines) {
+    constexpr std::size_t longest_dash = 3;
+    const auto has_text = [](const Line& line) { return count_letters_and_digits(line.text) > 0; };
+    if (std::ranges::none_of(lines, has_text))
+        std::erase_if(lines, [](const Line& line) { return count_characters(line.text) <= longest_dash; });
+}
+
 Result<> find_structure(PageWork& work) {
     TRY(work.stamps.lift_straight(work.models, work.prepared.picture, work.lines, work.request.index,
                                   work.task));
     // All ink of pale print would count as none.
     if (!work.prepared.blank && takes_step("missed-lines")) TRY(add_missed_lines(work));
+    drop_grain(work.lines);
     table::join_boxed_digits(work.lines, work.prepared.picture.rules().digit_boxes);
     merge_line_fragments(work.lines);
     if (work.request.options.detect_layout) find_pictures_of(work);

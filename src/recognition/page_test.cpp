@@ -22,6 +22,20 @@ TEST(RecognizePage, SaysThatSomeOfTooMuchPrintWasNotRead) {
     EXPECT_NE(page.error.value_or("").find("một phần chưa được đọc"), std::string::npos);
 }
 
+TEST(RecognizePage, TheGrainOfADeskIsNoText) {
+    RgbImage picture = *RgbImage::create(1650, 2300);
+    cv::Mat pixels = preprocess::mat_view(picture);
+    pixels.setTo(cv::Scalar(255, 255, 255));
+    cv::RNG random(12);
+    for (int i = 0; i < 400; ++i) {
+        const cv::Point start(random.uniform(50, 1550), random.uniform(50, 2250));
+        cv::line(pixels, start, start + cv::Point(random.uniform(14, 24), 0), {}, 4);
+    }
+    const Page page = recognize_page(Models(), picture, {}).value().page;
+    EXPECT_TRUE(page.lines.empty());
+    EXPECT_TRUE(page.tables.empty());
+}
+
 TEST(RecognizePage, APlanIsOnePicture) {
     RgbImage picture = *RgbImage::create(1650, 1200);
     cv::Mat pixels = preprocess::mat_view(picture);
