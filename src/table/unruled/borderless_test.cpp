@@ -373,6 +373,12 @@ TEST(BorderlessTables, RowsOfTextOnly) {
     ASSERT_EQ(framed.size(), 1u);
     EXPECT_EQ(row_texts(framed[0], 3), fourth);
     EXPECT_EQ(polygon_box(framed[0].polygon), frame);
+
+    // The edge of a photographed sheet: the title above is within, too.
+    page.center(1240, 300, "Phân công việc trong ngày");
+    const auto on_sheet = page.tables_in_frame({100, 100, 2400, y + 300}, 400);
+    ASSERT_EQ(on_sheet.size(), 1u);
+    EXPECT_EQ(row_texts(on_sheet[0], 3), fourth);
 }
 
 // No row fills both columns of sums: the head tells them apart. Particulars stand above it.
