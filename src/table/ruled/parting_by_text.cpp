@@ -207,6 +207,10 @@ void part_rows_by_text(WiredGrid& grid, std::span<const Line> lines) {
     // All texts of a head may have two lines.
     const auto has_figures = [](const Row& row) { return std::ranges::count(row.figures, true) > 0; };
     if (bands.front().size() == 2 && std::ranges::none_of(bands.front(), has_figures)) bands.front().clear();
+    // A head over some columns, or of several lines, stands above the first row.
+    if (std::vector<Row>& head = bands.front();
+        head.size() > 2 && !are_rows(head) && compare(head.end()[-2], head.back()).headed)
+        head.erase(head.begin(), head.end() - 2);
     std::vector<int> added;
     for (const std::vector<Row>& band : bands)
         for (std::size_t r = 1; r < band.size() && are_rows(band); ++r)
