@@ -236,7 +236,8 @@ void cut_at_rules(std::span<const TokenRow> rows, const std::vector<float>& rule
 
 // Particulars such as "Số tài khoản: ..." stand above the head, the first row that is about as full as any,
 // and so does what an empty line parts from it, or a line that runs from its first text over the second.
-void cut_above_head(std::span<const TokenRow> rows, RowRange& block) {
+// Below the last row there may be some behind an empty line.
+void cut_particulars(std::span<const TokenRow> rows, RowRange& block) {
     const auto has_colon = [](const TokenRow& row) {
         return std::ranges::any_of(row, [](const Token& token) { return token.text.contains(':'); });
     };
@@ -253,8 +254,11 @@ void cut_above_head(std::span<const TokenRow> rows, RowRange& block) {
         return row.size() == 1 && std::abs(row[0].box.x0 - rows[head][0].box.x0) < row[0].box.height() &&
                rows[head].size() > 1 && row[0].box.x1 > rows[head][1].box.x0;
     };
+    const auto is_empty_below = [&](std::size_t r) { return top(r + 1) - top(r) > 1.6f * pitch; };
     for (std::size_t r = block.first; r < head; ++r)
-        if (has_colon(rows[r]) || is_text(rows[r]) || top(r + 1) - top(r) > 1.6f * pitch) block.first = r + 1;
+        if (has_colon(rows[r]) || is_text(rows[r]) || is_empty_below(r)) block.first = r + 1;
+    while (block.end > head + 1 && has_colon(rows[block.end - 1]) && is_empty_below(block.end - 2))
+        --block.end;
 }
 
 // The menu of a program stands above its table: several entries over each column that it reaches, and unlike
@@ -306,7 +310,7 @@ std::optional<Table> build_table(const BorderlessPage& page, std::span<const Tok
                                  float text_height, std::size_t number) {
     constexpr float most_empty_rows = 12;
     cut_below_menu(rows, page.width, range);
-    cut_above_head(rows, range);
+    cut_particulars(rows, range);
     std::span<const TokenRow> lines = rows.subspan(range.first, range.size());
     const Box last = row_box(lines.back());
     const std::vector<float> rules = find_row_rules(page, lines, last.y1 + most_empty_rows * last.height());
