@@ -55,7 +55,7 @@ std::vector<std::vector<int>> find_raised(const Page& page, const Row& row) {
             b.width() > 2 * b.height() || b.bottom > lowest_raised || b.top > row.bottom - 0.8 * row.height ||
             is_in_brackets(i))
             return false;
-        return std::ranges::none_of(row.blobs, [&](int k) {
+        return std::ranges::none_of(pieces_between(row, page.blobs, b.left, b.right), [&](int k) {
             const Blob& other = page.blobs[k];
             return k != i && other.right > b.left + 1 && other.left < b.right - 1;
         });

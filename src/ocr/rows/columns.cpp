@@ -65,7 +65,7 @@ std::vector<Row> cut_rows(const std::vector<Row>& rows, const std::vector<Blob>&
 }
 
 bool beside_leader(const Row& row, const std::vector<Blob>& blobs, const Gap& gap) {
-    return std::ranges::any_of(row.blobs, [&](int i) {
+    return std::ranges::any_of(pieces_between(row, blobs, gap.start, gap.end + 1), [&](int i) {
         return blobs[i].dots && (blobs[i].right == gap.start || blobs[i].left == gap.end);
     });
 }

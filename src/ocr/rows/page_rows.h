@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <span>
 #include <vector>
 
 #include "ocr/rows/ink.h"
@@ -62,13 +63,17 @@ using RowTest = std::function<Result<Legibility>(const Page& page, const Row& ro
 // The blanks between a row's pieces of ink that are wider than `least`, from left to right.
 [[nodiscard]] std::vector<Gap> find_gaps(const Row& row, const std::vector<Blob>& blobs, double least);
 
+// The pieces of a row that may reach into the stretch between two places, from left to right: a page of dots
+// can be one row of a hundred thousand.
+[[nodiscard]] std::span<const int> pieces_between(const Row& row, const std::vector<Blob>& blobs, double left,
+                                                  double right);
+
 struct Extent {
     int top = 0, bottom = 0;
 };
 
 // Usual top and bottom of a row's letters around x. Lines of neighbouring columns can be one
-// row until it is cut, though their baselines differ. Looks at the pieces around x only: a page of dots can
-// be one row of a hundred thousand.
+// row until it is cut, though their baselines differ.
 [[nodiscard]] Extent measure_near(const Row& row, const std::vector<Blob>& blobs, int x);
 
 }  // namespace lumora::ocr

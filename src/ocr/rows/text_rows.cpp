@@ -29,25 +29,24 @@ void drop_dirt(Page& page, std::uint32_t width, bool cell, int zoom) {
         const double least = std::min(least_letter * zoom, 0.6 * letter);  // "con" in print of 9 points
         return r.height >= 0.45 * letter && (cell || (r.height > least && !at_edge));
     };
+    std::vector<Row> text;
+    std::ranges::copy_if(page.rows, std::back_inserter(text), is_text);
     const auto is_dash = [&](const Row& r) {
         const int length = r.right - r.left, middle = (r.top + r.bottom) / 2;
         return r.blobs.size() == 1 && length > 0.25 * letter && length < 2.2 * letter &&
                r.height * 1.5 < length && r.height > 0.08 * letter &&
-               (cell || std::ranges::any_of(page.rows, [&](const Row& other) {
-                    return is_text(other) && other.height > 2 * r.height && length > 0.25 * other.height &&
+               (cell || std::ranges::any_of(text, [&](const Row& other) {
+                    return other.height > 2 * r.height && length > 0.25 * other.height &&
                            middle < other.bottom - 0.1 * other.height &&
                            middle > other.bottom - 0.6 * other.height;
                 }));
     };
     // Where nothing looks like a word, only large letters are to be trusted.
-    const bool blank = !cell && std::ranges::none_of(page.rows, [&](const Row& row) {
-        return is_text(row) && row.blobs.size() > 3;
+    const bool blank = !cell && std::ranges::none_of(text, [](const Row& r) { return r.blobs.size() > 3; });
+    std::erase_if(page.rows, [&](const Row& row) {
+        return blank ? !is_text(row) || row.height <= 2 * least_letter * zoom
+                     : !is_text(row) && !is_dash(row);
     });
-    std::vector<Row> text;
-    for (const Row& row : page.rows)
-        if (blank ? is_text(row) && row.height > 2 * least_letter * zoom : is_text(row) || is_dash(row))
-            text.push_back(row);
-    page.rows = std::move(text);
     std::vector<char> used(page.blobs.size());
     for (const Row& row : page.rows)
         for (const int i : row.blobs) used[i] = 1;
