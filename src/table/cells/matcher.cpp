@@ -86,6 +86,13 @@ void match_lines_to_table_cells(Table& table, std::span<const Line> lines) {
 void fill_blank_cells(Table& table, std::span<const Line> lines) {
     Table filled = table;
     match_lines_to_table_cells(filled, lines);
+    // A line over two cells may stand whole in one of them: no word is to be in both.
+    for (std::size_t i = 1; i < table.cells.size(); ++i) {
+        TableCell &left = table.cells[i - 1], &right = table.cells[i];
+        const std::string both = filled.cells[i - 1].text + ' ' + filled.cells[i].text;
+        if (is_blank(left.text) && right.text == both) right = filled.cells[i];
+        if (is_blank(right.text) && left.text == both) left = filled.cells[i - 1];
+    }
     for (std::size_t i = 0; i < table.cells.size(); ++i)
         if (is_blank(table.cells[i].text)) table.cells[i] = filled.cells[i];
 }

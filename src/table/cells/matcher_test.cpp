@@ -60,6 +60,16 @@ TEST(Matcher, FillsOnlyBlankCells) {
     EXPECT_EQ(table.cells[1].text, "7");
 }
 
+TEST(Matcher, FillsABlankCellWithWordsOfTheNextOne) {
+    for (const std::size_t whole : {0, 1}) {
+        Table table = two_cells();
+        table.cells[whole].text = "12 abc 7";
+        fill_blank_cells(table, std::vector{row_wide_line()});
+        EXPECT_EQ(table.cells[0].text, "12 abc");
+        EXPECT_EQ(table.cells[1].text, "7");
+    }
+}
+
 TEST(Matcher, DropsPiecesOfRulesThatWereReadAsText) {
     const auto at = [](const char* text, float y, float x = 35, float width = 30) {
         return Line{.polygon = box_polygon({x - width / 2, y - 10, x + width / 2, y + 10}), .text = text};
