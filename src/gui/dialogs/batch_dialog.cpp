@@ -40,6 +40,7 @@ class BatchDialog : public ToolDialog {
         sides->addLayout(make_files(), 1);
         content().addLayout(sides);
         main_ = add_main_button({});
+        ignore_double_clicks(*main_);
         connect(main_, &QPushButton::clicked, this, [this] {
             if (batch_.running()) {
                 batch_.stop_batch_run();
