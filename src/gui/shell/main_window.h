@@ -63,6 +63,7 @@ class MainWindow : public QMainWindow {
     QWidget* make_top_bar();
     QWidget* make_page_column();
     void refresh_actions();
+    bool delete_mark_over_text();
     void show_page_grid(bool shown);
     void set_tool(CanvasTool tool);
     void toggle(bool DisplayOptions::*option);
