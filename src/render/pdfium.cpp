@@ -42,6 +42,7 @@ Result<Pdfium> load_pdfium_library() {
     BIND(FPDFDOC_InitFormFillEnvironment);
     BIND(FPDFDOC_ExitFormFillEnvironment);
     BIND(FPDF_FFLDraw);
+    BIND(FORM_OnAfterLoadPage);
     BIND(FORM_OnBeforeClosePage);
     BIND(FPDFPage_GetAnnot);
     BIND(FPDFPage_CloseAnnot);
